@@ -1,0 +1,102 @@
+import type { HttpError } from './http-error';
+
+/** What every request takes to report its end. `complete` runs last, whatever the outcome. */
+export interface RequestCallbacks<Answer = unknown> {
+  success?: (data: Answer, request: RequestHandle) => void;
+  error?: (error: HttpError) => void;
+  complete?: (request: RequestHandle) => void;
+}
+
+/** A running request. `abort` reaches whatever is running, on the network or on the device. */
+export interface RequestHandle {
+  readonly uid: number;
+  readonly aborted: boolean;
+  abort(): void;
+}
+
+export type RequestMethod = 'read' | 'create' | 'update' | 'delete';
+
+/** Members of the query string; null and unset ones are left out, nested ones are written with brackets. */
+export type QueryParams = Record<string, unknown>;
+
+/** Options of one request, merged over the request's own parameters and found again on its handle. */
+export interface RequestOptions {
+  timeout?: number;
+  url?: string;
+  headers?: Record<string, string>;
+  dataType?: string;
+  skipMetadataHash?: boolean;
+  bulk?: string | boolean;
+  iframe?: boolean;
+  /** Client id of the record or collection that the request serves. */
+  cid?: string;
+  /** Address of the screen that sent the request: errors are shown there and nowhere else. */
+  pageHash?: string;
+  [marker: string]: unknown;
+}
+
+export interface RelationshipPath {
+  id: string;
+  link: string;
+  relatedId?: string;
+  related?: unknown;
+}
+
+export interface FilePath {
+  module: string;
+  id: string;
+  field?: string;
+  fileId?: string;
+}
+
+/**
+ * The seven requests that can be answered by the server or by the device. The app reaches them through
+ * `app.api`, which hands them to the implementation in force, so nobody keeps a reference to one of them.
+ */
+export interface RecordRequests {
+  records(
+    method: RequestMethod,
+    module: string,
+    data: unknown,
+    params?: QueryParams,
+    callbacks?: RequestCallbacks,
+    options?: RequestOptions,
+  ): RequestHandle;
+  relationships(
+    method: RequestMethod,
+    module: string,
+    path: RelationshipPath,
+    params?: QueryParams,
+    callbacks?: RequestCallbacks,
+    options?: RequestOptions,
+  ): RequestHandle;
+  collection(
+    module: string,
+    path: { id: string; field: string },
+    params?: QueryParams,
+    callbacks?: RequestCallbacks,
+    options?: RequestOptions,
+  ): RequestHandle;
+  search(params: QueryParams, callbacks?: RequestCallbacks, options?: RequestOptions): RequestHandle;
+  favorite(
+    module: string,
+    id: string,
+    flag: boolean,
+    callbacks?: RequestCallbacks,
+    options?: RequestOptions,
+  ): RequestHandle;
+  follow(
+    module: string,
+    id: string,
+    flag: boolean,
+    callbacks?: RequestCallbacks,
+    options?: RequestOptions,
+  ): RequestHandle;
+  file(
+    method: RequestMethod,
+    path: FilePath,
+    data?: unknown,
+    callbacks?: RequestCallbacks,
+    options?: RequestOptions,
+  ): RequestHandle;
+}

@@ -1,0 +1,196 @@
+/** A field of a module, as the server describes it. Members that the app does not read pass through. */
+export interface FieldDefinition {
+  name: string;
+  type?: string;
+  custom_type?: string;
+  vname?: string;
+  label?: string;
+  group?: string;
+  links?: LinkNames;
+  fields?: (string | FieldDefinition)[];
+  link?: string;
+  link_type?: string;
+  side?: string;
+  module?: string;
+  relationship?: string;
+  id_name?: string;
+  type_name?: string;
+  rname?: string;
+  rname_link?: string;
+  len?: number | string;
+  required?: boolean;
+  readonly?: boolean;
+  options?: string;
+  default?: unknown;
+  source?: string;
+  calculated?: boolean;
+  formula?: string;
+  enforced?: boolean;
+  dependency?: string;
+  related_fields?: string[];
+  duplicate_on_record_copy?: string;
+  auto_increment?: boolean;
+  [member: string]: unknown;
+}
+
+export type FieldDefinitions = Record<string, FieldDefinition>;
+export type LinkNames = string | (string | { name: string })[];
+
+/** A field's entry in a view: what a panel says about it over the module's own definition. */
+export interface ViewField {
+  name?: string;
+  type?: string;
+  label?: string | false;
+  view?: string;
+  fields?: (string | ViewField)[];
+  related_fields?: string[];
+  readonly?: boolean;
+  required?: boolean;
+  [member: string]: unknown;
+}
+
+export interface Panel {
+  label?: string;
+  fields: (string | ViewField)[];
+  [member: string]: unknown;
+}
+
+export interface ViewMetadata {
+  panels?: Panel[];
+  type?: string;
+  name?: string;
+  template?: string;
+  orderBy?: { field: string; direction: 'asc' | 'desc' };
+  [member: string]: unknown;
+}
+
+export interface LayoutMetadata {
+  components?: ComponentDefinition[];
+  type?: string;
+  name?: string;
+  label?: string;
+  template?: string;
+  lazy_loaded?: boolean;
+  [member: string]: unknown;
+}
+
+/** One child in a layout's metadata. */
+export interface ComponentDefinition {
+  view?: string | ViewMetadata;
+  layout?: string | LayoutMetadata;
+  context?: unknown;
+  loadModule?: string;
+  primary?: boolean;
+  xmeta?: Record<string, unknown>;
+  [member: string]: unknown;
+}
+
+export interface ComponentEntry<Meta> {
+  meta?: Meta;
+  controller?: unknown;
+  templates?: Record<string, string>;
+}
+
+export interface FilterMetadata {
+  basic?: { meta?: Record<string, unknown> };
+  default?: { meta?: Record<string, unknown> };
+  operators?: { meta?: FilterOperators };
+  [name: string]: unknown;
+}
+
+/** Field type to its operators: operator to label key. */
+export type FilterOperators = Record<string, Record<string, string>>;
+
+export interface ModuleMetadata {
+  _hash?: string;
+  fields?: FieldDefinitions;
+  views?: Record<string, ComponentEntry<ViewMetadata>>;
+  layouts?: Record<string, ComponentEntry<LayoutMetadata>>;
+  filters?: FilterMetadata;
+  config?: Record<string, unknown>;
+  isTBAEnabled?: boolean;
+  archiveEnabled?: boolean;
+  isEscalatable?: boolean;
+  dupCheckEnabled?: boolean;
+  activityStreamEnabled?: boolean;
+  ftsEnabled?: boolean;
+  isBwcEnabled?: boolean;
+  globalSearchEnabled?: boolean;
+  favoritesEnabled?: boolean;
+  followingEnabled?: boolean;
+  nameFormat?: unknown;
+  dependencies?: unknown;
+  dropdownViews?: unknown;
+  _patched?: boolean;
+  [member: string]: unknown;
+}
+
+export interface ModuleFlags {
+  enabled?: boolean;
+  visible?: boolean;
+  display_tab?: boolean;
+  show_subpanels?: boolean;
+  quick_create?: boolean;
+}
+
+export interface Relationship {
+  name: string;
+  lhs_module: string;
+  rhs_module: string;
+  lhs_key?: string;
+  rhs_key?: string;
+  lhs_table?: string;
+  rhs_table?: string;
+  relationship_type?: string;
+  true_relationship_type?: string;
+  relationship_role_column?: string;
+  relationship_role_column_value?: string;
+  [member: string]: unknown;
+}
+
+export interface Currency {
+  symbol?: string;
+  iso4217?: string;
+  conversion_rate?: number | string;
+  rate?: number | string;
+  name?: string;
+  status?: string;
+  [member: string]: unknown;
+}
+
+export interface ServerInfo {
+  version?: string;
+  flavor?: string;
+  site_id?: string;
+  fts?: { enabled?: boolean };
+  ftsEnabled?: boolean;
+  [member: string]: unknown;
+}
+
+/** A list of texts by key: an object, a list of texts, or a list of pairs. */
+export type ListStrings = Record<string, string> | string[] | [key: string, text: string][];
+
+export interface LabelFile {
+  app_strings?: Record<string, string>;
+  app_list_strings?: Record<string, ListStrings>;
+  mod_strings?: Record<string, Record<string, string>>;
+}
+
+/** Everything the client knows of the server: what `app.metadata` holds. */
+export interface Metadata extends LabelFile {
+  _hash?: string;
+  server_info?: ServerInfo;
+  config?: Record<string, unknown>;
+  modules?: Record<string, ModuleMetadata>;
+  modules_info?: Record<string, ModuleFlags>;
+  relationships?: Record<string, Relationship>;
+  currencies?: Record<string, Currency>;
+  views?: Record<string, ComponentEntry<ViewMetadata>>;
+  layouts?: Record<string, ComponentEntry<LayoutMetadata>>;
+  filters?: FilterMetadata;
+  editable_dropdown_filters?: Record<string, [key: string, offered: boolean][]>;
+  labels?: Record<string, string>;
+  ordered_labels?: Record<string, string>;
+  _override_values?: string[];
+  [member: string]: unknown;
+}

@@ -1,0 +1,38 @@
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+import { CHROMIUM_ARGUMENTS, findChromium } from './build/chromium.ts';
+import { templates } from './build/templates-plugin.ts';
+
+const launchOptions = { executablePath: await findChromium(), args: CHROMIUM_ARGUMENTS };
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        plugins: [templates()],
+        test: {
+          name: 'node',
+          include: ['{src,server,phone,build}/**/*.test.ts'],
+          exclude: ['**/*.browser.test.ts'],
+        },
+      },
+      {
+        plugins: [templates()],
+        test: {
+          name: 'browser',
+          include: ['{src,phone}/**/*.browser.test.ts'],
+          browser: {
+            enabled: true,
+            headless: true,
+            provider: playwright({ launchOptions }),
+            instances: [{ browser: 'chromium' }],
+            screenshotFailures: false,
+          },
+        },
+      },
+      {
+        test: { name: 'journeys', include: ['tests/**/*.test.ts'], testTimeout: 60_000, hookTimeout: 60_000 },
+      },
+    ],
+  },
+});
