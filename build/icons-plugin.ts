@@ -1,0 +1,44 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import type { Plugin } from 'vite';
+import { iconGlyphs } from '../src/styles/icon-glyphs.ts';
+
+const MODULE = 'virtual:icons.css';
+const NEUTRAL_GLYPH = 'circle-small';
+const require = createRequire(import.meta.url);
+
+/** Makes the icon styles (`virtual:icons.css`): a mask for every icon class, with the drawings in use only. */
+export function icons(): Plugin {
+  return {
+    name: 'icons',
+    resolveId: (id) => (id === MODULE ? `\0${MODULE}` : undefined),
+    load: (id) => (id === `\0${MODULE}` ? iconStyles() : undefined),
+  };
+}
+
+export function iconStyles(): string {
+  const neutral = `.icon,.qicon{--glyph:${mask(NEUTRAL_GLYPH)}}`;
+  const rows = Object.entries(iconGlyphs).map(([glyph, classes]) => {
+    const selector = classes.split(' ').map((name) => `.${name}`);
+    return `${selector.join(',')}{--glyph:${mask(glyph)}}`;
+  });
+  return [neutral, ...rows].join('\n');
+}
+
+function mask(glyph: string): string {
+  const [name, filled] = glyph.split(' ');
+  const source = readFileSync(require.resolve(`lucide-static/icons/${name}.svg`), 'utf8');
+  const shapes = source.slice(source.indexOf('\n>') + 2, source.lastIndexOf('</svg>'));
+  const drawing =
+    `<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' fill='${filled ? '#000' : 'none'}' ` +
+    `stroke='#000' stroke-width='1.9' stroke-linecap='round' stroke-linejoin='round'>${shapes}</svg>`;
+  return `url("data:image/svg+xml,${encodeDrawing(drawing)}")`;
+}
+
+/** Encodes only what an address in a stylesheet can't hold, which keeps it short. */
+function encodeDrawing(drawing: string): string {
+  return drawing
+    .replace(/\s+/g, ' ')
+    .replaceAll('"', "'")
+    .replace(/[%#<>]/g, encodeURIComponent);
+}

@@ -1,0 +1,12 @@
+import './fonts.css';
+import './tokens.css';
+import './base.css';
+import './frame.css';
+import './icons.css';
+import 'virtual:icons.css';
+import './body-scroll.css';
+
+// The styles of a component stand beside its class.
+import.meta.glob(['../ui/**/*.css', '../login/**/*.css', '../fields/**/*.css', '../views/**/*.css'], {
+  eager: true,
+});
