@@ -1,10 +1,13 @@
 import type { HttpError } from './http-error';
 
-/** What every request takes to report its end. `complete` runs last, whatever the outcome. */
+/**
+ * What every request takes to report its end. `complete` runs last, whatever the outcome.
+ * A caller that knows the shape of the answer names it in its own `success(answer: Page)`.
+ */
 export interface RequestCallbacks<Answer = unknown> {
-  success?: (data: Answer, request: RequestHandle) => void;
-  error?: (error: HttpError) => void;
-  complete?: (request: RequestHandle) => void;
+  success?(data: Answer, request: RequestHandle): void;
+  error?(error: HttpError): void;
+  complete?(request: RequestHandle): void;
 }
 
 /** A running request. `abort` reaches whatever is running, on the network or on the device. */
