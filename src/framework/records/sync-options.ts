@@ -1,0 +1,92 @@
+import type { HttpError } from '../api/http-error';
+import type {
+  QueryParams,
+  RequestCallbacks,
+  RequestHandle,
+  RequestMethod,
+  RequestOptions,
+} from '../api/record-requests';
+
+/** A filter of the server's filter language: conditions, each a map of field to operator and value. */
+export type FilterDefinition = Record<string, unknown> | Record<string, unknown>[];
+
+/** Offset of the next records: one number, or one a link for the records of a collection-type field. */
+export type Offset = number | Record<string, number>;
+
+/** What a load or save of records can ask for, whoever sends the request. */
+export interface SyncSettings {
+  /** Members of the query string; the settings below are added to a copy of them. */
+  params?: QueryParams;
+  view?: string;
+  fields?: string[];
+  /** Counts as a visit: the server remembers the record as recently viewed. */
+  viewed?: boolean;
+  offset?: Offset;
+  limit?: number;
+  page?: number;
+  myItems?: boolean;
+  favorites?: boolean;
+  query?: string;
+  filter?: FilterDefinition;
+  filterDef?: FilterDefinition;
+  module_list?: string[];
+  modelList?: unknown;
+  /** When the record was last changed, as this client knows it: the server refuses to overwrite a later change. */
+  lastModified?: string;
+  apiOptions?: RequestOptions;
+  /** Goes through the link of the record that this one belongs to. */
+  relate?: boolean;
+  favorite?: boolean;
+  following?: boolean;
+  collectionField?: string;
+  module?: string;
+  beanId?: string;
+  /** Sends the request in place of the data manager. */
+  endpoint?: Endpoint;
+  /** Adds to what is loaded; the total stays. */
+  update?: boolean;
+  reset?: boolean;
+  add?: boolean;
+  remove?: boolean;
+  merge?: boolean;
+  silent?: boolean;
+  /** Written by the data manager. Records that arrive with it come from the server and are no user's change. */
+  method?: RequestMethod;
+  complete?: (request: RequestHandle) => void;
+  [option: string]: unknown;
+}
+
+/** Options of `fetch`: the callbacks get the record or collection first. */
+export interface FetchOptions<Target> extends SyncSettings {
+  success?: (target: Target, answer: unknown, options: SyncSettings) => void;
+  error?: (target: Target, error: HttpError, options: SyncSettings) => void;
+}
+
+/** Options of `save`. */
+export interface SaveOptions<Target> extends FetchOptions<Target> {
+  /** Saves only when these fields are valid. */
+  fieldsToValidate?: FieldSet;
+  /** Leaves the record as it is until the server has answered. */
+  wait?: boolean;
+}
+
+/** Options as they reach the data manager: the callbacks are the record's own, which apply the answer. */
+export interface SyncOptions extends SyncSettings {
+  success?: (answer: unknown) => void;
+  error?: (error: HttpError) => void;
+}
+
+export type SyncCallbacks = Required<RequestCallbacks> & { abort: (request: RequestHandle) => void };
+
+export type Endpoint = (
+  method: RequestMethod,
+  model: unknown,
+  options: SyncOptions,
+  callbacks: SyncCallbacks,
+) => RequestHandle | undefined;
+
+/** Fields to work on: names, definitions, or definitions by name. */
+export type FieldSet = (string | { name: string })[] | Record<string, { name: string }>;
+
+/** What starting a request gives: its handle, or nothing when none was sent. */
+export type SyncResult = RequestHandle | false | undefined;
