@@ -1,6 +1,7 @@
 import type {
   FieldDefinition,
   FilterMetadata,
+  LayoutMetadata,
   ListStrings,
   Relationship,
   ViewMetadata,
@@ -11,11 +12,15 @@ export type Language = 'en_us' | 'de_DE';
 /** One text in every language of the sample server. */
 export type Texts = Record<Language, string>;
 
+type AddedByServer = 'name' | 'vname' | 'label' | 'type';
+
 /**
  * A field of a module. The server adds the name from its key and a label key from its label;
  * everything else goes to the client as it stands here.
  */
-export type SampleField = Omit<FieldDefinition, 'name' | 'vname' | 'label'> & { type: string; label: Texts };
+export type SampleField = {
+  [Member in keyof FieldDefinition as Exclude<Member, AddedByServer>]: FieldDefinition[Member];
+} & { type: string; label: Texts };
 
 /** What a module of the sample server has. One file a module, in `modules/`, listed in `modules/index.ts`. */
 export interface ModuleDefinition {
@@ -27,6 +32,8 @@ export interface ModuleDefinition {
   views: Record<string, ViewMetadata>;
   /** Related records shown under a record, in order: the link fields. */
   subpanels: string[];
+  /** Layouts beyond the subpanels, by name: "convert-main" of leads, for example. */
+  layouts?: Record<string, LayoutMetadata>;
   /** Quick-search fields, ready-made filters and what else the module says about filtering. */
   filters?: FilterMetadata;
   /** Labels beyond those of fields: label key to its texts. */
@@ -45,6 +52,11 @@ export type SampleRelationship = Relationship & {
 /** A list of values to choose from, in every language. */
 export type SampleList = Record<Language, ListStrings>;
 
+/**
+ * The stored values of a record, by field. Beside them it may carry `_acl` (what nobody but administrators may do
+ * with this record: `{ edit: 'no', fields: { name: { write: 'no' } } }`), `_erased_fields` and `locked_fields`.
+ * `my_favorite` and `following` count for every user at first.
+ */
 export interface SampleRecord {
   id: string;
   [field: string]: unknown;
