@@ -1,0 +1,146 @@
+import { logError } from '../logger';
+
+/** Called when an operation has ended: with its error, or with null and the result. */
+export type Callback<Result = void> = (error: unknown, result?: Result) => void;
+
+/** The stored rows of one bucket, key to JSON text, wherever a back-end keeps them. */
+export interface BucketRows {
+  read(key: string): Promise<string | undefined>;
+  readAll(): Promise<[key: string, text: string][]>;
+  write(key: string, text: string): Promise<void>;
+  remove(key: string): Promise<void>;
+  clear(): Promise<void>;
+}
+
+/** A group of stored values that answers at once. */
+export interface SyncBucket {
+  readonly version: number;
+  get(key: string): unknown;
+  getAll(): Record<string, unknown>;
+  has(key: string): boolean;
+  set(key: string, value: unknown): void;
+  cut(key: string): void;
+  cutAll(): void;
+}
+
+/** A group of stored values that is read from the store each time. */
+export interface AsyncBucket {
+  readonly version: number;
+  get(key: string, callback: Callback<unknown>): void;
+  getAll(callback: Callback<Record<string, unknown>>): void;
+  has(key: string, callback: Callback<boolean>): void;
+  set(key: string, value: unknown, callback?: Callback): void;
+  cut(key: string, callback?: Callback): void;
+  cutAll(callback?: Callback): void;
+}
+
+const VERSION = 1;
+
+/**
+ * Answers from a copy in memory, which is loaded when the bucket is opened; the stored rows follow it. The copy
+ * holds the texts that are stored, so whoever changes a value that it got changes nothing here.
+ */
+export class MemoryBucket implements SyncBucket {
+  readonly version = VERSION;
+  readonly #rows: BucketRows;
+  readonly #texts: Map<string, string>;
+
+  constructor(rows: BucketRows, texts: [key: string, text: string][]) {
+    this.#rows = rows;
+    this.#texts = new Map(texts);
+  }
+
+  get(key: string): unknown {
+    return parse(this.#texts.get(key));
+  }
+
+  getAll(): Record<string, unknown> {
+    return parseAll([...this.#texts]);
+  }
+
+  has(key: string): boolean {
+    return this.#texts.has(key);
+  }
+
+  set(key: string, value: unknown): void {
+    const text = serialize(value);
+    this.#texts.set(key, text);
+    this.#follow(this.#rows.write(key, text), key);
+  }
+
+  cut(key: string): void {
+    this.#texts.delete(key);
+    this.#follow(this.#rows.remove(key), key);
+  }
+
+  cutAll(): void {
+    this.#texts.clear();
+    this.#follow(this.#rows.clear(), 'all');
+  }
+
+  /** The caller has gone on: what isn't stored lasts until the app ends, and the log says so. */
+  #follow(written: Promise<void>, key: string): void {
+    written.catch((error) => logError(`Failed to store a change of "${key}": `, error));
+  }
+}
+
+/** Reads and writes the stored rows on every call. */
+export class StoredBucket implements AsyncBucket {
+  readonly version = VERSION;
+  readonly #rows: BucketRows;
+
+  constructor(rows: BucketRows) {
+    this.#rows = rows;
+  }
+
+  get(key: string, callback: Callback<unknown>): void {
+    report(this.#rows.read(key).then(parse), callback);
+  }
+
+  getAll(callback: Callback<Record<string, unknown>>): void {
+    report(this.#rows.readAll().then(parseAll), callback);
+  }
+
+  has(key: string, callback: Callback<boolean>): void {
+    const isStored = this.#rows.read(key).then((text) => text !== undefined);
+    report(isStored, callback);
+  }
+
+  set(key: string, value: unknown, callback?: Callback): void {
+    report(this.#rows.write(key, serialize(value)), callback);
+  }
+
+  cut(key: string, callback?: Callback): void {
+    report(this.#rows.remove(key), callback);
+  }
+
+  cutAll(callback?: Callback): void {
+    report(this.#rows.clear(), callback);
+  }
+}
+
+/** Hands the end of an operation to a callback. */
+export function report<Result>(operation: Promise<Result>, callback: Callback<Result> = () => {}): void {
+  operation.then(
+    (result) => callback(null, result),
+    (error) => callback(error),
+  );
+}
+
+function serialize(value: unknown): string {
+  return JSON.stringify(value) ?? 'undefined';
+}
+
+/** A text that is no JSON, such as "undefined", is no value. */
+function parse(text: string | undefined): unknown {
+  if (text === undefined) return undefined;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+function parseAll(texts: [key: string, text: string][]): Record<string, unknown> {
+  return Object.fromEntries(texts.map(([key, text]) => [key, parse(text)]));
+}

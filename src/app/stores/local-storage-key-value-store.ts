@@ -1,0 +1,60 @@
+import type { BucketRows } from './bucket';
+import { type BucketName, KeyValueStore, type StoreOptions } from './key-value-store';
+
+const ENTRIES = 'entries';
+
+/**
+ * Keeps the buckets in a browser's own storage, all in one place under the keys "<bucket>:<key>". That place is
+ * the browser's indexed database, since the server's metadata is larger than what `localStorage` takes.
+ */
+export class LocalStorageKeyValueStore extends KeyValueStore {
+  #database?: IDBDatabase;
+
+  async open({ name }: StoreOptions): Promise<void> {
+    const request = indexedDB.open(name);
+    request.onupgradeneeded = () => request.result.createObjectStore(ENTRIES);
+    this.#database = await finish(request);
+  }
+
+  protected async openRows(bucket: BucketName): Promise<BucketRows> {
+    const database = this.#database;
+    if (!database) throw new Error('The key-value store is not open');
+    return indexedRows(database, `${bucket}:`);
+  }
+}
+
+function indexedRows(database: IDBDatabase, prefix: string): BucketRows {
+  const ownKeys = IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+  const reading = () => database.transaction(ENTRIES).objectStore(ENTRIES);
+
+  /** A change counts when its transaction has ended: a full disk shows only there. */
+  const change = (work: (entries: IDBObjectStore) => void) =>
+    new Promise<void>((resolve, reject) => {
+      const transaction = database.transaction(ENTRIES, 'readwrite');
+      transaction.oncomplete = () => resolve();
+      transaction.onabort = () => reject(transaction.error);
+      work(transaction.objectStore(ENTRIES));
+    });
+
+  return {
+    read: (key) => finish<string | undefined>(reading().get(prefix + key)),
+    async readAll() {
+      const entries = reading();
+      const [keys, texts] = await Promise.all([
+        finish(entries.getAllKeys(ownKeys)),
+        finish<string[]>(entries.getAll(ownKeys)),
+      ]);
+      return texts.map((text, index) => [String(keys[index]).slice(prefix.length), text]);
+    },
+    write: (key, text) => change((entries) => entries.put(text, prefix + key)),
+    remove: (key) => change((entries) => entries.delete(prefix + key)),
+    clear: () => change((entries) => entries.delete(ownKeys)),
+  };
+}
+
+function finish<Result>(request: IDBRequest<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
