@@ -49,7 +49,8 @@ export declare class Context extends Model<ContextAttributes> {
   children: Context[];
 
   prepare(force?: boolean, prepareRelated?: boolean): this;
-  loadData(options?: SyncSettings & { forceFetch?: boolean }): void;
+  /** Loads the record or the collection, once; true when a request was started, whose end the callbacks tell. */
+  loadData(options?: SyncSettings & { forceFetch?: boolean }): boolean;
   reloadData(options?: SyncSettings & ResetOptions): void;
   resetLoadFlag(options?: ResetOptions): void;
   isDataFetched(): boolean;
