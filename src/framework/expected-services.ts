@@ -1,5 +1,5 @@
 import type { TokenStore } from './api/rest-client';
-
+import type { ServerInfo } from './metadata/metadata-types';
 import type { Context } from './records/context';
 
 /**
@@ -27,13 +27,43 @@ export interface ScreenController {
   context?: Context;
 }
 
+/** The settings of this sign-in. */
+export interface LoginManager {
+  getSetting(name: 'isIdm'): unknown;
+}
+
+export interface LocalSecurityManager {
+  /** The app's own settings that the server's settings change. */
+  processConfig(serverConfig: Record<string, unknown>): Record<string, unknown>;
+}
+
+export interface OfflineMode {
+  isOfflineEnabled(): boolean;
+  /** Whether the app can keep records of such a server on the device. */
+  isSupported(server: ServerInfo): boolean;
+}
+
+export interface CallerId {
+  getAvailableModules(): string[];
+}
+
+export interface CustomizationApi {
+  /** Field types that extensions have added. */
+  getCustomFields(): string[];
+}
+
 declare module './app' {
   interface Services {
+    callerId?: CallerId;
     controller?: ScreenController;
     cookieConsent?: CookieConsent;
+    customizationApi?: CustomizationApi;
     /** Keeps the sign-in safe on a phone. */
     keychain?: TokenStore;
+    localSecurityManager?: LocalSecurityManager;
+    loginManager?: LoginManager;
     navigation?: { history: ScreenHistory };
+    offline?: OfflineMode;
     offlineEnabled?: boolean;
   }
 }

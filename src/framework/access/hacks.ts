@@ -1,0 +1,73 @@
+import { isEmpty, isPlainObject, mapValues, omit, pull } from 'lodash-es';
+import { app } from '../app';
+import type { AccessEntry, AccessMap } from './access-map';
+
+declare module '../app' {
+  interface Services {
+    hacks: typeof hacks;
+  }
+}
+
+const ACTIONS = 'access admin delete developer edit export import list massupdate view'.split(' ');
+const NO_ACCESS = deny(ACTIONS);
+
+/** Rights that these modules have on a phone whatever the server says. */
+const FIXED_RIGHTS: AccessMap = {
+  Users: { delete: 'no' },
+  zulo_Inbox: { create: 'no', admin: 'no' },
+  UserSignatures: { create: 'no', admin: 'no', read: 'yes', access: 'yes' },
+  EmailTemplates: { create: 'no', admin: 'no', read: 'yes' },
+};
+
+/** Everybody may see the tags of a record, whoever may manage them. */
+const READING_TAGS = ['access', 'list', 'view'];
+const TAGS_ONLY_READ: AccessEntry = {
+  fields: {},
+  ...deny(ACTIONS.filter((name) => !READING_TAGS.includes(name))),
+};
+
+/** Corrects the user's modules and rights after a sync where the server's don't fit a phone. */
+export const hacks = { hackModuleList, hackAcls };
+
+/** Keeps the modules that the metadata knows; the shared inbox counts only for a user with rights on it. */
+function hackModuleList(): void {
+  const modules = app.user.get('module_list') ?? [];
+  const metadata = app.metadata.get();
+  pull(modules, ...modules.filter((module) => !metadata.modules?.[module]));
+  if (app.user.getAcls().zulo_Inbox) {
+    addOnce(modules, 'zulo_Inbox');
+  } else {
+    delete metadata.modules_info?.zulo_Inbox;
+    delete metadata.modules?.zulo_Inbox;
+  }
+}
+
+function hackAcls(): void {
+  const acls = app.user.getAcls();
+  if (isEmpty(acls)) return;
+  const modules = app.user.get('module_list') ?? [];
+  if (!acls.Tags) addOnce(modules, 'Tags');
+  const known = new Set([...modules, ...Object.keys(app.metadata.getModules())]);
+  const complete = { Tags: TAGS_ONLY_READ, ...acls, Users: protectStatus(acls.Users) };
+  app.user.set({
+    acl: mapValues(complete, (entry, module) => ({
+      ...(module === 'Tags' && entry.access ? omit(entry, READING_TAGS) : entry),
+      ...(known.has(module) ? {} : NO_ACCESS),
+      ...FIXED_RIGHTS[module],
+    })),
+  });
+}
+
+/** Whether a colleague is active is decided in the administration. The server sends no field rights as a list. */
+function protectStatus(users: AccessEntry = {}): AccessEntry {
+  const fields = isPlainObject(users.fields) ? users.fields : {};
+  return { ...users, fields: { ...fields, status: { create: 'no', write: 'no' } } };
+}
+
+function deny(actions: string[]): Record<string, string> {
+  return Object.fromEntries(actions.map((action) => [action, 'no']));
+}
+
+function addOnce(modules: string[], module: string): void {
+  if (!modules.includes(module)) modules.push(module);
+}

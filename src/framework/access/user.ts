@@ -1,0 +1,184 @@
+import { pick } from 'lodash-es';
+import type { RequestCallbacks, RequestMethod } from '../api/record-requests';
+import { app } from '../app';
+import { type Attributes, Model } from '../records/model';
+import type { AccessMap } from './access-map';
+import { LastState } from './last-state';
+
+declare module '../app' {
+  interface Services {
+    user: User;
+  }
+}
+
+/** What the server knows of the current user. */
+export interface UserAttributes extends Attributes {
+  user_name?: string;
+  full_name?: string;
+  module_list?: string[];
+  acl?: AccessMap;
+  preferences?: UserPreferences;
+  cookie_consent?: boolean;
+  /** By this the server knows which preferences the app holds. */
+  _hash?: string;
+}
+
+export interface UserPreferences {
+  language?: string;
+  datepref?: string;
+  timepref?: string;
+  decimal_separator?: string;
+  number_grouping_separator?: string;
+  decimal_precision?: number | string;
+  default_locale_name_format?: string;
+  currency_id?: string;
+  currency_iso?: string;
+  currency_name?: string;
+  currency_rate?: number | string;
+  currency_show_preferred?: boolean;
+  currency_symbol?: string;
+  [name: string]: unknown;
+}
+
+/** The cache keeps the hash because requests carry it before the user is loaded. */
+const HASH_KEY = 'userpref:hash';
+
+const CURRENCY_PREFERENCES = [
+  'currency_id',
+  'currency_iso',
+  'currency_name',
+  'currency_rate',
+  'currency_show_preferred',
+  'currency_symbol',
+] as const;
+
+export type UserCurrency = Pick<UserPreferences, (typeof CURRENCY_PREFERENCES)[number]>;
+
+/** Called with the error that ended the request, or with nothing and the answer. */
+export type UserCallback = (error?: unknown, answer?: unknown) => void;
+
+/** The current user with preferences, rights and the remembered state of the screens. */
+export class User extends Model<UserAttributes> {
+  declare lastState: LastState;
+
+  override preinitialize(): void {
+    this.lastState = new LastState();
+  }
+
+  init(): void {
+    app.events.on('app:logout', this.#onLogout, this);
+  }
+
+  /** Reads the user from the server and, where the app has to, asks for consent to cookies. */
+  load(callback?: UserCallback): void {
+    const onEnd: UserCallback = (error) => (error ? callback?.(error) : this.#agreeOnCookies(callback));
+    app.api.me('read', undefined, undefined, this.#takeUser(onEnd));
+  }
+
+  /** Changes the user on the server and takes over its answer. */
+  update(method: RequestMethod, data: object, callback?: UserCallback): void {
+    if (!app.api.isAuthenticated()) callback?.();
+    else app.api.me(method, data, undefined, this.#takeUser(callback));
+  }
+
+  updateProfile(data: object, callback?: UserCallback): void {
+    this.update('update', data, callback);
+  }
+
+  /** Makes the language the user's own, on the server and here. */
+  updateLanguage(language: string, callback?: UserCallback): void {
+    this.update('update', { preferred_language: language }, (error) => {
+      if (!error) app.lang.updateLanguage(language);
+      callback?.(error);
+    });
+  }
+
+  updatePreferences(preferences: UserPreferences, callback?: UserCallback): void {
+    if (!app.api.isAuthenticated()) {
+      callback?.();
+      return;
+    }
+    const takeAnswer = (answer: unknown) => this.#takePreferences(Object.keys(preferences), Object(answer));
+    const url = app.api.buildURL('me', 'preferences');
+    app.api.call('update', url, preferences, report(callback, takeAnswer));
+  }
+
+  /** Reads the formats and languages that the server offers. */
+  loadLocale(callback: UserCallback): void {
+    app.api.call('read', app.api.buildURL('locale'), undefined, report(callback));
+  }
+
+  getLanguage(): string | undefined {
+    const language = this.getPreference('language') || app.cache.get('lang');
+    return language ? String(language) : undefined;
+  }
+
+  getAcls(): AccessMap {
+    return this.get('acl') ?? {};
+  }
+
+  getPreference<Name extends keyof UserPreferences & string>(name: Name): UserPreferences[Name] {
+    return this.get('preferences')?.[name];
+  }
+
+  /** Changes a preference on this device alone. */
+  setPreference(name: string, value: unknown): void {
+    this.set({ preferences: { ...this.get('preferences'), [name]: value } });
+  }
+
+  /** The preferences that say in which currency the user thinks. */
+  getCurrency(): UserCurrency {
+    return pick(this.get('preferences') ?? {}, CURRENCY_PREFERENCES);
+  }
+
+  #takeUser(callback?: UserCallback): RequestCallbacks {
+    return report(callback, (answer) => {
+      const user: UserAttributes | undefined = Object(answer).current_user;
+      if (!user) return;
+      if (user._hash) app.cache.set(HASH_KEY, user._hash);
+      this.set(user);
+    });
+  }
+
+  #takePreferences(names: string[], answer: UserPreferences): void {
+    if (answer._hash) {
+      app.cache.set(HASH_KEY, answer._hash);
+      this.set({ _hash: String(answer._hash) });
+    }
+    // What the answer leaves empty stays as it is until the user is loaded again.
+    for (const name of names) if (answer[name]) this.setPreference(name, answer[name]);
+  }
+
+  /** Some customers must not set cookies before the user has agreed, once for each server and user name. */
+  async #agreeOnCookies(callback?: UserCallback): Promise<void> {
+    const consent = app.config.askCookieConsent ? app.cookieConsent : undefined;
+    const login = { serverUrl: app.config.siteUrl, userName: this.get('user_name') ?? '' };
+    if (!consent || consent.checkCookieConsent(login)) {
+      callback?.();
+    } else if (await consent.askCookieConsent()) {
+      consent.setConsentForCookies(login);
+      this.update('update', { cookie_consent: true }, callback);
+    } else {
+      callback?.(Object.assign(new Error('Cookie consent denied'), { code: 'cookie_error' }));
+    }
+  }
+
+  #onLogout(clear?: boolean | string | number): void {
+    app.cache.cut(HASH_KEY);
+    if (clear === true || Number(clear) === 1) this.clear({ silent: true });
+  }
+}
+
+/** Request callbacks that end in the one callback; a failure is shown to the user before. */
+function report(callback?: UserCallback, takeAnswer?: (answer: unknown) => void): RequestCallbacks {
+  return {
+    success(answer) {
+      takeAnswer?.(answer);
+      callback?.(undefined, answer);
+    },
+    error(error) {
+      app.error.handleHttpError(error);
+      callback?.(error);
+    },
+  };
+}

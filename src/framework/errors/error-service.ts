@@ -1,0 +1,154 @@
+import type { HttpError } from '../api/http-error';
+import { app } from '../app';
+import type { LabelContext } from '../language/language';
+import { type FailedComponent, showRenderError } from './render-errors';
+
+declare module '../app' {
+  interface Services {
+    error: ErrorService;
+  }
+}
+
+/** A failed request, the record or collection that it was for, and the options of their sync. */
+export type HttpFailure = [error: HttpError, record?: unknown, options?: Record<string, unknown>];
+export type HttpErrorHandler = (...failure: HttpFailure) => void;
+
+/** Label of each validator's message. */
+const VALIDATOR_LABELS: Record<string, string> = {
+  maxValue: 'ERROR_MAXVALUE',
+  minValue: 'ERROR_MINVALUE',
+  maxLength: 'ERROR_MAX_FIELD_LENGTH',
+  minLength: 'ERROR_MIN_FIELD_LENGTH',
+  datetime: 'ERROR_DATETIME',
+  required: 'ERROR_FIELD_REQUIRED',
+  email: 'ERR_MOBILE_EMAIL',
+  primaryEmail: 'ERROR_PRIMARY_EMAIL',
+  duplicateEmail: 'ERROR_DUPLICATE_EMAIL',
+  number: 'ERROR_NUMBER',
+  isBefore: 'ERROR_IS_BEFORE',
+  isAfter: 'ERROR_IS_AFTER',
+  greaterThan: 'ERROR_IS_GREATER_THAN',
+  lessThan: 'ERROR_IS_LESS_THAN',
+};
+
+/**
+ * Decides by status and code who answers a failed request. Each answer is a method of its own, which the app
+ * overrides with what the user is to see; until then all of them end in `handleStatusCodesFallback`.
+ */
+export class ErrorService {
+  readonly errorName2Keys = VALIDATOR_LABELS;
+
+  /** Handlers by HTTP status. A status without one ends in the fallback. */
+  readonly statusCodes: Record<number, HttpErrorHandler> = {
+    0: (...failure) => this.#handleNoAnswer(...failure),
+    200: (...failure) => this.#handleNoAnswer(...failure),
+    400: (...failure) => this.#handleByCode(failure, this.handleStatusCodesFallback),
+    401: (...failure) => this.#handleByCode(failure, this.handleUnauthorizedError),
+    403: (...failure) => this.handleForbiddenError(...failure),
+    404: (...failure) => this.handleNotFoundError(...failure),
+    409: (...failure) => this.handleMethodConflictError(...failure),
+  };
+
+  /** Handlers by the server's error code, which go before the status's own for 400 and 401. */
+  readonly errorCodes = new Map<string | undefined, HttpErrorHandler>([
+    ['invalid_grant', (...failure) => this.handleInvalidGrantError(...failure)],
+    ['need_login', (...failure) => this.handleNeedLoginError(...failure)],
+  ]);
+
+  #isCatching = false;
+
+  init(): void {
+    this.enableOnError();
+  }
+
+  handleHttpError(error: HttpError, record?: unknown, options?: Record<string, unknown>): void {
+    const handler = this.statusCodes[error.status] ?? this.handleStatusCodesFallback;
+    handler.call(this, error, record, options);
+  }
+
+  /** Answers every failure that nobody else does. */
+  handleStatusCodesFallback(...[error]: HttpFailure): void {
+    app.logger.error(String(error));
+  }
+
+  handleTimeoutError(...failure: HttpFailure): void {
+    this.handleStatusCodesFallback(...failure);
+  }
+
+  handleInvalidGrantError(...failure: HttpFailure): void {
+    this.handleUnauthorizedError(...failure);
+  }
+
+  handleNeedLoginError(...failure: HttpFailure): void {
+    this.handleUnauthorizedError(...failure);
+  }
+
+  handleUnauthorizedError(...failure: HttpFailure): void {
+    this.handleStatusCodesFallback(...failure);
+  }
+
+  handleForbiddenError(...failure: HttpFailure): void {
+    this.handleStatusCodesFallback(...failure);
+  }
+
+  handleNotFoundError(...failure: HttpFailure): void {
+    this.handleStatusCodesFallback(...failure);
+  }
+
+  handleMethodConflictError(...failure: HttpFailure): void {
+    this.handleStatusCodesFallback(...failure);
+  }
+
+  /** An error that no code has caught. */
+  handleUnhandledError(message: unknown, address?: string, line?: number): void {
+    app.logger.fatal(`${message} at ${address} on line ${line}`);
+  }
+
+  /** Clears the screen for the messages that invalid fields show themselves. */
+  handleValidationError(_error?: unknown): void {
+    app.alert.dismissAll();
+  }
+
+  handleRenderError(component: FailedComponent, kind: string, field?: { name?: string }): void {
+    showRenderError(component, kind, field);
+  }
+
+  /** What the user is told when a validator refuses a value; the context fills the message's placeholders. */
+  getErrorString(validator: string, context: LabelContext & { module?: string }): string {
+    return app.lang.get(VALIDATOR_LABELS[validator] ?? validator, context.module, context);
+  }
+
+  /** Catches the errors that no code has caught, once; false when that is done already. */
+  enableOnError(handler?: () => void, receiver?: unknown): boolean {
+    if (this.#isCatching) return false;
+    this.#isCatching = true;
+    const previous = window.onerror;
+    window.onerror = (...details) => {
+      if (handler) handler.call(receiver);
+      else this.handleUnhandledError(...details);
+      return previous?.apply(window, details);
+    };
+    return true;
+  }
+
+  /** Raises an error that carries its call stack in its message, or returns it when asked. */
+  throwErrorWithCallStack(cause: Error | string, isReturned = false): Error {
+    app.logger.warn(
+      'The function `Core.Error#throwErrorWithCallStack` is deprecated in 7.10. Please do not use it.',
+    );
+    const error = cause instanceof Error ? cause : new Error(cause);
+    error.message += `; ${error.stack}`;
+    if (isReturned) return error;
+    throw error;
+  }
+
+  #handleNoAnswer(...failure: HttpFailure): void {
+    if (failure[0].textStatus === 'timeout') this.handleTimeoutError(...failure);
+    else this.handleStatusCodesFallback(...failure);
+  }
+
+  #handleByCode(failure: HttpFailure, otherwise: HttpErrorHandler): void {
+    const handler = this.errorCodes.get(failure[0].code) ?? otherwise;
+    handler.apply(this, failure);
+  }
+}

@@ -1,0 +1,52 @@
+import { app } from '../app';
+
+/** The component whose markup could not be made. */
+export interface FailedComponent {
+  name?: string;
+  module?: string;
+}
+
+interface RenderErrorTexts {
+  title: string;
+  messages: string[];
+  level?: 'warning';
+}
+
+const CONTACT_SUPPORT = 'ERR_CONTACT_TECH_SUPPORT';
+
+/** What the user is told, by what was being rendered. Numbered placeholders take the field's or module's name. */
+const TEXTS: Record<string, RenderErrorTexts> = {
+  _renderHtml: { title: 'ERR_RENDER_FAILED_TITLE', messages: ['ERR_RENDER_FAILED_MSG', CONTACT_SUPPORT] },
+  _renderField: {
+    title: 'ERR_RENDER_FIELD_FAILED_TITLE',
+    messages: ['ERR_RENDER_FIELD_FAILED_MSG', CONTACT_SUPPORT],
+  },
+  view_render_denied: {
+    title: 'ERR_NO_VIEW_ACCESS_TITLE',
+    messages: ['ERR_NO_VIEW_ACCESS_MSG'],
+    level: 'warning',
+  },
+  layout_render: { title: 'ERR_LAYOUT_RENDER_TITLE', messages: ['ERR_LAYOUT_RENDER_MSG'] },
+};
+
+const OTHER: RenderErrorTexts = {
+  title: 'ERR_GENERIC_TITLE',
+  messages: ['ERR_INTERNAL_ERR_MSG', CONTACT_SUPPORT],
+};
+
+/** Tells the user that a part of the screen could not be shown, and why. */
+export function showRenderError(component: FailedComponent, kind: string, field?: { name?: string }): void {
+  const { title, messages, level = 'error' } = TEXTS[kind] ?? OTHER;
+  if (!TEXTS[kind]) {
+    app.logger.error(
+      `handleRenderError called for render error caught in ${kind}, but we have no corresponding handler!`,
+    );
+  }
+  const name =
+    kind === '_renderField' ? field?.name : app.lang.getModuleName(component.module ?? '', { plural: true });
+  app.alert.show(`render_error_${component.module}_${component.name}`, {
+    level,
+    title: app.lang.get(title),
+    messages: messages.map((label) => app.lang.get(label, undefined, [name])),
+  });
+}

@@ -1,0 +1,129 @@
+import { mapValues } from 'lodash-es';
+import { app } from '../app';
+import type { Currency } from '../metadata/metadata-types';
+import { toDecimal } from '../utils/decimals';
+import { completeNumberFormat, getReadingFormat, getUserNumberFormat } from '../utils/number-format';
+import { formatNumber, unformatNumberString } from '../utils/numbers';
+
+declare module '../app' {
+  interface Services {
+    currency: CurrencyHelper;
+  }
+}
+
+const CONVERSION_PRECISION = 6;
+
+/** Shows amounts with their currency in the user's format, reads them back, and converts them by rate. */
+export class CurrencyHelper {
+  getBaseCurrencyId(): string {
+    return app.metadata.getBaseCurrencyId();
+  }
+
+  getBaseCurrency(): Currency & { currency_id: string } {
+    const id = this.getBaseCurrencyId();
+    return { ...app.metadata.getCurrency(id), currency_id: id };
+  }
+
+  /** What the mapper makes of each currency, by currency id. */
+  getCurrenciesSelector<Choice>(mapper: (currency: Currency) => Choice): Record<string, Choice> {
+    return mapValues(app.metadata.getCurrencies(), (currency) => mapper(currency));
+  }
+
+  /** The currency's symbol, or the empty text for an unknown one. */
+  getCurrencySymbol(currencyId: string): string {
+    return app.metadata.getCurrency(currencyId)?.symbol ?? '';
+  }
+
+  /** The amount with its symbol. An empty grouping separator means no groups; what is no number stays as it is. */
+  formatAmount<Amount>(
+    amount: Amount,
+    currencyId = this.getBaseCurrencyId(),
+    precision?: unknown,
+    groupingSeparator?: unknown,
+    decimalSeparator?: unknown,
+    symbolSeparator = '',
+  ): Amount | string {
+    if (!toDecimal(amount)) return amount;
+    const format = completeNumberFormat({ precision, groupingSeparator, decimalSeparator });
+    const symbol = this.getCurrencySymbol(currencyId) || this.getCurrencySymbol(this.getBaseCurrencyId());
+    const number = formatNumber(
+      amount,
+      format.precision,
+      format.precision,
+      format.groupingSeparator,
+      format.decimalSeparator,
+    );
+    return symbol + symbolSeparator + number;
+  }
+
+  /** The amount with its symbol in the user's number format. */
+  formatAmountLocale<Amount>(amount: Amount, currencyId?: string, precision?: number): Amount | string {
+    const format = getUserNumberFormat();
+    return this.formatAmount(
+      amount,
+      currencyId,
+      toDecimal(precision) ? precision : format.precision,
+      format.groupingSeparator,
+      format.decimalSeparator,
+    );
+  }
+
+  /** Plain decimal text, or a number when asked, of an amount with or without a symbol in front. */
+  unformatAmount(
+    text: string,
+    groupingSeparator?: string,
+    decimalSeparator?: string,
+    toNumber?: false,
+  ): string;
+  unformatAmount(
+    text: string,
+    groupingSeparator: string | undefined,
+    decimalSeparator: string | undefined,
+    toNumber: boolean | undefined,
+  ): string | number;
+  unformatAmount(
+    text: string,
+    groupingSeparator?: string,
+    decimalSeparator?: string,
+    toNumber?: boolean,
+  ): string | number {
+    const amount = text.replace(/^[^\d.,-]+/, '');
+    return unformatNumberString(amount, groupingSeparator, decimalSeparator, toNumber);
+  }
+
+  /** The same for an amount in the user's number format. */
+  unformatAmountLocale(text: string, toNumber?: false): string;
+  unformatAmountLocale(text: string, toNumber: boolean | undefined): string | number;
+  unformatAmountLocale(text: string, toNumber?: boolean): string | number {
+    const { groupingSeparator, decimalSeparator } = getReadingFormat();
+    return this.unformatAmount(text, groupingSeparator, decimalSeparator, toNumber);
+  }
+
+  /** The amount in another currency, with six decimals. */
+  convertAmount<Amount>(amount: Amount, fromCurrencyId: string, toCurrencyId: string): Amount | string {
+    if (fromCurrencyId === toCurrencyId) return app.math.round(amount, CONVERSION_PRECISION, true);
+    return this.convertWithRate(amount, getRate(fromCurrencyId), getRate(toCurrencyId));
+  }
+
+  convertToBase<Amount>(amount: Amount, fromCurrencyId: string): Amount | string {
+    return this.convertAmount(amount, fromCurrencyId, this.getBaseCurrencyId());
+  }
+
+  convertFromBase<Amount>(amount: Amount, toCurrencyId: string): Amount | string {
+    return this.convertAmount(amount, this.getBaseCurrencyId(), toCurrencyId);
+  }
+
+  /** A rate says how many units of a currency one unit of the base currency is worth; a missing one counts as 1. */
+  convertWithRate<Amount>(amount: Amount, fromRate?: unknown, toRate?: unknown): Amount | string {
+    const inBase = app.math.div(amount, orOne(fromRate), CONVERSION_PRECISION, true);
+    return app.math.mul(inBase, orOne(toRate), CONVERSION_PRECISION, true);
+  }
+}
+
+function getRate(currencyId: string): unknown {
+  return app.metadata.getCurrency(currencyId)?.conversion_rate;
+}
+
+function orOne(rate: unknown): unknown {
+  return Number(rate) ? rate : 1;
+}

@@ -1,0 +1,56 @@
+/** Letters of a user's date and time format, and what the date library writes for them. */
+const LIBRARY_TOKENS: Record<string, string> = {
+  d: 'DD',
+  m: 'MM',
+  Y: 'YYYY',
+  H: 'HH',
+  h: 'hh',
+  G: 'H',
+  g: 'h',
+  i: 'mm',
+};
+
+const DATEPICKER_TOKENS: Record<string, string> = { y: 'yy', Y: 'yyyy', m: 'mm', d: 'dd' };
+
+/** A user's format such as "m/d/Y h:ia" in the date library's tokens. */
+export function convertFormat(userFormat: string): string {
+  return userFormat.replace(/[dmYHhGgi]/g, (letter) => LIBRARY_TOKENS[letter] ?? letter);
+}
+
+/** A user's format in the tokens of the date picker. */
+export function toDatepickerFormat(userFormat = ''): string {
+  return userFormat.replace(/[yYmd]/g, (letter) => DATEPICKER_TOKENS[letter] ?? letter);
+}
+
+const WRITERS: Record<string, (date: Date) => string | number> = {
+  m: (date) => pad(date.getMonth() + 1),
+  n: (date) => date.getMonth() + 1,
+  d: (date) => pad(date.getDate()),
+  j: (date) => date.getDate(),
+  Y: (date) => date.getFullYear(),
+  H: (date) => pad(date.getHours()),
+  h: (date) => pad(toHalfDay(date)),
+  g: (date) => toHalfDay(date),
+  i: (date) => pad(date.getMinutes()),
+  s: (date) => pad(date.getSeconds()),
+  a: (date) => (date.getHours() < 12 ? 'am' : 'pm'),
+  A: (date) => (date.getHours() < 12 ? 'AM' : 'PM'),
+};
+
+/** Writes a date letter by letter; a backslash keeps the next character. What is no date gives the empty text. */
+export function formatDate(date: unknown, userFormat: string): string {
+  if (!isDate(date)) return '';
+  return userFormat.replace(/\\(.)|[a-z]/gi, (part, kept) => kept ?? String(WRITERS[part]?.(date) ?? part));
+}
+
+function isDate(value: unknown): value is Date {
+  return value instanceof Date && !Number.isNaN(value.getTime());
+}
+
+function toHalfDay(date: Date): number {
+  return date.getHours() % 12 || 12;
+}
+
+function pad(value: number): string {
+  return String(value).padStart(2, '0');
+}

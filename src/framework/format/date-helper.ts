@@ -1,0 +1,87 @@
+import dayjs, { type ConfigType, type Dayjs } from 'dayjs';
+import customParseFormat from 'dayjs/plugin/customParseFormat';
+import duration from 'dayjs/plugin/duration';
+import relativeTime from 'dayjs/plugin/relativeTime';
+import utc from 'dayjs/plugin/utc';
+import { app } from '../app';
+import { convertFormat, formatDate, toDatepickerFormat } from './date-formats';
+import { useDateLocale } from './date-locales';
+import { guessFormat, isIso, parseDate, parseFormat, stripIsoTimeDelimterAndTZ } from './date-parsing';
+import { getUserDateFormat, getUserTimeFormat, userFormats } from './date-plugin';
+import { parseDisplayDefault } from './display-default';
+import { getRelativeTimeLabel } from './relative-time';
+import { roundTime, toUTC, UTCtoLocalTime, UTCtoTimezone } from './time-zones';
+
+declare module '../app' {
+  interface Services {
+    date: DateHelper;
+  }
+}
+
+/** A date that can't be compared because it is none. */
+export class InvalidException extends Error {
+  override name = 'InvalidException';
+  readonly date: unknown;
+
+  constructor(message: string, date: unknown) {
+    super(message);
+    this.date = date;
+  }
+}
+
+/** Called with a value it makes a date of the date library, without one that of now; its members do the rest. */
+export type DateHelper = ReturnType<typeof createDateHelper>;
+
+/** Makes the date service and teaches the date library the formats of this app. */
+export function createDateHelper() {
+  for (const plugin of [utc, duration, relativeTime, customParseFormat, userFormats]) dayjs.extend(plugin);
+
+  function date(value?: ConfigType, format?: string, locale?: string): Dayjs {
+    return dayjs(value, format, locale);
+  }
+
+  return Object.assign(date, {
+    utc: dayjs.utc,
+    duration: dayjs.duration,
+    locale: useDateLocale,
+    InvalidException,
+    compare,
+    convertFormat,
+    format: formatDate,
+    getUserDateFormat,
+    getUserTimeFormat,
+    toDatepickerFormat,
+    ...olderOperations,
+  });
+}
+
+/** -1 when the first date is before the second, 1 when it is after, else 0. */
+function compare(a: ConfigType, b: ConfigType): number {
+  const invalid = [a, b].find((value) => !dayjs(value).isValid());
+  if (invalid !== undefined) throw new InvalidException('Invalid date passed for comparison.', invalid);
+  return Math.sign(dayjs(a).diff(b));
+}
+
+/** Kept for extensions; the app's own code imports these functions. */
+const olderOperations = {
+  parse: deprecated('parse', parseDate),
+  guessFormat: deprecated('guessFormat', guessFormat),
+  parseFormat: deprecated('parseFormat', parseFormat),
+  roundTime: deprecated('roundTime', roundTime),
+  UTCtoLocalTime: deprecated('UTCtoLocalTime', UTCtoLocalTime),
+  UTCtoTimezone: deprecated('UTCtoTimezone', UTCtoTimezone),
+  toUTC: deprecated('toUTC', toUTC),
+  getRelativeTimeLabel: deprecated('getRelativeTimeLabel', getRelativeTimeLabel),
+  parseDisplayDefault: deprecated('parseDisplayDefault', parseDisplayDefault),
+  stripIsoTimeDelimterAndTZ: deprecated('stripIsoTimeDelimterAndTZ', stripIsoTimeDelimterAndTZ),
+  isIso: deprecated('isIso', isIso),
+};
+
+function deprecated<Args extends unknown[], Result>(name: string, operation: (...args: Args) => Result) {
+  return (...args: Args): Result => {
+    app.logger.warn(
+      `The function \`Utils.Date.${name}()\` is deprecated and will be removed in a future release. Please do not use it`,
+    );
+    return operation(...args);
+  };
+}

@@ -1,0 +1,29 @@
+import { isPlainObject } from 'lodash-es';
+import { app } from '../app';
+
+/** Letters of a name format and the fields they stand for, where a module doesn't say it itself. */
+const NAME_FIELDS = { s: 'salutation', f: 'first_name', l: 'last_name', t: 'title' };
+const DEFAULT_FORMAT = 's f l';
+
+/** The person name of a record in the user's name format; empty for a module whose records are no persons. */
+export function formatNameModel(module: string, values: object, format = getNameFormat()): string {
+  const fields = app.metadata.getModule(module, 'nameFormat');
+  return isPlainObject(fields) ? fillNameFormat(format, Object(fields), values) : '';
+}
+
+/** The person name made of salutation, first and last name in the user's name format. */
+export function formatNameLocale(values: object): string {
+  return fillNameFormat(getNameFormat(), NAME_FIELDS, values);
+}
+
+/** The user's name format, such as "s f l" for salutation, first name, last name. */
+export function getNameFormat(): string {
+  return String(app.user.getPreference('default_locale_name_format') || DEFAULT_FORMAT);
+}
+
+function fillNameFormat(format: string, fields: Record<string, string>, values: object): string {
+  const parts = new Map<string, unknown>(Object.entries(values));
+  const name = format.replace(/[a-z]/gi, (letter) => String(parts.get(fields[letter] ?? '') ?? ''));
+  // Parts that are empty leave their blanks and commas behind.
+  return name.replace(/\s+/g, ' ').replace(/^[\s,]+|[\s,]+$/g, '');
+}

@@ -1,0 +1,54 @@
+import { toDecimal } from './decimals';
+
+/**
+ * A number as text with the given decimals. `round` rounds before that, null doesn't. What is no number comes
+ * back as its own text.
+ */
+export function formatNumber(
+  value: unknown,
+  round?: number | null,
+  precision?: number | null,
+  groupingSeparator = '',
+  decimalSeparator = '.',
+): string {
+  const number = toDecimal(value);
+  if (!number) return String(value ?? '');
+  const rounded = isDecimals(round) ? number.round(round) : number;
+  const [whole = '', decimals] = rounded.toFixed(isDecimals(precision) ? precision : undefined).split('.');
+  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, () => groupingSeparator);
+  return decimals ? `${grouped}${decimalSeparator || '.'}${decimals}` : grouped;
+}
+
+function isDecimals(count: number | null | undefined): count is number {
+  return typeof count === 'number' && count >= 0;
+}
+
+/**
+ * Text in the given format as plain decimal text, or as a number when asked. What can't be read as a number is
+ * the empty text or not-a-number.
+ */
+export function unformatNumberString(
+  text: string,
+  groupingSeparator?: string,
+  decimalSeparator?: string,
+  toNumber?: false,
+): string;
+export function unformatNumberString(
+  text: string,
+  groupingSeparator: string | undefined,
+  decimalSeparator: string | undefined,
+  toNumber: boolean | undefined,
+): string | number;
+export function unformatNumberString(
+  text: string,
+  groupingSeparator = ',',
+  decimalSeparator = '.',
+  toNumber = false,
+): string | number {
+  // With one separator for both, it can only stand for the decimals: dropping it would multiply the amount.
+  const isGrouped = groupingSeparator && groupingSeparator !== decimalSeparator;
+  const digits = isGrouped ? text.replaceAll(groupingSeparator, '') : text;
+  const plain = digits.replace(decimalSeparator, '.').trim();
+  if (!toDecimal(plain)) return toNumber ? Number.NaN : '';
+  return toNumber ? Number(plain) : plain;
+}

@@ -1,0 +1,17 @@
+/** Loads the whole page anew. */
+export function hardRefresh(): void {
+  location.reload();
+}
+
+/** Writes a cookie; without days it lasts until the browser closes, with a negative count it is removed. */
+export function setCookie(
+  name: string,
+  value: string,
+  { days, path }: { days?: number; path?: string } = {},
+): void {
+  const parts = [`${encodeURIComponent(name)}=${encodeURIComponent(value)}`];
+  if (days !== undefined) parts.push(`max-age=${days * 24 * 60 * 60}`);
+  if (path) parts.push(`path=${path}`);
+  // biome-ignore lint/suspicious/noDocumentCookie: the synchronous store is what web views on phones offer
+  document.cookie = parts.join('; ');
+}

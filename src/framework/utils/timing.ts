@@ -1,0 +1,26 @@
+import dayjs, { type ConfigType } from 'dayjs';
+
+const POLL_INTERVAL = 50;
+
+/**
+ * The moment as text for the server and the device's database, now by default. These texts order as the times
+ * they stand for, with and without milliseconds: "+" sorts before ".".
+ */
+export function getTimestamp(moment?: ConfigType, { msecPrecision = false } = {}): string {
+  const text = dayjs(moment).toDate().toISOString();
+  return `${text.slice(0, msecPrecision ? 23 : 19)}+00:00`;
+}
+
+/** Calls back once, as soon as the condition holds. The result stops the waiting. */
+export function doWhen(condition: () => boolean, callback: () => void): () => void {
+  if (condition()) {
+    callback();
+    return () => {};
+  }
+  const timer = setInterval(() => {
+    if (!condition()) return;
+    clearInterval(timer);
+    callback();
+  }, POLL_INTERVAL);
+  return () => clearInterval(timer);
+}
