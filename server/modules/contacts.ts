@@ -1,42 +1,119 @@
 import type { ModuleDefinition } from '../module-definition.ts';
+import { activityLinks } from './activities.ts';
+import { moduleFilters } from './module-filters.ts';
+import { moduleNames } from './module-names.ts';
+import { personFields, personNameFormat } from './people.ts';
+import { recordSettings } from './settings.ts';
 import {
+  addressFieldNames,
   addressFields,
+  commentFields,
   descriptionField,
-  emailFields,
   linkField,
   ownershipFields,
   recordFields,
-  relateField,
+  relatedRecord,
 } from './shared-fields.ts';
 import { texts } from './texts.ts';
+import { comments, history, listView, recordView } from './views.ts';
+
+const reportsTo = texts('Reports to', 'Berichtet an');
+
+const profile = [
+  'account_name',
+  'title',
+  'phone_mobile',
+  'phone_work',
+  'email',
+  'preferred_channel',
+  'do_not_call',
+  ...addressFieldNames('primary_address'),
+  'department',
+  'reports_to_name',
+  'languages',
+  'birthdate',
+  'lead_source',
+  'assigned_user_name',
+  'description',
+  ...addressFieldNames('alt_address'),
+  'tag',
+  'team_name',
+];
 
 export const contacts: ModuleDefinition = {
   name: 'Contacts',
-  singular: texts('Contact', 'Kontakt'),
-  plural: texts('Contacts', 'Kontakte'),
+  ...moduleNames.Contacts,
   fields: {
     ...recordFields,
-    full_name: { type: 'fullname', label: texts('Name'), readonly: true },
-    first_name: { type: 'varchar', label: texts('First name', 'Vorname'), len: 100 },
-    last_name: { type: 'varchar', label: texts('Last name', 'Nachname'), len: 100, required: true },
-    title: { type: 'varchar', label: texts('Job title', 'Position'), len: 100 },
-    phone_mobile: { type: 'phone', label: texts('Mobile', 'Mobil') },
-    phone_work: { type: 'phone', label: texts('Work phone', 'Telefon') },
-    account_id: { type: 'id', label: texts('Account (ID)', 'Firma (ID)') },
-    account_name: relateField(texts('Account', 'Firma'), 'Accounts', 'account_id', { link: 'accounts' }),
-    ...emailFields,
+    ...personFields,
+    ...relatedRecord('account', 'Accounts', moduleNames.Accounts.singular, {
+      link: 'accounts',
+      auto_populate: true,
+      populate_list: {
+        billing_address_street: 'primary_address_street',
+        billing_address_postalcode: 'primary_address_postalcode',
+        billing_address_city: 'primary_address_city',
+        billing_address_state: 'primary_address_state',
+        billing_address_country: 'primary_address_country',
+      },
+    }),
+    ...relatedRecord('reports_to', 'Contacts', reportsTo, { link: 'reports_to_link' }),
+    preferred_channel: {
+      type: 'radioenum',
+      label: texts('Prefers', 'Bevorzugt'),
+      options: 'contact_channel_dom',
+    },
+    do_not_call: { type: 'bool', label: texts('Do not call', 'Nicht anrufen'), default: false },
+    languages: { type: 'multienum', label: texts('Speaks', 'Spricht'), options: 'spoken_language_dom' },
+    birthdate: { type: 'date', label: texts('Birthday', 'Geburtstag') },
+    lead_source: { type: 'enum', label: texts('Heard of us by', 'Kam durch'), options: 'lead_source_dom' },
     ...addressFields('primary_address'),
+    ...addressFields('alt_address'),
     ...descriptionField,
     ...ownershipFields,
-    accounts: linkField(texts('Accounts', 'Firmen'), 'Accounts', 'accounts_contacts'),
+    ...commentFields('contact'),
+    accounts: linkField('Accounts', 'accounts_contacts'),
+    opportunities: linkField('Opportunities', 'opportunities_contacts'),
+    cases: linkField('Cases', 'contact_cases'),
+    leads: linkField('Leads', 'contact_leads'),
+    ...activityLinks('contact'),
+    direct_reports: linkField('Contacts', 'contact_direct_reports', {
+      label: texts('Team members', 'Mitarbeiter'),
+    }),
+    reports_to_link: linkField('Contacts', 'contact_direct_reports', {
+      side: 'right',
+      link_type: 'one',
+      label: reportsTo,
+    }),
   },
   views: {
-    list: { panels: [{ fields: ['full_name', 'account_name', 'title'] }] },
-    detail: { panels: [{ fields: ['full_name', 'title', 'account_name', 'phone_mobile', 'email'] }] },
-    edit: {
-      panels: [{ fields: ['first_name', 'last_name', 'title', 'account_name', 'phone_mobile', 'email'] }],
-    },
+    list: listView(
+      ['name', 'date_modified', 'account_name', 'title'],
+      ['phone_mobile', 'phone_work', 'email1', 'primary_address_city', 'assigned_user_name', 'date_entered'],
+      'name:asc',
+    ),
+    detail: recordView('name', 'picture', ...profile, comments, ...history),
+    edit: recordView('first_name', 'last_name', 'salutation', 'picture', ...profile),
+    'dupecheck-list': recordView('name', 'account_name', 'email1', 'phone_mobile'),
   },
-  subpanels: ['accounts'],
-  labels: { LBL_PRIMARY_ADDRESS: texts('Address', 'Adresse') },
+  subpanels: ['opportunities', 'meetings', 'calls', 'tasks', 'notes', 'cases', 'accounts', 'direct_reports'],
+  filters: moduleFilters({
+    search: [['first_name', 'last_name'], 'email1'],
+    fields: [
+      'first_name',
+      'last_name',
+      'account_name',
+      'title',
+      'languages',
+      'primary_address_city',
+      'primary_address_country',
+      'do_not_call',
+      'birthdate',
+    ],
+  }),
+  labels: {
+    LBL_PRIMARY_ADDRESS: texts('Address', 'Adresse'),
+    LBL_ALT_ADDRESS: texts('Other address', 'Weitere Adresse'),
+  },
+  settings: recordSettings('purple', { dupCheckEnabled: true, nameFormat: personNameFormat }),
 };

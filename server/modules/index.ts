@@ -1,8 +1,40 @@
 import type { ModuleDefinition } from '../module-definition.ts';
 import { accounts } from './accounts.ts';
+import { calls } from './calls.ts';
+import { cases } from './cases.ts';
+import { commentLog } from './comment-log.ts';
 import { contacts } from './contacts.ts';
+import { filters } from './filters.ts';
+import { geocode } from './geocode.ts';
+import { leads } from './leads.ts';
+import { meetings } from './meetings.ts';
+import { notes } from './notes.ts';
+import { opportunities } from './opportunities.ts';
+import { revenueLineItems } from './revenue-line-items.ts';
+import { tags } from './tags.ts';
+import { tasks } from './tasks.ts';
+import { teams } from './teams.ts';
+import { users } from './users.ts';
 
+export { filterOperators } from './filter-operators.ts';
 export { relationships } from './relationships.ts';
 
 /** The modules of the sample server, in the order of the main menu. */
-export const modules: ModuleDefinition[] = [accounts, contacts];
+export const modules: ModuleDefinition[] = [
+  accounts,
+  contacts,
+  opportunities,
+  leads,
+  meetings,
+  calls,
+  tasks,
+  cases,
+  notes,
+  revenueLineItems,
+  users,
+  teams,
+  tags,
+  commentLog,
+  filters,
+  geocode,
+];

@@ -1,12 +1,76 @@
 import type { SampleRelationship } from '../module-definition.ts';
+import { type Activity, activityModules, subjects } from './activities.ts';
+import type { ModuleName } from './module-names.ts';
+
+const tableOf = (module: ModuleName) => module.toLowerCase();
+
+/** Each record on the right has one on the left, whose id it keeps in the field `key`. */
+function oneToMany(name: string, left: ModuleName, right: ModuleName, key: string): SampleRelationship {
+  return {
+    name,
+    lhs_module: left,
+    lhs_table: tableOf(left),
+    lhs_key: 'id',
+    rhs_module: right,
+    rhs_table: tableOf(right),
+    rhs_key: key,
+    relationship_type: 'one-to-many',
+  };
+}
+
+/** As one-to-many, for records that may belong to one of several modules. */
+function ofParent(name: string, left: ModuleName, right: ModuleName): SampleRelationship {
+  return {
+    ...oneToMany(name, left, right, 'parent_id'),
+    relationship_role_column: 'parent_type',
+    relationship_role_column_value: left,
+  };
+}
+
+/** The pairs lie in a table of their own. */
+function manyToMany(name: string, left: ModuleName, right: ModuleName): SampleRelationship {
+  return {
+    ...oneToMany(name, left, right, 'id'),
+    relationship_type: 'many-to-many',
+    join_table: name,
+    join_key_lhs: `${tableOf(left)}_id`,
+    join_key_rhs: `${tableOf(right)}_id`,
+  };
+}
+
+/** People are invited to calls and meetings; tasks and notes name one contact; the rest is about a parent. */
+function activityRelationship(activity: Activity, subject: (typeof subjects)[number]): SampleRelationship {
+  const { module, prefix } = subject;
+  const name = `${prefix}_${activity}`;
+  const related = activityModules[activity];
+  const isAppointment = activity === 'calls' || activity === 'meetings';
+  if (isAppointment && (prefix === 'contact' || prefix === 'lead')) return manyToMany(name, module, related);
+  if (prefix === 'contact') return oneToMany(name, module, related, 'contact_id');
+  return ofParent(name, module, related);
+}
+
+const activities = Object.keys(activityModules) as Activity[];
 
 export const relationships: SampleRelationship[] = [
-  {
-    name: 'accounts_contacts',
-    lhs_module: 'Accounts',
-    lhs_key: 'id',
-    rhs_module: 'Contacts',
-    rhs_key: 'id',
-    relationship_type: 'many-to-many',
-  },
+  manyToMany('accounts_contacts', 'Accounts', 'Contacts'),
+  oneToMany('account_branches', 'Accounts', 'Accounts', 'head_office_id'),
+  oneToMany('accounts_opportunities', 'Accounts', 'Opportunities', 'account_id'),
+  oneToMany('account_revenuelineitems', 'Accounts', 'RevenueLineItems', 'account_id'),
+  oneToMany('account_cases', 'Accounts', 'Cases', 'account_id'),
+  oneToMany('account_leads', 'Accounts', 'Leads', 'account_id'),
+  oneToMany('contact_direct_reports', 'Contacts', 'Contacts', 'reports_to_id'),
+  oneToMany('contact_cases', 'Contacts', 'Cases', 'primary_contact_id'),
+  oneToMany('contact_leads', 'Contacts', 'Leads', 'contact_id'),
+  oneToMany('opportunities_revenuelineitems', 'Opportunities', 'RevenueLineItems', 'opportunity_id'),
+  manyToMany('opportunities_contacts', 'Opportunities', 'Contacts'),
+  oneToMany('opportunity_leads', 'Opportunities', 'Leads', 'opportunity_id'),
+  ...subjects.flatMap((subject) => activities.map((activity) => activityRelationship(activity, subject))),
+  ...subjects.map(({ module, prefix }) => ofParent(`${prefix}_comments`, module, 'CommentLog')),
+  ofParent('call_notes', 'Calls', 'Notes'),
+  ofParent('meeting_notes', 'Meetings', 'Notes'),
+  ofParent('task_notes', 'Tasks', 'Notes'),
+  oneToMany('note_attachments', 'Notes', 'Notes', 'note_parent_id'),
+  manyToMany('user_calls', 'Users', 'Calls'),
+  manyToMany('user_meetings', 'Users', 'Meetings'),
+  manyToMany('team_members', 'Teams', 'Users'),
 ];

@@ -1,76 +1,119 @@
 import type { SampleField, Texts } from '../module-definition.ts';
+import { type ModuleName, moduleNames } from './module-names.ts';
 import { texts } from './texts.ts';
 
-type Fields = Record<string, SampleField>;
+export type Fields = Record<string, SampleField>;
 
-/** What every record has: its id and who touched it when. */
+/** Shows a field of another record, whose id is kept in the field `idName`. */
+export function relateField(
+  idName: string,
+  module: ModuleName,
+  label: Texts,
+  more: Partial<SampleField> = {},
+): SampleField {
+  return { type: 'relate', label, module, id_name: idName, rname: 'name', ...more };
+}
+
+/** Another record, by id and by name: `account_id` and `account_name` for the stem "account". */
+export function relatedRecord(
+  stem: string,
+  module: ModuleName,
+  label: Texts,
+  more: Partial<SampleField> = {},
+): Fields {
+  const idName = `${stem}_id`;
+  return {
+    [idName]: { type: 'id', label },
+    [`${stem}_name`]: relateField(idName, module, label, more),
+  };
+}
+
+/** Leads to the related records on the other side of a relationship. */
+export function linkField(
+  module: ModuleName,
+  relationship: string,
+  more: Partial<SampleField> = {},
+): SampleField {
+  return { type: 'link', label: moduleNames[module].plural, module, relationship, source: 'non-db', ...more };
+}
+
+const createdBy = texts('Created by', 'Erstellt von');
+const changedBy = texts('Changed by', 'Geändert von');
+const assignedTo = texts('Assigned to', 'Zuständig');
+
+/** What every record has: its id, who touched it when, and whether the user keeps an eye on it. */
 export const recordFields: Fields = {
   id: { type: 'id', label: texts('ID'), readonly: true },
-  date_entered: { type: 'datetimecombo', label: texts('Created on', 'Erstellt am'), readonly: true },
-  date_modified: { type: 'datetimecombo', label: texts('Last changed', 'Zuletzt geändert'), readonly: true },
-  created_by: { type: 'id', label: texts('Created by (ID)', 'Erstellt von (ID)'), readonly: true },
-  created_by_name: {
-    ...relateField(texts('Created by', 'Erstellt von'), 'Users', 'created_by', { rname: 'full_name' }),
+  date_entered: { type: 'datetime', label: texts('Created', 'Erstellt'), readonly: true },
+  date_modified: { type: 'datetime', label: texts('Last changed', 'Zuletzt geändert'), readonly: true },
+  created_by: { type: 'id', label: createdBy, readonly: true },
+  created_by_name: relateField('created_by', 'Users', createdBy, { rname: 'full_name', readonly: true }),
+  modified_user_id: { type: 'id', label: changedBy, readonly: true },
+  modified_by_name: relateField('modified_user_id', 'Users', changedBy, {
+    rname: 'full_name',
     readonly: true,
-  },
-  modified_user_id: { type: 'id', label: texts('Changed by (ID)', 'Geändert von (ID)'), readonly: true },
-  modified_by_name: {
-    ...relateField(texts('Changed by', 'Geändert von'), 'Users', 'modified_user_id', { rname: 'full_name' }),
-    readonly: true,
-  },
+  }),
   my_favorite: { type: 'bool', label: texts('Favourite', 'Favorit'), source: 'non-db' },
   following: { type: 'bool', label: texts('Following', 'Folge ich'), source: 'non-db' },
 };
 
-/** Who looks after a record, which teams may see it, and the tags it carries. */
+/** Who looks after a record, the teams that may see it, and the tags it carries. */
 export const ownershipFields: Fields = {
-  assigned_user_id: { type: 'id', label: texts('Assigned to (ID)', 'Zuständig (ID)') },
-  assigned_user_name: relateField(texts('Assigned to', 'Zuständig'), 'Users', 'assigned_user_id', {
-    rname: 'full_name',
-  }),
-  team_name: {
-    type: 'relate',
-    custom_type: 'teamset',
-    label: texts('Teams'),
-    module: 'Teams',
-    required: true,
-  },
-  tag: { type: 'tag', label: texts('Tags', 'Schlagwörter') },
+  ...relatedRecord('assigned_user', 'Users', assignedTo, { rname: 'full_name' }),
+  team_name: { type: 'teamset', label: moduleNames.Teams.plural, module: 'Teams' },
+  tag: { type: 'tag', label: moduleNames.Tags.plural, module: 'Tags' },
 };
 
 export const descriptionField: Fields = {
   description: { type: 'text', label: texts('Description', 'Beschreibung') },
 };
 
-/** The addresses of a person or a company: the whole list, and the first one for lists and filters. */
+const emailLabel = texts('Email', 'E-Mail');
+
+/** The email addresses of a person or a company: the whole list, and the first one for lists and filters. */
 export const emailFields: Fields = {
-  email: { type: 'email', label: texts('Email', 'E-Mail') },
-  email1: { type: 'varchar', label: texts('Email', 'E-Mail'), source: 'non-db', len: 255 },
+  email: { type: 'email', label: emailLabel },
+  email1: { type: 'varchar', label: emailLabel, source: 'non-db', len: 255 },
 };
 
-/** The fields of one postal address, which the client shows as one. */
+/** One postal address, which the client shows and edits as a whole. */
 export function addressFields(group: string): Fields {
-  const field = (label: Texts, len: number): SampleField => ({ type: 'varchar', label, len, group });
+  const line = (label: Texts, len: number): SampleField => ({ type: 'varchar', label, len, group });
   return {
-    [`${group}_street`]: { ...field(texts('Street', 'Straße'), 150), type: 'text' },
-    [`${group}_postalcode`]: field(texts('Postal code', 'Postleitzahl'), 20),
-    [`${group}_city`]: field(texts('City', 'Ort'), 100),
-    [`${group}_state`]: field(texts('Region'), 100),
-    [`${group}_country`]: field(texts('Country', 'Land'), 100),
+    [`${group}_street`]: { ...line(texts('Street', 'Straße'), 150), type: 'text' },
+    [`${group}_postalcode`]: line(texts('Postal code', 'Postleitzahl'), 20),
+    [`${group}_city`]: line(texts('City', 'Ort'), 100),
+    [`${group}_state`]: line(texts('Region'), 100),
+    [`${group}_country`]: line(texts('Country', 'Land'), 100),
   };
 }
 
-/** Shows a field of another record, whose id is kept in `idName`. */
-export function relateField(
-  label: Texts,
-  module: string,
-  idName: string,
-  more: Partial<SampleField> = {},
-): SampleField {
-  return { type: 'relate', label, module, id_name: idName, rname: 'name', ...more };
+/** The names of the fields of one address, in the order in which people write it. */
+export function addressFieldNames(group: string): string[] {
+  return Object.keys(addressFields(group));
 }
 
-/** Leads to the related records on the other side of a relationship. */
-export function linkField(label: Texts, module: string, relationship: string): SampleField {
-  return { type: 'link', label, module, relationship, source: 'non-db' };
+/** The currency that the amounts of a record are in, and its rate at the time. */
+export const currencyFields: Fields = {
+  currency_id: { type: 'currency_id', label: texts('Currency', 'Währung'), default: '-99' },
+  base_rate: { type: 'decimal', label: texts('Exchange rate', 'Wechselkurs'), readonly: true, precision: 6 },
+};
+
+export function currencyField(label: Texts, more: Partial<SampleField> = {}): SampleField {
+  return { type: 'currency', label, related_fields: ['currency_id', 'base_rate'], ...more };
+}
+
+/** What colleagues say about a record, oldest first. `prefix` begins the relationship's name. */
+export function commentFields(prefix: string): Fields {
+  const label = texts('Comments', 'Kommentare');
+  return {
+    commentlog: {
+      type: 'collection',
+      label,
+      module: 'CommentLog',
+      links: ['commentlog_link'],
+      source: 'non-db',
+    },
+    commentlog_link: linkField('CommentLog', `${prefix}_comments`),
+  };
 }

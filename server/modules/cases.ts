@@ -1,0 +1,122 @@
+import type { ModuleDefinition } from '../module-definition.ts';
+import { activityLinks } from './activities.ts';
+import { moduleFilters } from './module-filters.ts';
+import { moduleNames } from './module-names.ts';
+import { recordSettings } from './settings.ts';
+import {
+  commentFields,
+  descriptionField,
+  linkField,
+  ownershipFields,
+  recordFields,
+  relatedRecord,
+} from './shared-fields.ts';
+import { texts } from './texts.ts';
+import { comments, history, listView, recordView } from './views.ts';
+
+const profile = [
+  'name',
+  'account_name',
+  'primary_contact_name',
+  'status',
+  'priority',
+  'follow_up_datetime',
+  'description',
+  'assigned_user_name',
+  'type',
+  'source',
+  'resolution',
+  'tag',
+  'team_name',
+];
+
+export const cases: ModuleDefinition = {
+  name: 'Cases',
+  ...moduleNames.Cases,
+  fields: {
+    ...recordFields,
+    name: {
+      type: 'name',
+      label: texts('Subject', 'Betreff'),
+      len: 255,
+      required: true,
+      unified_search: true,
+    },
+    case_number: {
+      type: 'int',
+      label: texts('Number', 'Nummer'),
+      readonly: true,
+      auto_increment: true,
+      disable_num_format: true,
+    },
+    ...relatedRecord('account', 'Accounts', moduleNames.Accounts.singular, {
+      link: 'accounts',
+      required: true,
+    }),
+    ...relatedRecord('primary_contact', 'Contacts', texts('Reported by', 'Gemeldet von'), {
+      link: 'contacts',
+    }),
+    status: { type: 'enum', label: texts('Status'), options: 'case_status_dom', default: 'New' },
+    priority: {
+      type: 'enum',
+      label: texts('Priority', 'Priorität'),
+      options: 'case_priority_dom',
+      default: 'P2',
+    },
+    type: { type: 'enum', label: texts('About', 'Thema'), options: 'case_type_dom' },
+    source: { type: 'enum', label: texts('Came by', 'Eingang'), options: 'contact_channel_dom' },
+    follow_up_datetime: { type: 'datetimecombo', label: texts('Answer by', 'Antwort bis') },
+    resolved_datetime: { type: 'datetimecombo', label: texts('Solved', 'Gelöst am'), readonly: true },
+    is_escalated: { type: 'bool', label: texts('Escalated', 'Eskaliert'), readonly: true, default: false },
+    resolution: { type: 'text', label: texts('Solution', 'Lösung') },
+    ...descriptionField,
+    ...ownershipFields,
+    ...commentFields('case'),
+    accounts: linkField('Accounts', 'account_cases', { link_type: 'one' }),
+    contacts: linkField('Contacts', 'contact_cases', { link_type: 'one' }),
+    ...activityLinks('case'),
+  },
+  views: {
+    list: listView(
+      ['name', 'case_number', 'account_name', 'follow_up_datetime', 'status'],
+      [
+        'priority',
+        'type',
+        'is_escalated',
+        'primary_contact_name',
+        'assigned_user_name',
+        'date_modified',
+        'date_entered',
+      ],
+      'date_modified:desc',
+    ),
+    detail: recordView(...profile, 'case_number', 'resolved_datetime', comments, ...history),
+    edit: recordView(...profile),
+  },
+  subpanels: ['calls', 'meetings', 'tasks', 'notes'],
+  filters: moduleFilters({
+    search: ['name', 'case_number'],
+    fields: [
+      'name',
+      'case_number',
+      'account_name',
+      'status',
+      'priority',
+      'type',
+      'source',
+      'follow_up_datetime',
+    ],
+    ready: [
+      {
+        id: 'open_cases',
+        name: 'LBL_FILTER_OPEN',
+        filter_definition: [{ status: { $not_in: ['Closed', 'Rejected'] } }],
+      },
+    ],
+  }),
+  labels: {
+    LBL_FILTER_OPEN: texts('Open cases', 'Offene Anfragen'),
+    LBL_IS_ESCALATED: texts('Escalated', 'Eskaliert'),
+  },
+  settings: recordSettings('coral', { isEscalatable: true }),
+};

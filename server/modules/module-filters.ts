@@ -1,0 +1,67 @@
+import type { FilterMetadata } from '../../src/framework/metadata/metadata-types.ts';
+
+interface ReadyFilter {
+  id: string;
+  /** Label key; `{{{module}}}` in its text becomes the module's name. */
+  name: string;
+  filter_definition: Record<string, unknown>[];
+}
+
+interface FilterOptions {
+  /** Fields that the search box looks in; a pair is a name in two parts, typed in either order. */
+  search: (string | [string, string])[];
+  /** Fields that users can build filters with, beside those that every module offers. */
+  fields: string[];
+  /** Filter fields that are no fields of the module, or differ from them. */
+  special?: Record<string, Record<string, unknown>>;
+  /** Ready-made filters beside those that every module has. */
+  ready?: ReadyFilter[];
+  /** The filter a list opens with. */
+  initial?: string;
+}
+
+const readyForAll: ReadyFilter[] = [
+  { id: 'all_records', name: 'LBL_LISTVIEW_FILTER_ALL', filter_definition: [] },
+  { id: 'assigned_to_me', name: 'LBL_ASSIGNED_TO_ME', filter_definition: [{ $owner: '' }] },
+  { id: 'favorites', name: 'LBL_FAVORITES', filter_definition: [{ $favorite: '' }] },
+  { id: 'recently_viewed', name: 'LBL_RECENTLY_VIEWED', filter_definition: [{ $tracker: '-7 DAY' }] },
+  {
+    id: 'recently_created',
+    name: 'LBL_NEW_RECORDS',
+    filter_definition: [{ date_entered: { $dateRange: 'last_7_days' } }],
+  },
+];
+
+const fieldsForAll = {
+  $owner: { predefined_filter: true, vname: 'LBL_CURRENT_USER_FILTER' },
+  $favorite: { predefined_filter: true, vname: 'LBL_FAVORITES_FILTER' },
+  assigned_user_name: {},
+  tag: {},
+  date_entered: {},
+  date_modified: {},
+};
+
+/** What a module says about searching and filtering its records. */
+export function moduleFilters({
+  search,
+  fields,
+  special,
+  ready = [],
+  initial,
+}: FilterOptions): FilterMetadata {
+  return {
+    basic: {
+      meta: {
+        quicksearch_field: search,
+        quicksearch_priority: 1,
+        filters: [...readyForAll, ...ready].map((filter) => ({ ...filter, editable: false })),
+      },
+    },
+    default: {
+      meta: {
+        default_filter: initial ?? 'all_records',
+        fields: { ...Object.fromEntries(fields.map((name) => [name, {}])), ...special, ...fieldsForAll },
+      },
+    },
+  };
+}

@@ -1,0 +1,35 @@
+import { texts } from './texts.ts';
+
+/** What the modules are called, and the two letters that stand for them in lists and menus. */
+export const moduleNames = {
+  Accounts: { singular: texts('Account', 'Firma'), plural: texts('Accounts', 'Firmen'), icon: 'Ac' },
+  Contacts: { singular: texts('Contact', 'Kontakt'), plural: texts('Contacts', 'Kontakte'), icon: 'Co' },
+  Leads: { singular: texts('Lead'), plural: texts('Leads'), icon: 'Le' },
+  Opportunities: {
+    singular: texts('Opportunity', 'Verkaufschance'),
+    plural: texts('Opportunities', 'Verkaufschancen'),
+    icon: 'Op',
+  },
+  RevenueLineItems: {
+    singular: texts('Line item', 'Position'),
+    plural: texts('Line items', 'Positionen'),
+    icon: 'LI',
+  },
+  Cases: { singular: texts('Case', 'Anfrage'), plural: texts('Cases', 'Anfragen'), icon: 'Ca' },
+  Calls: { singular: texts('Call', 'Anruf'), plural: texts('Calls', 'Anrufe'), icon: 'Cl' },
+  Meetings: { singular: texts('Meeting', 'Termin'), plural: texts('Meetings', 'Termine'), icon: 'Me' },
+  Tasks: { singular: texts('Task', 'Aufgabe'), plural: texts('Tasks', 'Aufgaben'), icon: 'Ta' },
+  Notes: { singular: texts('Note', 'Notiz'), plural: texts('Notes', 'Notizen'), icon: 'No' },
+  Users: { singular: texts('User', 'Benutzer'), plural: texts('Users', 'Benutzer'), icon: 'Us' },
+  Teams: { singular: texts('Team'), plural: texts('Teams'), icon: 'Te' },
+  Tags: { singular: texts('Tag', 'Schlagwort'), plural: texts('Tags', 'Schlagwörter'), icon: 'Tg' },
+  CommentLog: {
+    singular: texts('Comment', 'Kommentar'),
+    plural: texts('Comments', 'Kommentare'),
+    icon: 'Cm',
+  },
+  Filters: { singular: texts('Filter'), plural: texts('Filters', 'Filter'), icon: 'Fi' },
+  Geocode: { singular: texts('Position'), plural: texts('Positions', 'Positionen'), icon: 'Ge' },
+};
+
+export type ModuleName = keyof typeof moduleNames;

@@ -1,0 +1,137 @@
+import type { ModuleDefinition, SampleField } from '../module-definition.ts';
+import { activityLinks } from './activities.ts';
+import { moduleFilters } from './module-filters.ts';
+import { moduleNames } from './module-names.ts';
+import { dealFilterLabels, dealFilters, salesFields } from './sales.ts';
+import { recordSettings } from './settings.ts';
+import {
+  commentFields,
+  currencyField,
+  descriptionField,
+  linkField,
+  ownershipFields,
+  recordFields,
+  relatedRecord,
+} from './shared-fields.ts';
+import { texts } from './texts.ts';
+import { comments, history, listView, recordView } from './views.ts';
+
+/** A value that follows from the line items; nobody types it. */
+const fromLineItems = (formula: string): Partial<SampleField> => ({
+  formula,
+  calculated: true,
+  enforced: true,
+  readonly: true,
+});
+
+/** What a user sets here is passed on to the line items that are still open. */
+const passedOn = (type: string, label: SampleField['label'], options?: string): SampleField => ({
+  type,
+  label,
+  options,
+  source: 'non-db',
+});
+
+const stage = texts('Stage', 'Phase');
+const closesOn = texts('Closes on', 'Abschluss am');
+
+const profile = [
+  'name',
+  'account_name',
+  'amount',
+  'date_closed',
+  'sales_stage',
+  'next_step',
+  'probability',
+  'commit_stage',
+  'assigned_user_name',
+  'description',
+  'best_case',
+  'worst_case',
+  'opportunity_type',
+  'lead_source',
+  'tag',
+  'team_name',
+];
+
+export const opportunities: ModuleDefinition = {
+  name: 'Opportunities',
+  ...moduleNames.Opportunities,
+  fields: {
+    ...recordFields,
+    name: { type: 'name', label: texts('Name'), len: 150, required: true, unified_search: true },
+    ...relatedRecord('account', 'Accounts', moduleNames.Accounts.singular, {
+      link: 'accounts',
+      required: true,
+    }),
+    amount: currencyField(
+      texts('Amount', 'Betrag'),
+      fromLineItems('rollupCurrencySum($revenuelineitems, "likely_case")'),
+    ),
+    ...salesFields,
+    sales_stage_cascade: passedOn('enum', stage, 'sales_stage_dom'),
+    date_closed_cascade: passedOn('date', closesOn),
+    sales_status: {
+      type: 'enum',
+      label: texts('Status'),
+      options: 'sales_status_dom',
+      default: 'New',
+      readonly: true,
+    },
+    opportunity_type: {
+      type: 'enum',
+      label: texts('Kind of business', 'Geschäftsart'),
+      options: 'opportunity_type_dom',
+    },
+    lead_source: { type: 'enum', label: texts('Came through', 'Kam durch'), options: 'lead_source_dom' },
+    total_revenue_line_items: {
+      type: 'int',
+      label: moduleNames.RevenueLineItems.plural,
+      ...fromLineItems('count($revenuelineitems)'),
+    },
+    closed_revenue_line_items: {
+      type: 'int',
+      label: texts('Closed line items', 'Abgeschlossene Positionen'),
+      ...fromLineItems(
+        'countConditional($revenuelineitems, "sales_stage", createList("Closed Won", "Closed Lost"))',
+      ),
+    },
+    ...descriptionField,
+    ...ownershipFields,
+    ...commentFields('opportunity'),
+    accounts: linkField('Accounts', 'accounts_opportunities', { link_type: 'one' }),
+    revenuelineitems: linkField('RevenueLineItems', 'opportunities_revenuelineitems', {
+      populate_list: { account_id: 'account_id', account_name: 'account_name', currency_id: 'currency_id' },
+    }),
+    contacts: linkField('Contacts', 'opportunities_contacts'),
+    leads: linkField('Leads', 'opportunity_leads'),
+    ...activityLinks('opportunity'),
+  },
+  views: {
+    list: listView(
+      ['name', 'amount', 'account_name', 'date_closed', 'sales_stage'],
+      ['probability', 'next_step', 'opportunity_type', 'assigned_user_name', 'date_modified', 'date_entered'],
+      'date_closed:asc',
+    ),
+    detail: recordView(...profile, comments, ...history),
+    edit: recordView(...profile),
+    'dupecheck-list': recordView('name', 'account_name', 'date_closed', 'sales_stage'),
+  },
+  subpanels: ['revenuelineitems', 'contacts', 'meetings', 'calls', 'tasks', 'notes'],
+  filters: moduleFilters({
+    search: ['name'],
+    fields: [
+      'name',
+      'account_name',
+      'amount',
+      'sales_stage',
+      'date_closed',
+      'probability',
+      'opportunity_type',
+    ],
+    ready: dealFilters,
+    initial: 'open_deals',
+  }),
+  labels: dealFilterLabels,
+  settings: recordSettings('green', { isTBAEnabled: true, config: { opps_view_by: 'RevenueLineItems' } }),
+};

@@ -1,0 +1,140 @@
+import type { ModuleDefinition } from '../module-definition.ts';
+import { moduleFilters } from './module-filters.ts';
+import { moduleNames } from './module-names.ts';
+import { dealFilterLabels, dealFilters, salesFields } from './sales.ts';
+import { recordSettings } from './settings.ts';
+import {
+  currencyField,
+  descriptionField,
+  linkField,
+  ownershipFields,
+  recordFields,
+  relatedRecord,
+} from './shared-fields.ts';
+import { texts } from './texts.ts';
+import { history, listView, recordView } from './views.ts';
+
+const serviceFields = [
+  'service_start_date',
+  'service_duration_value',
+  'service_duration_unit',
+  'service_end_date',
+];
+
+const profile = [
+  'name',
+  'opportunity_name',
+  'account_name',
+  'likely_case',
+  'quantity',
+  'discount_price',
+  'discount_amount',
+  'sales_stage',
+  'date_closed',
+  'probability',
+  'commit_stage',
+  'product_group',
+  'service',
+  ...serviceFields,
+  'renewable',
+  'next_step',
+  'assigned_user_name',
+  'description',
+  'best_case',
+  'worst_case',
+  'tag',
+  'team_name',
+];
+
+export const revenueLineItems: ModuleDefinition = {
+  name: 'RevenueLineItems',
+  ...moduleNames.RevenueLineItems,
+  fields: {
+    ...recordFields,
+    name: {
+      type: 'name',
+      label: texts('What is sold', 'Was verkauft wird'),
+      len: 150,
+      required: true,
+      unified_search: true,
+    },
+    ...relatedRecord('opportunity', 'Opportunities', moduleNames.Opportunities.singular, {
+      link: 'opportunities',
+      required: true,
+    }),
+    ...relatedRecord('account', 'Accounts', moduleNames.Accounts.singular, { link: 'account_link' }),
+    likely_case: currencyField(texts('Total', 'Gesamt'), { required: true }),
+    quantity: { type: 'decimal', label: texts('Quantity', 'Menge'), precision: 2, default: 1 },
+    discount_price: currencyField(texts('Unit price', 'Einzelpreis')),
+    discount_amount: currencyField(texts('Discount', 'Rabatt'), { default: 0 }),
+    discount_select: {
+      type: 'bool',
+      label: texts('Discount in percent', 'Rabatt in Prozent'),
+      default: true,
+    },
+    ...salesFields,
+    product_group: {
+      type: 'enum',
+      label: texts('Product group', 'Warengruppe'),
+      options: 'product_group_dom',
+    },
+    service: { type: 'bool', label: texts('Is a service', 'Ist eine Dienstleistung'), default: false },
+    service_start_date: {
+      type: 'date',
+      label: texts('Service starts', 'Leistung ab'),
+      display_default: 'now',
+    },
+    service_duration_value: { type: 'int', label: texts('Runs for', 'Laufzeit'), default: 1 },
+    service_duration_unit: {
+      type: 'enum',
+      label: texts('Unit', 'Einheit'),
+      options: 'service_duration_unit_dom',
+    },
+    service_end_date: { type: 'date', label: texts('Service ends', 'Leistung bis'), readonly: true },
+    renewable: { type: 'bool', label: texts('Can be renewed', 'Verlängerbar'), default: false },
+    ...descriptionField,
+    ...ownershipFields,
+    opportunities: linkField('Opportunities', 'opportunities_revenuelineitems', { link_type: 'one' }),
+    account_link: linkField('Accounts', 'account_revenuelineitems', { link_type: 'one' }),
+  },
+  views: {
+    list: listView(
+      ['name', 'likely_case', 'account_name', 'date_closed', 'sales_stage'],
+      ['opportunity_name', 'quantity', 'product_group', 'probability', 'assigned_user_name', 'date_modified'],
+      'date_closed:asc',
+    ),
+    detail: recordView(...profile, ...history),
+    edit: recordView(...profile),
+  },
+  subpanels: [],
+  filters: moduleFilters({
+    search: ['name'],
+    fields: [
+      'name',
+      'account_name',
+      'opportunity_name',
+      'likely_case',
+      'sales_stage',
+      'date_closed',
+      'product_group',
+    ],
+    ready: dealFilters,
+    initial: 'open_deals',
+  }),
+  labels: dealFilterLabels,
+  settings: recordSettings('teal', {
+    dependencies: [
+      {
+        name: 'service_fields',
+        hooks: ['edit', 'view'],
+        trigger: 'true',
+        triggerFields: ['service'],
+        onload: true,
+        actions: serviceFields.map((target) => ({
+          action: 'SetVisibility',
+          params: { target, value: 'equal($service, true)' },
+        })),
+      },
+    ],
+  }),
+};

@@ -1,0 +1,47 @@
+import { currencyField, currencyFields, type Fields } from './shared-fields.ts';
+import { texts } from './texts.ts';
+
+/** How far a deal has come and what it may bring: shared by opportunities and their line items. */
+export const salesFields: Fields = {
+  sales_stage: {
+    type: 'enum',
+    label: texts('Stage', 'Phase'),
+    options: 'sales_stage_dom',
+    default: 'Prospecting',
+    required: true,
+  },
+  probability: { type: 'int', label: texts('Probability (%)', 'Wahrscheinlichkeit (%)'), default: 10 },
+  commit_stage: {
+    type: 'enum',
+    label: texts('Forecast', 'Prognose'),
+    options: 'commit_stage_dom',
+    default: 'exclude',
+  },
+  date_closed: {
+    type: 'date',
+    label: texts('Closes on', 'Abschluss am'),
+    required: true,
+    display_default: '+1 month',
+  },
+  best_case: currencyField(texts('At best', 'Bestenfalls')),
+  worst_case: currencyField(texts('At worst', 'Schlimmstenfalls')),
+  ...currencyFields,
+  next_step: { type: 'varchar', label: texts('Next step', 'Nächster Schritt'), len: 100 },
+};
+
+export const openDeals = { sales_stage: { $not_in: ['Closed Won', 'Closed Lost'] } };
+
+/** Filters for deals that need attention. */
+export const dealFilters = [
+  { id: 'open_deals', name: 'LBL_FILTER_OPEN', filter_definition: [openDeals] },
+  {
+    id: 'closing_this_month',
+    name: 'LBL_FILTER_CLOSING',
+    filter_definition: [openDeals, { date_closed: { $dateRange: 'this_month' } }],
+  },
+];
+
+export const dealFilterLabels = {
+  LBL_FILTER_OPEN: texts('Open', 'Offen'),
+  LBL_FILTER_CLOSING: texts('Closing this month', 'Abschluss diesen Monat'),
+};
