@@ -4,9 +4,7 @@ import { modules } from './modules';
 import { offline } from './offline';
 import type { PerModule } from './per-module';
 import { ui } from './ui';
-
-const APP_VERSION = '61.0';
-const APP_BUILD = '736';
+import { APP_BUILD, APP_VERSION } from './version';
 
 const callerIdLimits: PerModule = { default: 10_000, modules: { Contacts: 10_000 } };
 

@@ -41,8 +41,8 @@ export abstract class KeyValueStore {
     { name, async }: { name: BucketName; async?: boolean },
     callback: Callback<AsyncBucket> & Callback<SyncBucket>,
   ): void {
-    if (async) report(this.#openStored(name), callback);
-    else report(this.#openMemory(name), callback);
+    if (async) report<AsyncBucket>(this.#openStored(name), callback);
+    else report<SyncBucket>(this.#openMemory(name), callback);
   }
 
   async #openStored(name: BucketName): Promise<AsyncBucket> {

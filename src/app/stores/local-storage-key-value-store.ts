@@ -37,7 +37,9 @@ function indexedRows(database: IDBDatabase, prefix: string): BucketRows {
     });
 
   return {
-    read: (key) => finish<string | undefined>(reading().get(prefix + key)),
+    async read(key) {
+      return finish<string | undefined>(reading().get(prefix + key));
+    },
     async readAll() {
       const entries = reading();
       const [keys, texts] = await Promise.all([

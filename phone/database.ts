@@ -1,0 +1,58 @@
+import type { Answers } from './stand-in-phone.ts';
+
+export interface DatabaseRequest {
+  id: number;
+  action: 'open' | 'transaction';
+  args: unknown[];
+}
+
+export type DatabaseAnswer = { id: number } & (
+  | { result: unknown }
+  | { error: { code: number; message: string } }
+);
+
+interface Waiting {
+  resolve: (result: never) => void;
+  reject: (error: unknown) => void;
+}
+
+/** The phone's database: real SQL in a worker, in files that survive a reload. It can't be encrypted. */
+export function database(startWorker = startDatabaseWorker): Answers['Database'] {
+  const waiting = new Map<number, Waiting>();
+  let worker: Worker | undefined;
+  let lastId = 0;
+
+  function start(): Worker {
+    const started = startWorker();
+    started.onmessage = ({ data }: MessageEvent<DatabaseAnswer>) => {
+      const call = waiting.get(data.id);
+      waiting.delete(data.id);
+      if ('error' in data) call?.reject(data.error);
+      else call?.resolve(data.result as never);
+    };
+    started.onerror = () => {
+      for (const call of waiting.values()) call.reject({ code: 0, message: "The database can't be started" });
+      waiting.clear();
+    };
+    return started;
+  }
+
+  function ask<Result>(action: DatabaseRequest['action'], ...args: unknown[]): Promise<Result> {
+    worker ??= start();
+    const request: DatabaseRequest = { id: ++lastId, action, args };
+    worker.postMessage(request);
+    return new Promise((resolve, reject) => waiting.set(request.id, { resolve, reject }));
+  }
+
+  return {
+    async open({ name }) {
+      await ask('open', name);
+      return { canEncrypt: false };
+    },
+    transaction: (name, statements) => ask('transaction', name, statements),
+  };
+}
+
+export function startDatabaseWorker(): Worker {
+  return new Worker(new URL('./database-worker.ts', import.meta.url), { type: 'module' });
+}

@@ -1,0 +1,43 @@
+import { APP_BUILD, APP_VERSION } from '../src/app/config/version.ts';
+import type { Answers } from './stand-in-phone.ts';
+
+export type PhonePlatform = 'ios' | 'android';
+
+const MODELS = {
+  ios: { osVersion: '18.5', model: 'iPhone17,1', modelName: 'iPhone 16 Pro' },
+  android: { osVersion: '15', model: 'Pixel 9', modelName: 'Pixel 9' },
+};
+
+const UUID = '5e1f7c9a-3b52-4d0e-9a64-0d7c2f18b6e3';
+
+/** What the phone says about itself. */
+export function device(platform: PhonePlatform): Pick<Answers, 'Device' | 'DeviceInfo'> {
+  const { osVersion, ...model } = MODELS[platform];
+  return {
+    Device: {
+      getInfo: () => ({ uuid: UUID, version: osVersion }),
+    },
+    DeviceInfo: {
+      getDeviceInfo: (details) => ({
+        ...details,
+        ...model,
+        platform,
+        appVersion: APP_VERSION,
+        appBuild: APP_BUILD,
+        bundleId: 'com.korvelcrm.tarvo',
+        locale: navigator.language,
+        faceIdSupported: platform === 'ios',
+        touchIdSupported: platform === 'android',
+      }),
+      getNativeParam: (name) => nativeParameters[name](),
+      forceColorScheme() {},
+      setSecureModeState() {},
+    },
+  };
+}
+
+const nativeParameters = {
+  darkModeState: () => (matchMedia('(prefers-color-scheme: dark)').matches ? 2 : 1),
+  cameraAccess: () => 0,
+  appDownloadUrl: () => '',
+};

@@ -1,0 +1,111 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { cdp } from 'vitest/browser';
+import { database, startDatabaseWorker } from '../../../phone/database';
+import { standInPhone } from '../../../phone/stand-in-phone';
+import type { AsyncBucket, Callback, SyncBucket } from './bucket';
+import type { BucketName, KeyValueStore } from './key-value-store';
+import { LocalStorageKeyValueStore } from './local-storage-key-value-store';
+import { SqlKeyValueStore } from './sql-key-value-store';
+
+let worker: Worker | undefined;
+let store: KeyValueStore;
+let name: string;
+
+/** What a new page has: nothing but what is stored. */
+async function restart(Store: new () => KeyValueStore): Promise<void> {
+  worker?.terminate();
+  const startWorker = () => {
+    worker = startDatabaseWorker();
+    return worker;
+  };
+  window.nativeBridge = standInPhone({ Database: database(startWorker) });
+  store = new Store();
+  await store.open({ name });
+}
+
+/** Waits for the call of a callback and gives its result. */
+const done = <Result>(work: (callback: Callback<Result>) => void) =>
+  new Promise<Result | undefined>((resolve, reject) => {
+    work((error, result) => (error === null ? resolve(result) : reject(error)));
+  });
+
+const openSync = (bucket: BucketName) =>
+  done<SyncBucket>((callback) => store.initBucket({ name: bucket }, callback)) as Promise<SyncBucket>;
+const openAsync = (bucket: BucketName) =>
+  done<AsyncBucket>((callback) =>
+    store.initBucket({ name: bucket, async: true }, callback),
+  ) as Promise<AsyncBucket>;
+
+/** Changes are stored in order: when a later one is, all are. */
+async function written(): Promise<void> {
+  const bucket = await openAsync('dashlet_data');
+  await done((callback) => bucket.cut('none', callback));
+}
+
+const setFreeSpace = (quotaSize?: number) =>
+  cdp().send('Storage.overrideQuotaForOrigin', { origin: location.origin, quotaSize });
+
+/** The browser asks for the free space too seldom to notice in time that it has shrunk. */
+function refuseWrites(): void {
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('No space', 'QuotaExceededError');
+  });
+}
+
+const backEnds = [
+  { Store: SqlKeyValueStore, fill: () => setFreeSpace(1_000_000) },
+  { Store: LocalStorageKeyValueStore, fill: refuseWrites },
+];
+
+describe.each(backEnds)('$Store.name', ({ Store, fill }) => {
+  beforeEach(async () => {
+    name = `test-${crypto.randomUUID()}`;
+    await restart(Store);
+  });
+
+  afterEach(() => {
+    worker?.terminate();
+    worker = undefined;
+  });
+
+  test('values of a bucket are there at once and after a restart', async () => {
+    const filters = await openSync('filters');
+    const filter = { name: "Robert'); DROP TABLE filters", ids: ['1'] };
+    filters.set('007', filter);
+    filters.set('7', false);
+    filters.set('old', 1);
+    filters.cut('old');
+    filter.ids.push('2');
+    (filters.get('007') as typeof filter).ids.push('3');
+    (await openSync('ac')).set('007', 'of another bucket');
+
+    const expected = { '007': { name: "Robert'); DROP TABLE filters", ids: ['1'] }, '7': false };
+    expect(filters.getAll()).toEqual(expected);
+
+    await written();
+    await restart(Store);
+    const stored = await openSync('filters');
+    expect(stored.getAll()).toEqual(expected);
+    expect(stored.has('old')).toBe(false);
+    expect(stored.get('old')).toBeUndefined();
+  });
+  test('a full store says so and keeps what it has', async () => {
+    const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const [settings, dashlets] = [await openSync('ac'), await openAsync('dashlet_data')];
+    settings.set('theme', 'dark');
+    await done((callback) => dashlets.set('d1', { rows: 3 }, callback));
+
+    await fill();
+    const large = 'x'.repeat(5_000_000);
+    await expect(done((callback) => dashlets.set('d1', large, callback))).rejects.toBeTruthy();
+    settings.set('theme', large);
+    await expect.poll(() => log.mock.calls.flat().join()).toContain('theme');
+    expect(settings.get('theme')).toBe(large);
+
+    vi.restoreAllMocks();
+    await setFreeSpace();
+    await restart(Store);
+    expect((await openSync('ac')).getAll()).toEqual({ theme: 'dark' });
+    expect((await openSync('dashlet_data')).getAll()).toEqual({ d1: { rows: 3 } });
+  });
+});
