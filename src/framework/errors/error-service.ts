@@ -123,10 +123,10 @@ export class ErrorService {
     if (this.#isCatching) return false;
     this.#isCatching = true;
     const previous = window.onerror;
-    window.onerror = (...details) => {
+    window.onerror = (message, address, line, ...rest) => {
       if (handler) handler.call(receiver);
-      else this.handleUnhandledError(...details);
-      return previous?.apply(window, details);
+      else this.handleUnhandledError(message, address, line);
+      return previous?.call(window, message, address, line, ...rest);
     };
     return true;
   }

@@ -13,6 +13,9 @@ declare module '../app' {
 
 const CONVERSION_PRECISION = 6;
 
+/** A point after letters belongs to the symbol ("Fr.", "Rs."), any other to the amount ("$.50"). */
+const SYMBOL_IN_FRONT = /^(?:[\p{L}/]+\.|[^\d.,-])+/u;
+
 /** Shows amounts with their currency in the user's format, reads them back, and converts them by rate. */
 export class CurrencyHelper {
   getBaseCurrencyId(): string {
@@ -87,7 +90,7 @@ export class CurrencyHelper {
     decimalSeparator?: string,
     toNumber?: boolean,
   ): string | number {
-    const amount = text.replace(/^[^\d.,-]+/, '');
+    const amount = text.replace(SYMBOL_IN_FRONT, '');
     return unformatNumberString(amount, groupingSeparator, decimalSeparator, toNumber);
   }
 

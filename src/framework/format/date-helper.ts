@@ -34,7 +34,11 @@ export type DateHelper = ReturnType<typeof createDateHelper>;
 
 /** Makes the date service and teaches the date library the formats of this app. */
 export function createDateHelper() {
-  for (const plugin of [utc, duration, relativeTime, customParseFormat, userFormats]) dayjs.extend(plugin);
+  dayjs.extend(utc);
+  dayjs.extend(duration);
+  dayjs.extend(relativeTime);
+  dayjs.extend(customParseFormat);
+  dayjs.extend(userFormats);
 
   function date(value?: ConfigType, format?: string, locale?: string): Dayjs {
     return dayjs(value, format, locale);

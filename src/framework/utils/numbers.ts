@@ -14,7 +14,8 @@ export function formatNumber(
   const number = toDecimal(value);
   if (!number) return String(value ?? '');
   const rounded = isDecimals(round) ? number.round(round) : number;
-  const [whole = '', decimals] = rounded.toFixed(isDecimals(precision) ? precision : undefined).split('.');
+  const text = rounded.toFixed(isDecimals(precision) ? precision : undefined);
+  const [whole = '', decimals] = text.replace(/^-(?=[0.]+$)/, '').split('.');
   const grouped = whole.replace(/\B(?=(\d{3})+$)/g, () => groupingSeparator);
   return decimals ? `${grouped}${decimalSeparator || '.'}${decimals}` : grouped;
 }

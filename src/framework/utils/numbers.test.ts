@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { formatNumber, unformatNumberString } from './numbers';
+
+test.each<[Parameters<typeof formatNumber>, string]>([
+  [[1234567.891, 2, 2, ',', '.'], '1,234,567.89'],
+  [[1.005, 2, 2], '1.01'],
+  [[2.5, null, 0], '3'],
+  [[1234.5, null, null, ' ', ','], '1 234,5'],
+  [[999, 2, 2, ','], '999.00'],
+  [[-0.001, 2, 2], '0.00'],
+  [['n/a', 2, 2], 'n/a'],
+  [[null, 2, 2], ''],
+])('writes %j as %s', (args, text) => {
+  expect(formatNumber(...args)).toBe(text);
+});
+
+test.each([
+  ['1.234,50', '.', ',', '1234.50'],
+  ['-1,234', ',', '.', '-1234'],
+  ['12,5', ',', ',', '12.5'],
+  ['twelve', ',', '.', ''],
+])('reads %s with "%s" and "%s"', (text, grouping, decimal, plain) => {
+  expect(unformatNumberString(text, grouping, decimal)).toBe(plain);
+});
