@@ -1,6 +1,6 @@
 import { isObject } from 'lodash-es';
 import type { RequestCallbacks, RequestHandle, RequestOptions } from './api/record-requests';
-import type { Credentials } from './api/rest-client';
+import type { Credentials } from './api/session-client';
 import { VetoEmitter } from './before-events';
 import type { AppEvents, EventHub } from './event-hub';
 import type { ServerInfo } from './metadata/metadata-types';

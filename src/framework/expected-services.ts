@@ -1,4 +1,4 @@
-import type { TokenStore } from './api/rest-client';
+import type { TokenStore } from './api/tokens';
 import type { ServerInfo } from './metadata/metadata-types';
 import type { Context } from './records/context';
 
@@ -38,6 +38,8 @@ export interface LocalSecurityManager {
 }
 
 export interface OfflineMode {
+  /** The user has chosen to work without a connection: nothing is sent. */
+  explicitlyOffline?: boolean;
   isOfflineEnabled(): boolean;
   /** Whether the app can keep records of such a server on the device. */
   isSupported(server: ServerInfo): boolean;

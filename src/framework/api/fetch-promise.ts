@@ -1,4 +1,20 @@
+type Reaction<Value, Result> = ((value: Value) => Result | PromiseLike<Result>) | null;
+
 /** The promise of an answer that carries the number of its request, also on every promise chained to it. */
 export class FetchPromise<Answer> extends Promise<Answer> {
   requestId: number | null = null;
+
+  setRequestId(id: number | null): this {
+    this.requestId = id;
+    return this;
+  }
+
+  // biome-ignore lint/suspicious/noThenProperty: a promise that passes its number on; `catch` and `finally` call this too
+  override then<Result = Answer, Recovery = never>(
+    onFulfilled?: Reaction<Answer, Result>,
+    onRejected?: Reaction<unknown, Recovery>,
+  ): FetchPromise<Result | Recovery> {
+    const next = super.then(onFulfilled, onRejected);
+    return (next as FetchPromise<Result | Recovery>).setRequestId(this.requestId); // a promise chains its own class
+  }
 }

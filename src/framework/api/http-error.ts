@@ -1,3 +1,4 @@
+import { isPlainObject } from 'lodash-es';
 import type { HttpParameters, HttpResponse } from './http-layer';
 
 /** The request of an error: a real one, or the bare response of an answer that turned out to be a failure. */
@@ -15,10 +16,11 @@ export class HttpError extends Error {
   /** HTTP status, 0 when nothing came back. */
   status: number;
   responseText: string;
+  /** How the request ended, such as "timeout" or "abort". */
   textStatus: string;
   errorThrown: string;
-  /** The parsed body of a JSON answer. */
-  payload?: unknown;
+  /** The body of a JSON answer. */
+  payload?: Record<string, unknown>;
   /** The server's error code, such as "invalid_grant". */
   code?: string;
   /** Key of the text that tells the user what failed, where the sender knows a better one than the status. */
@@ -33,5 +35,29 @@ export class HttpError extends Error {
     this.responseText = xhr.responseText ?? '';
     this.textStatus = textStatus;
     this.errorThrown = errorThrown;
+    this.payload = readPayload(xhr);
+    if (typeof this.payload?.error === 'string') this.code = this.payload.error;
+    if (typeof this.payload?.error_message === 'string') this.message = this.payload.error_message;
+  }
+
+  override toString(): string {
+    return [
+      `HTTP error: ${this.status}`,
+      `type: ${this.textStatus}`,
+      `error: ${this.errorThrown}`,
+      `response: ${this.responseText}`,
+      `code: ${this.code}`,
+      `message: ${this.message}`,
+    ].join('\n');
+  }
+}
+
+function readPayload(response: Partial<HttpResponse>): Record<string, unknown> | undefined {
+  if (!response.getResponseHeader?.('Content-Type')?.startsWith('application/json')) return undefined;
+  try {
+    const payload: unknown = JSON.parse(response.responseText ?? '');
+    return isPlainObject(payload) ? Object(payload) : undefined;
+  } catch {
+    return undefined;
   }
 }

@@ -1,8 +1,13 @@
-import type { MultipartFile } from './multipart';
+import { app } from '../app';
+import { CacheBypass } from './cache-bypass';
+import { announce } from './request-events';
+import { toWireRequest, type WireRequest } from './wire-request';
+import { sendByXhr } from './xhr-transport';
 
 /** What a request brought back, whether it travelled alone or as part of a bulk request. */
 export interface HttpResponse {
   readonly readyState: number;
+  /** 0 when nothing came back. */
   readonly status: number;
   readonly statusText: string;
   readonly responseText: string;
@@ -12,36 +17,109 @@ export interface HttpResponse {
   getAllResponseHeaders(): string;
 }
 
-/** How a request ended on the wire: "success", or why it failed. */
-export type TextStatus = 'success' | 'error' | 'timeout' | 'abort' | 'parsererror';
-
-/** One request as the HTTP layer takes it. */
-export interface HttpParameters {
-  type?: string;
-  url: string;
-  headers: Record<string, string>;
-  /** Milliseconds; 0 means no limit. */
-  timeout?: number;
-  contentType?: string | false;
-  /** "json" parses the answer, anything else hands it over as text. */
-  dataType?: string;
-  /** JSON text, form members or raw bytes. */
-  data?: unknown;
-  processData?: boolean;
-  files?: MultipartFile;
-  success?(answer: unknown, textStatus: TextStatus, response: HttpResponse): void;
-  error?(response: HttpResponse, textStatus: TextStatus, errorThrown: string): void;
-  complete?(response: HttpResponse, textStatus: TextStatus): void;
-  [marker: string]: unknown;
-}
-
 /** A request on its way. */
-export interface HttpExchange {
-  readonly response: HttpResponse;
+export interface HttpExchange extends HttpResponse {
   abort(): void;
 }
 
-/** The one road to the network. */
-export interface HttpLayer {
-  send(parameters: HttpParameters): HttpExchange;
+/** A file on its way to a record's field, with the form fields that go along. */
+export interface FileUpload {
+  fieldName: string;
+  fileData: { name?: string; type?: string; binary: BlobPart };
+  formData?: Record<string, string>;
+}
+
+/** One request as the HTTP layer takes it. */
+export interface HttpParameters {
+  /** GET when not given. */
+  type?: string;
+  url: string;
+  headers: Record<string, string>;
+  /** Milliseconds; without one there is no limit. */
+  timeout?: number;
+  contentType?: string;
+  /** "json" parses the answer, anything else hands it over as text. */
+  dataType?: string;
+  /** Text or raw bytes. */
+  data?: string | ArrayBuffer;
+  /** Sends a form with this file in place of the data. */
+  files?: FileUpload;
+  [marker: string]: unknown;
+}
+
+export type Failure = 'error' | 'timeout' | 'abort' | 'parsererror';
+
+/** How a request ended. */
+export type HttpOutcome =
+  { textStatus: 'success'; answer: unknown } | { textStatus: Failure; errorThrown: string };
+
+/** Puts a request on the wire and says once, later on, how the journey ended. */
+export type Transport = (request: WireRequest, onEnd: (end: 'load' | Failure) => void) => HttpExchange;
+
+const NOTHING_SENT: HttpExchange = {
+  readyState: 0,
+  status: 0,
+  statusText: '',
+  responseText: '',
+  getResponseHeader: () => null,
+  getAllResponseHeaders: () => '',
+  abort: () => {},
+};
+
+/** The one road to the network. Every request ends once, and never before `send` has returned. */
+export class HttpLayer {
+  readonly #transport: Transport;
+  readonly #cacheBypass = new CacheBypass();
+  #running = 0;
+
+  constructor(transport: Transport = sendByXhr) {
+    this.#transport = transport;
+  }
+
+  send(parameters: HttpParameters, done: (outcome: HttpOutcome) => void): HttpExchange {
+    const request = this.#cacheBypass.beforeSend(toWireRequest(parameters));
+    const response = this.#start(request, (end) => {
+      const outcome = end === 'load' ? readAnswer(response, parameters.dataType) : fail(end);
+      const isSuccess = outcome.textStatus === 'success';
+      this.#cacheBypass.afterEnd(request, isSuccess ? response : undefined);
+      announce(isSuccess ? 'ajaxSuccess' : 'ajaxError', { request, response });
+      announce('ajaxComplete', { request, response });
+      if (--this.#running === 0) announce('ajaxStop');
+      done(outcome);
+    });
+    if (this.#running++ === 0) announce('ajaxStart');
+    announce('ajaxSend', { request, response });
+    return response;
+  }
+
+  #start(request: WireRequest, onEnd: (end: 'load' | Failure) => void): HttpExchange {
+    if (app.offline?.explicitlyOffline) return endLater('abort', onEnd);
+    try {
+      return this.#transport(request, onEnd);
+    } catch {
+      // No browser sends to an address that it can't read, such as a mistyped one of the server.
+      return endLater('error', onEnd);
+    }
+  }
+}
+
+function endLater(end: Failure, onEnd: (end: Failure) => void): HttpExchange {
+  queueMicrotask(() => onEnd(end));
+  return NOTHING_SENT;
+}
+
+function readAnswer(response: HttpResponse, dataType?: string): HttpOutcome {
+  const { status, statusText, responseText } = response;
+  if (status < 200 || status >= 300) return fail('error', statusText);
+  if (dataType !== 'json') return { textStatus: 'success', answer: responseText };
+  if (status === 204) return { textStatus: 'success', answer: undefined };
+  try {
+    return { textStatus: 'success', answer: JSON.parse(responseText) };
+  } catch {
+    return fail('parsererror', 'The answer is no JSON');
+  }
+}
+
+function fail(textStatus: Failure, errorThrown: string = textStatus): HttpOutcome {
+  return { textStatus, errorThrown };
 }

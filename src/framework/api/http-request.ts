@@ -1,20 +1,36 @@
-import type { HttpParameters, HttpResponse } from './http-layer';
-import type { RequestHandle } from './record-requests';
+import type { HttpOutcome, HttpParameters, HttpResponse } from './http-layer';
+import type { RequestCallbacks, RequestHandle } from './record-requests';
 
-/** One request of the REST client: what is sent, and what became of it. */
+let lastRequestId = 0;
+
+/** Numbers every request of the page, so that one can be aborted by its number whoever answers it. */
+export function nextRequestId(): number {
+  return ++lastRequestId;
+}
+
+/** One request of the REST client: what is sent, who waits for the answer, and what became of it. */
 export class HttpRequest implements RequestHandle {
-  uid = -1;
-  aborted = false;
-  status?: unknown;
-  state: Record<string, unknown> = {};
-  xhr?: HttpResponse;
+  readonly uid = nextRequestId();
   readonly params: HttpParameters;
+  readonly callbacks: RequestCallbacks;
+  /** What the client was busy with when it sent the request. */
+  state: Record<string, unknown> = {};
+  xhr?: Partial<HttpResponse>;
+  aborted = false;
+  /** Sent once more because the server hadn't accepted the access token. */
+  isRepeated = false;
+  /** Called once with the end of the request, whoever answers it. */
+  settle: (outcome: HttpOutcome) => void = () => {};
+  /** Ends whatever the request does right now: it travels, or waits for a new token. */
+  stop: () => void = () => {};
 
-  constructor(params: HttpParameters) {
+  constructor(params: HttpParameters, callbacks: RequestCallbacks = {}) {
     this.params = params;
+    this.callbacks = callbacks;
   }
 
   abort(): void {
     this.aborted = true;
+    this.stop();
   }
 }

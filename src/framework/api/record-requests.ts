@@ -1,4 +1,6 @@
 import type { HttpError } from './http-error';
+import type { FileUpload } from './http-layer';
+import type { FileUrlOptions } from './urls';
 
 /**
  * What every request takes to report its end. `complete` runs last, whatever the outcome.
@@ -29,13 +31,18 @@ export interface RequestOptions {
   headers?: Record<string, string>;
   dataType?: string;
   skipMetadataHash?: boolean;
+  /** Name of the group in which the request waits for `triggerBulkCall`. */
   bulk?: string | boolean;
-  iframe?: boolean;
   /** Client id of the record or collection that the request serves. */
   cid?: string;
   /** Address of the screen that sent the request: errors are shown there and nowhere else. */
   pageHash?: string;
   [marker: string]: unknown;
+}
+
+/** Options of a file request: those of its address too. */
+export interface FileRequestOptions extends RequestOptions, FileUrlOptions {
+  platform?: string;
 }
 
 export interface RelationshipPath {
@@ -98,8 +105,8 @@ export interface RecordRequests {
   file(
     method: RequestMethod,
     path: FilePath,
-    data?: unknown,
+    data?: FileUpload,
     callbacks?: RequestCallbacks,
-    options?: RequestOptions,
+    options?: FileRequestOptions,
   ): RequestHandle;
 }

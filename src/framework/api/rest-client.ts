@@ -1,16 +1,17 @@
-import type { FetchPromise } from './fetch-promise';
-import type { HttpError } from './http-error';
-import type { HttpLayer } from './http-layer';
+import { type BulkAnswer, type BulkPart, BulkQueue, shareAnswers } from './bulk-queue';
+import { openDownload } from './downloads';
 import type { HttpRequest } from './http-request';
 import type {
   FilePath,
   QueryParams,
   RecordRequests,
   RequestCallbacks,
-  RequestHandle,
   RequestMethod,
   RequestOptions,
 } from './record-requests';
+import { ServerRequests } from './server-requests';
+import { SessionClient, type SessionOptions } from './session-client';
+import type { FileUrlOptions } from './urls';
 
 declare module '../app' {
   interface Services {
@@ -18,63 +19,9 @@ declare module '../app' {
   }
 }
 
-/** Where the tokens survive a restart: the device's keychain. */
-export interface TokenStore {
-  get(key: string): unknown;
-  set(key: string, value: unknown): void;
-  cut(key: string): void;
-}
-
-export interface RestClientOptions {
-  http?: HttpLayer;
-  serverUrl?: string;
-  platform?: string;
-  clientID?: string;
-  /** Seconds. */
-  timeout?: number;
-  keyValueStore?: TokenStore;
-  defaultErrorHandler?: (error: HttpError) => void;
+export interface RestClientOptions extends SessionOptions {
+  /** Sends requests that ask for the bulk queue at once. */
   disableBulkApi?: boolean;
-  externalLoginUICallback?: (url: string, target: string, features: string) => void;
-}
-
-export interface Credentials {
-  username: string;
-  password: string;
-}
-
-/** Addresses of one record, link, collection field or file. */
-export interface UrlAttributes {
-  id?: string;
-  link?: string | boolean;
-  relatedId?: string;
-  field?: string;
-  fileId?: string;
-}
-
-export interface FileUrlOptions {
-  htmlJsonFormat?: boolean;
-  deleteIfFails?: boolean;
-  passOAuthToken?: boolean;
-  passDownloadToken?: boolean;
-  forceDownload?: boolean;
-  cleanCache?: boolean;
-  platform?: string;
-  keep?: boolean;
-}
-
-export interface BulkPart {
-  url: string;
-  method?: string;
-  headers?: Record<string, string>;
-  data?: unknown;
-}
-
-export interface BulkAnswer {
-  status?: number;
-  status_text?: string;
-  headers?: Record<string, string>;
-  contents: unknown;
 }
 
 export interface MetadataRequest {
@@ -85,83 +32,167 @@ export interface MetadataRequest {
   callbacks?: RequestCallbacks;
 }
 
-/** The one road from the device to the server's REST interface. */
-export declare class RestClient implements RecordRequests {
-  serverUrl: string;
-  platform: string;
-  clientID: string;
-  timeout: number;
-  debug: boolean;
-  defaultErrorHandler?: (error: HttpError) => void;
-  /** Answers the seven record requests: the server itself, or the device while offline mode is on. */
-  recordRequests: RecordRequests;
+export interface DownloadOptions {
+  /** Takes the hidden frame that loads the file; without it the window goes to the file's address. */
+  iframe?: Element;
+}
 
-  constructor(options?: RestClientOptions);
+/** The one road from the device to the server's REST interface: a method for each endpoint. */
+export class RestClient extends SessionClient implements RecordRequests {
+  /** Answers the seven record requests: the server, or the device while offline mode is on. */
+  recordRequests: RecordRequests = new ServerRequests(this);
+  readonly #bulkQueue?: BulkQueue;
 
-  call(
-    method: string,
-    url: string | null,
-    data?: unknown,
-    callbacks?: RequestCallbacks,
-    options?: RequestOptions,
-  ): HttpRequest;
-  callAsync<Answer = unknown>(
-    method: RequestMethod,
-    url: string,
-    data?: unknown,
-    options?: RequestOptions,
-  ): FetchPromise<Answer>;
-  abortRequest(uid: number): void;
-  getRequest(uid: number): RequestHandle | undefined;
+  constructor(options: RestClientOptions = {}) {
+    super(options);
+    if (!options.disableBulkApi) this.#bulkQueue = new BulkQueue();
+  }
 
-  buildURL(module: string, action?: string, attributes?: UrlAttributes | null, params?: QueryParams): string;
-  buildFileURL(path: FilePath, options?: FileUrlOptions): string;
+  records: RecordRequests['records'] = (...request) => this.recordRequests.records(...request);
+  relationships: RecordRequests['relationships'] = (...request) =>
+    this.recordRequests.relationships(...request);
+  collection: RecordRequests['collection'] = (...request) => this.recordRequests.collection(...request);
+  search: RecordRequests['search'] = (...request) => this.recordRequests.search(...request);
+  favorite: RecordRequests['favorite'] = (...request) => this.recordRequests.favorite(...request);
+  follow: RecordRequests['follow'] = (...request) => this.recordRequests.follow(...request);
+  file: RecordRequests['file'] = (...request) => this.recordRequests.file(...request);
 
-  records: RecordRequests['records'];
-  relationships: RecordRequests['relationships'];
-  collection: RecordRequests['collection'];
-  search: RecordRequests['search'];
-  favorite: RecordRequests['favorite'];
-  follow: RecordRequests['follow'];
-  file: RecordRequests['file'];
-
+  /** The keys and texts that a field offers. */
   enumOptions(
     module: string,
     field: string,
     callbacks?: RequestCallbacks,
     options?: RequestOptions,
-  ): HttpRequest;
+  ): HttpRequest {
+    return this.#read(this.buildURL(module, `enum/${field}`), callbacks, options);
+  }
+
+  /** How many records a module or a record's link has. */
   count(
     module: string,
     path: { id: string; link: string } | null,
     callbacks?: RequestCallbacks,
     params?: QueryParams,
-  ): HttpRequest;
+  ): HttpRequest {
+    return this.#read(this.buildURL(module, 'count', path, params), callbacks);
+  }
+
+  /** The server's description of its modules. */
+  getMetadata({ types, modules, public: isPublic, params, callbacks }: MetadataRequest): HttpRequest {
+    const query = {
+      ...params,
+      type_filter: types?.join(',') || undefined,
+      module_filter: modules?.join(',') || undefined,
+      module_dependencies: 1,
+    };
+    return this.#read(this.buildURL('metadata', isPublic ? 'public' : '', null, query), callbacks);
+  }
+
+  me(method: RequestMethod, data?: unknown, params?: QueryParams, callbacks?: RequestCallbacks): HttpRequest {
+    return this.call(method, this.buildURL('me', method, null, params), data, callbacks);
+  }
+
+  verifyPassword(password: string, callbacks?: RequestCallbacks): HttpRequest {
+    return this.call('create', this.buildURL('me', 'password'), { password_to_verify: password }, callbacks);
+  }
+
+  updatePassword(oldPassword: string, newPassword: string, callbacks?: RequestCallbacks): HttpRequest {
+    const data = { new_password: newPassword, old_password: oldPassword };
+    return this.call('update', this.buildURL('me', 'password'), data, callbacks);
+  }
+
+  /** Asks whether the server is there, or for what it answers to an action, such as its time. */
+  ping(action?: string | null, callbacks?: RequestCallbacks, options?: RequestOptions): HttpRequest {
+    const url = this.buildURL('ping', action ?? '');
+    return this.#read(url, callbacks, { ...options, skipMetadataHash: true });
+  }
+
+  /** The server's styles for a platform and theme. */
+  css(platform: string, themeName?: string, callbacks?: RequestCallbacks): HttpRequest {
+    return this.#read(this.buildURL('css', '', null, { platform, themeName }), callbacks);
+  }
+
+  info(callbacks?: RequestCallbacks): HttpRequest {
+    return this.#read(this.buildURL('ServerInfo'), callbacks);
+  }
+
+  /** Registers a visitor as a lead. */
+  signup(data: object, info?: object, callbacks?: RequestCallbacks): HttpRequest {
+    return this.call('create', this.buildURL('Leads', 'register'), { ...data, client_info: info }, callbacks);
+  }
+
+  /** Sends several requests as one; the answers come in the same order. */
   bulk(
     data: { requests: BulkPart[] },
     callbacks?: RequestCallbacks<BulkAnswer[]>,
     options?: RequestOptions,
-  ): HttpRequest;
-  getMetadata(request: MetadataRequest): HttpRequest;
-  me(method: RequestMethod, data?: unknown, params?: QueryParams, callbacks?: RequestCallbacks): HttpRequest;
-  verifyPassword(password: string, callbacks?: RequestCallbacks): HttpRequest;
-  updatePassword(oldPassword: string, newPassword: string, callbacks?: RequestCallbacks): HttpRequest;
-  ping(action?: string | null, callbacks?: RequestCallbacks, options?: RequestOptions): HttpRequest;
+  ): HttpRequest {
+    return this.call('create', this.buildURL('bulk'), data, callbacks, options);
+  }
 
-  login(
-    credentials: Credentials | null,
-    info?: Record<string, unknown>,
+  /** An address of this client as a bulk request names it: from the version on. */
+  toBulkUrl(url: string): string {
+    return url.replace(this.serverUrl, this.serverUrl.slice(this.serverUrl.lastIndexOf('/')));
+  }
+
+  /** Sends the requests that were made with the option `bulk` and this name. */
+  triggerBulkCall(group: string | true = true): void {
+    const requests = this.#bulkQueue?.take(group) ?? [];
+    if (!requests.length) return;
+    const parts = requests.map(({ params: { type, url, headers, data } }) => {
+      return { url: this.toBulkUrl(url), method: type, headers, data };
+    });
+    this.bulk({ requests: parts }, shareAnswers(requests));
+  }
+
+  clearBulkQueue(): void {
+    this.#bulkQueue?.clear();
+  }
+
+  /** The address of a record's file, which an image or a link can open by itself. */
+  buildFileURL({ module, ...path }: FilePath, options: FileUrlOptions = {}): string {
+    const { forceDownload } = options;
+    return this.buildURL(module, 'file', path, {
+      format: path.field && options.htmlJsonFormat !== false ? 'korvel-html-json' : undefined,
+      delete_if_fails: options.deleteIfFails || undefined,
+      oauth_token: options.passOAuthToken ? this.getOAuthToken() : undefined,
+      download_token: options.passDownloadToken ? this.getDownloadToken() : undefined,
+      force_download: forceDownload === undefined ? undefined : Number(forceDownload),
+      ...(options.cleanCache && { [Date.now()]: 1 }),
+      platform: options.platform,
+      keep: options.keep ? 1 : undefined,
+    });
+  }
+
+  /** Has the browser download a file. The request before it renews the tokens when they have expired. */
+  fileDownload(url: string, callbacks?: RequestCallbacks, { iframe }: DownloadOptions = {}): HttpRequest {
+    const success: RequestCallbacks['success'] = (...answer) => {
+      openDownload(url, iframe);
+      callbacks?.success?.(...answer);
+    };
+    return this.ping(null, { ...callbacks, success });
+  }
+
+  /** Has the browser download records as one file. */
+  exportRecords(
+    { module, uid, ...params }: QueryParams & { module: string },
+    iframe?: Element,
     callbacks?: RequestCallbacks,
-  ): HttpRequest | undefined;
-  logout(callbacks?: RequestCallbacks, options?: RequestOptions): HttpRequest;
-  isAuthenticated(): boolean;
-  getOAuthToken(): string | null;
-  getRefreshToken(): string | null;
-  getDownloadToken(): string | null;
-  resetAuth(): void;
+  ): HttpRequest {
+    const success = ({ id, module_name }: { id: string; module_name: string }) => {
+      this.fileDownload(this.buildURL(module_name, `export/${id}`, null, params), callbacks, { iframe });
+    };
+    const url = this.buildURL(module, 'record_list');
+    return this.call('create', url, { records: uid }, { ...callbacks, success, complete: undefined });
+  }
 
-  getStateProperty(name: string): unknown;
-  setStateProperty(name: string, value: unknown): void;
-  clearStateProperty(name: string): void;
-  resetState(): void;
+  protected override start(request: HttpRequest): void {
+    const group = request.params.bulk;
+    if (group && this.#bulkQueue) this.#bulkQueue.add(group, request);
+    else super.start(request);
+  }
+
+  #read(url: string, callbacks?: RequestCallbacks, options?: RequestOptions): HttpRequest {
+    return this.call('read', url, undefined, callbacks, options);
+  }
 }

@@ -1,0 +1,52 @@
+import { type Failure, HttpLayer } from './http-layer';
+import type { WireRequest } from './wire-request';
+
+/** A request that waits for its answer. */
+interface SentRequest extends WireRequest {
+  answer(body: unknown, status?: number, headers?: Record<string, string>): Promise<void>;
+  fail(end: Failure): Promise<void>;
+}
+
+/** A network for tests: it keeps what was sent and answers when told to. */
+export class FakeNetwork {
+  readonly sent: SentRequest[] = [];
+
+  readonly http = new HttpLayer((request, onEnd) => {
+    const response = { readyState: 4, status: 0, statusText: '', responseText: '', responseURL: request.url };
+    let headers: Record<string, string> = {};
+    const end = (how: 'load' | Failure) => {
+      onEnd(how);
+      // Whoever waits for a promise of this answer runs before the test goes on.
+      return new Promise<void>((resolve) => setTimeout(resolve));
+    };
+    this.sent.push({
+      ...request,
+      fail: end,
+      answer(body, status = 200, extraHeaders = {}) {
+        headers = { 'Content-Type': 'application/json', ...extraHeaders };
+        Object.assign(response, {
+          status,
+          responseText: typeof body === 'string' ? body : JSON.stringify(body),
+        });
+        return end('load');
+      },
+    });
+    return Object.assign(response, {
+      getResponseHeader: (name: string) => headers[name] ?? null,
+      getAllResponseHeaders: () => '',
+      abort: () => onEnd('abort'),
+    });
+  });
+
+  /** The request sent last to an address that holds this text. */
+  last(part = ''): SentRequest {
+    const request = this.sent.findLast(({ url }) => url.includes(part));
+    if (!request) throw new Error(`Nothing was sent to ${part}`);
+    return request;
+  }
+
+  /** Every request so far, as "GET /rest/v10/me". */
+  get log(): string[] {
+    return this.sent.map(({ method, url }) => `${method} ${url}`);
+  }
+}

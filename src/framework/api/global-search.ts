@@ -1,0 +1,62 @@
+import { isArray, isString } from 'lodash-es';
+import { app } from '../app';
+import { formatNameModel } from '../utils/names';
+import type { QueryParams } from './record-requests';
+
+interface FoundRecord {
+  _module: string;
+  name?: string;
+  /** By field; a field with parts, such as e-mail addresses, has a list for each. */
+  _highlights?: Record<string, Highlight['text'] | Record<string, string[]>>;
+  [field: string]: unknown;
+}
+
+/** What a search found in one field, with the field's label. */
+export interface Highlight {
+  module: string;
+  text: string | string[];
+  label: string;
+}
+
+/** Splits what a search screen asks for into the query and the body of the server's global search. */
+export function toSearchRequest({ tagFilters = [], ...params }: QueryParams): {
+  query: QueryParams;
+  body: object;
+} {
+  const body = {
+    agg_filters: {
+      favorite_link: !!params.favorites,
+      modified_user_id: !!params.modified_by_me,
+      assigned_user_id: !!params.my_items,
+      created_by: !!params.created_by_me,
+      modules: params.available_modules ?? [],
+    },
+    tag_filters: tagFilters ?? [],
+  };
+  return { query: { xmod_aggs: true, ...params }, body };
+}
+
+/** Gives every found record a name and its highlights in the form that lists show. */
+export function prepareSearchAnswer(answer: unknown): unknown {
+  const { records = [], ...rest } = Object(answer);
+  return { ...rest, records: records.map(prepareRecord) };
+}
+
+function prepareRecord(record: FoundRecord): FoundRecord {
+  const module = record._module;
+  if (!app.metadata.getModule(module)) return record;
+  const { _highlights = {}, ...found } = record;
+  const fields = app.metadata.getField({ module });
+  const highlighted: Record<string, Highlight> = {};
+  for (const [name, value] of Object.entries(_highlights)) {
+    const label = fields[name]?.label ?? fields[name]?.vname;
+    if (label)
+      highlighted[name] = {
+        module,
+        text: isString(value) || isArray(value) ? value : Object.values(value).flat(),
+        label,
+      };
+  }
+  if (fields.name && !found.name) found.name = formatNameModel(module, record);
+  return { ...found, _search: { highlighted } };
+}

@@ -1,0 +1,15 @@
+import type { HttpResponse } from './http-layer';
+import type { WireRequest } from './wire-request';
+
+/** What the document hears of every request, whoever sent it. The two without a request mark busy times. */
+export type RequestEventName =
+  'ajaxStart' | 'ajaxSend' | 'ajaxSuccess' | 'ajaxError' | 'ajaxComplete' | 'ajaxStop';
+
+export type RequestEvent = CustomEvent<{ request: WireRequest; response: HttpResponse } | undefined>;
+
+/** The document, or a stand-in for it where there is none. */
+export const requestEvents: EventTarget = globalThis.document ?? new EventTarget();
+
+export function announce(name: RequestEventName, detail?: RequestEvent['detail']): void {
+  requestEvents.dispatchEvent(new CustomEvent(name, { detail }));
+}

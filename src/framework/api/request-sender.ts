@@ -1,0 +1,254 @@
+import { isNil, mapValues, pickBy } from 'lodash-es';
+import { FetchPromise } from './fetch-promise';
+import { HttpError } from './http-error';
+import { HttpLayer, type HttpOutcome } from './http-layer';
+import { HttpRequest } from './http-request';
+import { printRequest } from './print-request';
+import type { RequestCallbacks, RequestMethod, RequestOptions } from './record-requests';
+import { createMemoryStore, type TokenStore, Tokens } from './tokens';
+
+export interface RequestSenderOptions {
+  platform?: string;
+  http?: HttpLayer;
+  /** Keeps the tokens; without one they end with the page. */
+  keyValueStore?: TokenStore;
+  /** Seconds. */
+  timeout?: number;
+  /** Takes the failures of which no caller wants to hear. */
+  defaultErrorHandler?: (error: HttpError) => void;
+}
+
+/** Takes over when the server offers a login page of its own; `report` is what happens without it. */
+export type ExternalLoginHandler = (request: HttpRequest, error: HttpError, report: () => void) => void;
+
+const VERBS = new Map([
+  ['create', 'POST'],
+  ['update', 'PUT'],
+  ['delete', 'DELETE'],
+]);
+
+/**
+ * Sends requests in the user's name. When the server no longer accepts the access token, the refused requests
+ * wait until there is a new one and are sent once more, in the order in which they failed.
+ */
+export abstract class RequestSender {
+  readonly platform: string;
+  /** Milliseconds. */
+  timeout: number;
+  /** Prints every request that is sent. */
+  debug = false;
+  defaultErrorHandler?: (error: HttpError) => void;
+  handleExternalLogin: ExternalLoginHandler = (_request, _error, report) => report();
+
+  protected readonly http: HttpLayer;
+  protected readonly tokens: Tokens;
+  readonly #store: TokenStore;
+  readonly #running = new Map<number, HttpRequest>();
+  readonly #waiting = new Set<HttpRequest>();
+  #isRenewing = false;
+  #isExternalLogin = false;
+  #onRenewed = (repeatRequests: () => void) => repeatRequests();
+  #onRenewalFailed = () => {};
+
+  constructor(options: RequestSenderOptions) {
+    const { http = new HttpLayer(), keyValueStore = createMemoryStore(), timeout = 30 } = options;
+    this.platform = options.platform ?? '';
+    this.timeout = timeout * 1000;
+    this.defaultErrorHandler = options.defaultErrorHandler;
+    this.http = http;
+    this.tokens = new Tokens(keyValueStore);
+    this.#store = keyValueStore;
+  }
+
+  /** Asks for new tokens and keeps them; fails when they are refused. */
+  protected abstract renewTokens(): Promise<void>;
+
+  /** What has to happen between new tokens and the first request that uses them. */
+  protected abstract openSession(): Promise<void>;
+
+  /** Sends one request. A read carries no data, and an unknown method is a read. */
+  call(
+    method: string,
+    url: string,
+    data?: unknown,
+    callbacks: RequestCallbacks = {},
+    options: RequestOptions = {},
+  ): HttpRequest {
+    const verb = VERBS.get(method);
+    const params = {
+      type: verb ?? 'GET',
+      dataType: 'json',
+      contentType: 'application/json',
+      data: verb && !isNil(data) ? JSON.stringify(data) : undefined,
+      ...options,
+      url: options.url ?? url,
+      timeout: options.timeout ?? this.timeout,
+    };
+    const headers = { ...options.headers, ...this.#getHeaders(params.url, options.skipMetadataHash) };
+    const request = new HttpRequest({ ...params, headers }, callbacks);
+    request.settle = (outcome) => this.#settle(request, outcome);
+    this.#running.set(request.uid, request);
+    this.start(request);
+    return request;
+  }
+
+  /** Sends one request and promises its answer. The promise carries the number by which to abort it. */
+  callAsync<Answer = unknown>(
+    method: RequestMethod,
+    url: string,
+    data?: unknown,
+    options?: RequestOptions,
+  ): FetchPromise<Answer> {
+    let requestId = null;
+    const answer = new FetchPromise<Answer>((resolve, reject) => {
+      requestId = this.call(method, url, data, { success: resolve, error: reject }, options).uid;
+    });
+    return answer.setRequestId(requestId);
+  }
+
+  getRequest(uid: number): HttpRequest | undefined {
+    return this.#running.get(uid);
+  }
+
+  /** Ends a request, whether it travels or waits for a new token. It fails with the text status "abort". */
+  abortRequest(uid: number): void {
+    this.#running.get(uid)?.abort();
+  }
+
+  isExternalLogin(): boolean {
+    return this.#isExternalLogin;
+  }
+
+  /** Says whether the user signs in on a page of the server or of an identity service. */
+  setExternalLogin(isExternal: boolean): void {
+    this.#isExternalLogin = isExternal;
+  }
+
+  /** Puts a step in front of sending the waiting requests again, which `repeatRequests` does. */
+  setRefreshTokenSuccessCallback(callback: (repeatRequests: () => void) => void): void {
+    this.#onRenewed = callback;
+  }
+
+  /** Says what else to do when the sign-in has ended because no new token was given. */
+  setRefreshTokenErrorCallback(callback: () => void): void {
+    this.#onRenewalFailed = callback;
+  }
+
+  /** Hands an error to the caller, or to the handler of all errors of which no caller wants to hear. */
+  reportError(error: HttpError, callbacks: RequestCallbacks): void {
+    if (callbacks.error) callbacks.error(error);
+    else this.defaultErrorHandler?.(error);
+  }
+
+  /** Lets a new request go. */
+  protected start(request: HttpRequest): void {
+    this.#send(request);
+  }
+
+  /** Tells those who wait for a request how it ended, unless it may yet succeed with a new token. */
+  #settle(request: HttpRequest, outcome: HttpOutcome): void {
+    if (outcome.textStatus !== 'success') {
+      this.#fail(request, new HttpError(request, outcome.textStatus, outcome.errorThrown));
+      return;
+    }
+    request.callbacks.success?.(outcome.answer, request);
+    // As long as others wait for a new token, the burst of requests that this one belongs to isn't complete.
+    const isPartOfBurst = this.#isRenewing && !isSignInAddress(request.params.url);
+    if (isPartOfBurst) this.#running.delete(request.uid);
+    else this.#complete(request);
+  }
+
+  #getHeaders(url: string, skipHashes = false): Record<string, string> {
+    if (url.includes('/oauth2/token')) return {};
+    const headers: Record<string, unknown> = { 'OAuth-Token': this.tokens.get('access') };
+    if (!skipHashes && !isSignInAddress(url)) {
+      headers['X-Metadata-Hash'] = this.#store.get('meta:hash');
+      headers['X-Userpref-Hash'] = this.#store.get('userpref:hash');
+    }
+    return mapValues(pickBy(headers), String);
+  }
+
+  #send(request: HttpRequest): void {
+    if (this.debug) printRequest(request);
+    const exchange = this.http.send(request.params, request.settle);
+    request.xhr = exchange;
+    request.stop = () => exchange.abort();
+  }
+
+  #fail(request: HttpRequest, error: HttpError): void {
+    if (this.#canSucceedLater(request, error)) {
+      this.#hold(request);
+      if (!this.#isRenewing) this.#renew(error);
+      return;
+    }
+    // The server refuses the new token as well: this sign-in is over.
+    if (request.isRepeated && error.code === 'invalid_grant') this.tokens.forget();
+    const report = () => this.reportError(error, request.callbacks);
+    if (this.#isLoginOffered(error)) this.handleExternalLogin(request, error, report);
+    else report();
+    this.#complete(request);
+  }
+
+  /** Only a refused token is a reason to send a request again: whatever else failed may have done its work. */
+  #canSucceedLater({ params, isRepeated }: HttpRequest, { code, status }: HttpError): boolean {
+    const isExpired = code === 'invalid_grant';
+    if (isSignInAddress(params.url) || !(isExpired || status === 401)) return false;
+    return this.#isRenewing || (isExpired && !isRepeated && !!this.tokens.get('refresh'));
+  }
+
+  #isLoginOffered({ status, payload }: HttpError): boolean {
+    return this.#isExternalLogin && status === 401 && !!payload?.url && payload.platform === this.platform;
+  }
+
+  #complete(request: HttpRequest): void {
+    this.#running.delete(request.uid);
+    request.callbacks.complete?.(request);
+  }
+
+  #hold(request: HttpRequest): void {
+    this.#waiting.add(request);
+    request.stop = () => {
+      if (!this.#waiting.delete(request)) return;
+      request.xhr = undefined;
+      this.reportError(new HttpError(request, 'abort', 'abort'), request.callbacks);
+      this.#complete(request);
+    };
+  }
+
+  async #renew(error: HttpError): Promise<void> {
+    this.#isRenewing = true;
+    const isRenewed = await this.renewTokens().then(
+      () => true,
+      () => false,
+    );
+    this.#isRenewing = false;
+    if (isRenewed) {
+      await this.openSession();
+      this.#onRenewed(() => this.#repeatWaiting());
+    } else {
+      this.#endSession(error);
+    }
+  }
+
+  #repeatWaiting(): void {
+    for (const request of this.#waiting) {
+      this.#waiting.delete(request);
+      request.isRepeated = true;
+      request.params.headers['OAuth-Token'] = this.tokens.get('access') ?? '';
+      this.#send(request);
+    }
+  }
+
+  #endSession(error: HttpError): void {
+    this.tokens.forget();
+    const refused = [...this.#waiting];
+    this.#waiting.clear();
+    for (const request of refused) this.reportError(error, request.callbacks);
+    for (const request of refused) this.#complete(request);
+    this.#onRenewalFailed();
+  }
+}
+
+function isSignInAddress(url: string): boolean {
+  return url.includes('/oauth2/');
+}

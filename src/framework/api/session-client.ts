@@ -1,0 +1,158 @@
+import { app } from '../app';
+import { maskMember } from '../mask-secrets';
+import { HttpError } from './http-error';
+import type { HttpRequest } from './http-request';
+import type { QueryParams, RequestCallbacks, RequestHandle, RequestOptions } from './record-requests';
+import { RequestSender, type RequestSenderOptions } from './request-sender';
+import { buildEndpointUrl, encodeQuery, type UrlAttributes } from './urls';
+
+export interface SessionOptions extends RequestSenderOptions {
+  /** Base of every address: that of the site, with the version of its interface. */
+  serverUrl?: string;
+  /** What the server's sign-in knows this app by. */
+  clientID?: string;
+}
+
+export interface Credentials {
+  username: string;
+  password: string;
+}
+
+/** The service that hands out new tokens in the server's place. */
+export interface IdentityService {
+  token_endpoint?: string;
+  clientId?: string;
+}
+
+/** Signs the user in and out at the server, and keeps the sign-in alive. */
+export class SessionClient extends RequestSender {
+  serverUrl: string;
+  readonly clientID: string;
+  #identityService: IdentityService = {};
+
+  constructor(options: SessionOptions) {
+    super(options);
+    this.serverUrl = options.serverUrl ?? '/rest/v10';
+    this.clientID = options.clientID ?? 'korvel';
+  }
+
+  /** The address of an endpoint. It names the client's platform, unless the parameters say `platform: false`. */
+  buildURL(
+    module: string,
+    action?: string,
+    attributes?: UrlAttributes | null,
+    params: QueryParams = {},
+  ): string {
+    const platform = params.platform === false ? undefined : params.platform || this.platform;
+    return buildEndpointUrl(this.serverUrl, module, action, attributes, { ...params, platform });
+  }
+
+  /** Signs in. The server also learns what `info` says about the app and the device. */
+  login(credentials: Credentials, info: object = {}, callbacks: RequestCallbacks = {}): HttpRequest {
+    const grant = {
+      grant_type: 'password',
+      ...credentials,
+      ...this.#getClient(),
+      ...info,
+      client_info: info,
+    };
+    const fail = (error: HttpError) => {
+      this.tokens.forget();
+      this.reportError(error, callbacks);
+    };
+    const success = (answer: unknown, request: RequestHandle) => {
+      if (this.tokens.save(answer)) callbacks.success?.(answer, request);
+      else fail(new HttpError(request, 'error', 'The answer holds no access token'));
+    };
+    return this.call('create', this.buildURL('oauth2', 'token'), grant, {
+      ...callbacks,
+      success,
+      error: fail,
+    });
+  }
+
+  /** Signs out. Whatever the server says to it, the tokens are forgotten. */
+  logout(callbacks: RequestCallbacks = {}, options: RequestOptions = {}): HttpRequest {
+    const isOldServer = app.metadata.getServerInfo().version?.startsWith('6');
+    const data = {
+      token: this.getOAuthToken(),
+      refresh_token: isOldServer ? undefined : this.getRefreshToken(),
+      device_id: options.device_id,
+    };
+    const complete = (request: RequestHandle) => {
+      this.tokens.forget();
+      callbacks.complete?.(request);
+    };
+    return this.call('create', this.buildURL('oauth2', 'logout'), data, { ...callbacks, complete }, options);
+  }
+
+  isAuthenticated(): boolean {
+    return !!this.getOAuthToken();
+  }
+
+  getOAuthToken(): string | null {
+    return this.tokens.get('access');
+  }
+
+  getRefreshToken(): string | null {
+    return this.tokens.get('refresh');
+  }
+
+  getDownloadToken(): string | null {
+    return this.tokens.get('download');
+  }
+
+  resetAuth(): void {
+    this.tokens.forget();
+  }
+
+  setIdmSettings(service: IdentityService): void {
+    this.#identityService = service;
+    if (this.debug) console.log(`====== IDM Settings ======\n${JSON.stringify(service, maskMember, 2)}`);
+  }
+
+  protected async renewTokens(): Promise<void> {
+    const answer = this.#identityService.token_endpoint
+      ? await this.#askIdentityService(this.#identityService.token_endpoint)
+      : await this.callAsync('create', this.buildURL('oauth2', 'token'), {
+          grant_type: 'refresh_token',
+          ...this.#getClient(),
+          refresh_token: this.getRefreshToken(),
+          refresh: true,
+        });
+    if (!this.tokens.save(answer)) throw new Error('The answer holds no access token');
+  }
+
+  /** A server behind an identity service takes other requests only once it has seen the user with the new token. */
+  protected async openSession(): Promise<void> {
+    if (!this.#identityService.token_endpoint) return;
+    await this.callAsync('read', this.buildURL('me')).catch(() => {});
+  }
+
+  #getClient(): object {
+    return { client_id: this.clientID, platform: this.platform || 'base', client_secret: '' };
+  }
+
+  #askIdentityService(url: string): Promise<unknown> {
+    const data = encodeQuery({
+      grant_type: 'refresh_token',
+      client_id: this.#identityService.clientId,
+      refresh_token: this.getRefreshToken(),
+    });
+    const parameters = {
+      type: 'POST',
+      url,
+      headers: { Accept: 'application/json' },
+      contentType: 'application/x-www-form-urlencoded',
+      dataType: 'json',
+      timeout: this.timeout,
+      data,
+    };
+    return new Promise((resolve, reject) => {
+      this.http.send(parameters, (outcome) => {
+        if (outcome.textStatus === 'success') resolve(outcome.answer);
+        else reject(new Error(outcome.errorThrown));
+      });
+    });
+  }
+}

@@ -1,0 +1,142 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { FakeNetwork } from './fake-network';
+import type { HttpError } from './http-error';
+import { RestClient } from './rest-client';
+import { createMemoryStore } from './tokens';
+
+const EXPIRED = { error: 'invalid_grant', error_message: 'The access token provided is invalid.' };
+
+let network: FakeNetwork;
+let client: RestClient;
+let events: string[];
+
+beforeEach(() => {
+  network = new FakeNetwork();
+  const keyValueStore = createMemoryStore();
+  keyValueStore.set('AuthAccessToken', 'old');
+  keyValueStore.set('AuthRefreshToken', 'refresh');
+  keyValueStore.set('meta:hash', 'h1');
+  client = new RestClient({ http: network.http, platform: 'mobile', keyValueStore });
+  client.defaultErrorHandler = ({ code }) => events.push(`unheard ${code}`);
+  events = [];
+});
+
+/** Sends a request to an endpoint and writes down what its sender hears. */
+function send(name: string, method = 'read') {
+  return client.call(method, client.buildURL(name), method === 'read' ? undefined : {}, {
+    success: () => events.push(`${name} success`),
+    error: (error: HttpError) => events.push(`${name} ${error.code ?? error.textStatus}`),
+    complete: () => events.push(`${name} complete`),
+  });
+}
+
+test('requests with an expired token wait for a new one and are repeated in the order in which they failed', async () => {
+  for (const name of ['a', 'b', 'c', 'd']) send(name);
+  await network.last('/b').answer(EXPIRED, 401);
+  await network.last('/a').answer(EXPIRED, 401);
+  await network.last('/c').answer(EXPIRED, 401);
+  await network.last('/d').answer({});
+  expect(events).toEqual(['d success']);
+
+  expect(network.last()).toMatchObject({ url: '/rest/v10/oauth2/token?platform=mobile', headers: {} });
+  expect(network.last().headers).not.toHaveProperty('OAuth-Token');
+  await network.last().answer({ access_token: 'new', refresh_token: 'refresh2', download_token: 'download' });
+
+  expect(network.sent.slice(-3).map(({ url, headers }) => [url, headers])).toEqual(
+    ['b', 'a', 'c'].map((name) => [
+      `/rest/v10/${name}?platform=mobile`,
+      { 'OAuth-Token': 'new', 'X-Metadata-Hash': 'h1' },
+    ]),
+  );
+  for (const name of ['b', 'a', 'c']) await network.last(`/${name}`).answer({});
+  expect(events.slice(1)).toEqual([
+    'b success',
+    'b complete',
+    'a success',
+    'a complete',
+    'c success',
+    'c complete',
+  ]);
+  expect(network.sent).toHaveLength(8);
+  expect([client.getOAuthToken(), client.getRefreshToken(), client.getDownloadToken()]).toEqual([
+    'new',
+    'refresh2',
+    'download',
+  ]);
+});
+
+test.each([
+  ['refuses', () => network.last('token').answer({ error: 'invalid_grant' }, 400)],
+  ['answers without a token', () => network.last('token').answer({ expires_in: 3600 })],
+  ['answers with a page', () => network.last('token').answer('<html>')],
+])('a server that %s ends the sign-in, and everyone who waited hears of it', async (_what, end) => {
+  const onSignInLost = vi.fn(() => events.push('sign-in lost'));
+  client.setRefreshTokenErrorCallback(onSignInLost);
+  send('a');
+  send('b');
+  client.call('read', '/c');
+  for (const name of ['a', 'b', 'c']) await network.last(`/${name}`).answer(EXPIRED, 401);
+  await end();
+  expect(events).toEqual([
+    'a invalid_grant',
+    'b invalid_grant',
+    'unheard invalid_grant',
+    'a complete',
+    'b complete',
+    'sign-in lost',
+  ]);
+  expect(client.isAuthenticated()).toBe(false);
+  expect(network.sent).toHaveLength(4);
+});
+
+test('only requests whose token was refused are sent again', async () => {
+  const aborted = send('aborted');
+  const abortedInQueue = send('abortedInQueue');
+  send('a');
+  send('saved', 'create');
+  await network.last('/a').answer(EXPIRED, 401);
+  await network.last('/abortedInQueue').answer(EXPIRED, 401);
+  await network.last('/saved').fail('timeout');
+  aborted.abort();
+  client.abortRequest(abortedInQueue.uid);
+  expect(abortedInQueue.aborted).toBe(true);
+  const ended = ['saved timeout', 'saved complete', 'aborted abort', 'aborted complete'];
+  expect(events).toEqual([...ended, 'abortedInQueue abort', 'abortedInQueue complete']);
+
+  await network.last('/token').answer({ access_token: 'new' });
+  expect(network.log.slice(5)).toEqual(['GET /rest/v10/a?platform=mobile']);
+});
+
+test('a new token that is refused as well ends the sign-in instead of asking for another one', async () => {
+  send('a');
+  await network.last('/a').answer(EXPIRED, 401);
+  await network.last('/token').answer({ access_token: 'new' });
+  await network.last('/a').answer(EXPIRED, 401);
+  expect(events).toEqual(['a invalid_grant', 'a complete']);
+  expect(client.isAuthenticated()).toBe(false);
+  expect(network.sent).toHaveLength(3);
+});
+
+test('without a refresh token an expired one is reported at once', async () => {
+  client.resetAuth();
+  send('a');
+  await network.last('/a').answer(EXPIRED, 401);
+  expect(events).toEqual(['a invalid_grant', 'a complete']);
+  expect(network.sent).toHaveLength(1);
+});
+
+test('an identity service renews the token, and the server sees the user before other requests', async () => {
+  client.setIdmSettings({ token_endpoint: 'https://id.example/token', clientId: 'app:1' });
+  send('a');
+  await network.last('/a').answer(EXPIRED, 401);
+  expect(network.last()).toMatchObject({
+    method: 'POST',
+    url: 'https://id.example/token',
+    headers: { Accept: 'application/json', 'Content-Type': 'application/x-www-form-urlencoded' },
+    body: 'grant_type=refresh_token&client_id=app%3A1&refresh_token=refresh',
+  });
+  await network.last().answer({ access_token: 'new' });
+  expect(network.log.at(-1)).toBe('GET /rest/v10/me?platform=mobile');
+  await network.last().answer({});
+  expect(network.log.at(-1)).toBe('GET /rest/v10/a?platform=mobile');
+});

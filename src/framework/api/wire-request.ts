@@ -1,0 +1,29 @@
+import type { FileUpload, HttpParameters } from './http-layer';
+
+/** A request as it goes on the wire. */
+export interface WireRequest {
+  method: string;
+  url: string;
+  headers: Record<string, string>;
+  body?: string | ArrayBuffer | FormData;
+  /** Milliseconds; 0 means no limit. */
+  timeout: number;
+}
+
+export function toWireRequest(parameters: HttpParameters): WireRequest {
+  const { type: method = 'GET', url, headers, data: body, files, contentType, timeout = 0 } = parameters;
+  if (files) return toUpload(url, headers, files);
+  if (body === undefined || !contentType) return { method, url, headers, body, timeout };
+  return { method, url, headers: { ...headers, 'Content-Type': contentType }, body, timeout };
+}
+
+/** A large file on a slow line takes as long as it takes, and the browser says itself how it parts the form. */
+function toUpload(url: string, headers: Record<string, string>, files: FileUpload): WireRequest {
+  const { fieldName, fileData, formData = {} } = files;
+  const { binary, type = 'application/octet-stream', name = 'newfile' } = fileData;
+  const body = new FormData();
+  body.append(fieldName, binary instanceof Blob ? binary : new Blob([binary], { type }), name);
+  for (const [member, value] of Object.entries(formData)) body.append(member, value);
+  const token = headers['OAuth-Token'];
+  return { method: 'POST', url, headers: token ? { 'OAuth-Token': token } : {}, body, timeout: 0 };
+}
