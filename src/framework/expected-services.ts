@@ -25,6 +25,15 @@ export interface CookieConsent {
 /** Shows the screens; its context serves components that are made without one. */
 export interface ScreenController {
   context?: Context;
+  setElement(selector: string): unknown;
+}
+
+export interface Routing {
+  start(): void;
+}
+
+export interface AppRouter {
+  stop(): void;
 }
 
 /** The settings of this sign-in. */
@@ -67,5 +76,7 @@ declare module './app' {
     navigation?: { history: ScreenHistory };
     offline?: OfflineMode;
     offlineEnabled?: boolean;
+    router?: AppRouter;
+    routing?: Routing;
   }
 }

@@ -1,13 +1,17 @@
+import { app } from '../app';
+import { toPairs } from '../metadata/list-pairs';
+import { lookUp } from '../metadata/look-up';
+import type { ListStrings } from '../metadata/metadata-types';
+import { fillPlaceholders, type LabelContext } from './fill-placeholders';
+
 declare module '../app' {
   interface Services {
     lang: Language;
   }
 }
 
+export type { LabelContext };
 export type TextDirection = 'ltr' | 'rtl';
-
-/** What a label's placeholders are filled from: named values, a list for numbered ones, or a single value. */
-export type LabelContext = Record<string, unknown> | readonly unknown[] | string | number;
 
 export interface ModuleNameOptions {
   plural?: boolean;
@@ -17,62 +21,105 @@ export interface ModuleNameOptions {
 
 /** The labels and lists of texts in the user's language. */
 export class Language {
-  direction: TextDirection = 'ltr';
+  #current?: string;
+  #default?: string;
+  #direction: TextDirection = 'ltr';
 
   /** The text of a label: the module's, else the app's, else the key itself. */
-  get(key: string, _module?: string, _context?: LabelContext): string {
-    return key;
+  get(key: string, module?: string, context?: LabelContext): string {
+    const text = (module && this.getModString(key, module)) || this.getAppString(key) || key;
+    return fill(text, context);
   }
 
   /** An application label, or nothing. */
-  getAppString(_key: string, _context?: LabelContext): string | undefined {
-    return undefined;
+  getAppString(key: string, context?: LabelContext): string | undefined {
+    return fill(lookUp(this.getAppStrings(), key), context);
   }
 
   getAppStrings(): Record<string, string> {
-    return {};
+    return app.metadata.getStrings('app_strings');
   }
 
   /** A label of a module, or nothing. */
-  getModString(_key: string, _module: string, _context?: LabelContext): string | undefined {
-    return undefined;
+  getModString(key: string, module: string, context?: LabelContext): string | undefined {
+    return fill(lookUp(this.getModStrings(module), key), context);
   }
 
-  getModStrings(_module: string): Record<string, string> {
-    return {};
+  getModStrings(module: string): Record<string, string> {
+    return lookUp(app.metadata.getStrings('mod_strings'), module) ?? {};
   }
 
-  /** The texts of a list by key; empty for an unknown list. */
-  getAppListStrings(_name: string): Record<string, string> {
-    return {};
+  /** The texts of a list by key; empty for an unknown list. For their order ask `getAppListKeys`. */
+  getAppListStrings(name: string): Record<string, string> {
+    const list = findList(name);
+    return Array.isArray(list) ? Object.fromEntries(toPairs(list)) : list;
   }
 
   /** The keys of a list in the order in which they are offered. */
-  getAppListKeys(_name: string): string[] {
-    return [];
+  getAppListKeys(name: string): string[] {
+    return toPairs(findList(name)).map(([key]) => key);
   }
 
   /** The name under which a module is shown. */
-  getModuleName(module: string, options: ModuleNameOptions = {}): string {
-    return options.defaultValue ?? module;
+  getModuleName(module: string, { plural = false, defaultValue = module }: ModuleNameOptions = {}): string {
+    const name = plural
+      ? lookUp(this.getAppListStrings('moduleList'), module) || this.getModString('LBL_MODULE_NAME', module)
+      : lookUp(this.getAppListStrings('moduleListSingular'), module) ||
+        this.getModString('LBL_MODULE_NAME_SINGULAR', module) ||
+        lookUp(this.getAppListStrings('moduleList'), module);
+    return name || defaultValue;
   }
 
   /** The language of the labels in force, or nothing before one is set. */
   getLanguage(): string | undefined {
-    return undefined;
+    return this.#current;
   }
 
-  setCurrentLanguage(_language: string): void {}
+  setCurrentLanguage(language: string): void {
+    this.#current = language;
+    app.date.locale(language);
+  }
 
+  /** The server's own language, for users whose language it doesn't have. */
   getDefaultLanguage(): string | undefined {
-    return undefined;
+    return this.#default;
   }
 
-  setDefaultLanguage(_language: string): void {}
+  setDefaultLanguage(language: string): void {
+    this.#default = language;
+  }
 
-  /** Keeps the language that the server has accepted; its labels come with the next sync. */
-  updateLanguage(_language: string): void {}
+  /** Keeps the language that the server has accepted for the user; its labels come with the next sync. */
+  updateLanguage(language: string): void {
+    app.cache.set('lang', language);
+  }
 
-  /** Switches the app to another language and loads its labels. */
-  setLanguage(_language: string, _callback?: (error?: unknown) => void): void {}
+  /** Switches the app to another language: tells the server, then loads the labels. */
+  setLanguage(language: string, callback?: (error?: unknown) => void): void {
+    const done = (error?: unknown) => {
+      if (!error) app.trigger('app:locale:change');
+      callback?.(error);
+    };
+    app.sync({ language, forceRefresh: true, callback: done });
+  }
+
+  get direction(): TextDirection {
+    return this.#direction;
+  }
+
+  set direction(direction: TextDirection) {
+    if (direction === this.#direction) return;
+    this.#direction = direction;
+    app.trigger('lang:direction:change');
+  }
+}
+
+function fill(text: string, context?: LabelContext): string;
+function fill(text?: string, context?: LabelContext): string | undefined;
+function fill(text?: string, context?: LabelContext): string | undefined {
+  return text && context !== undefined ? fillPlaceholders(text, context) : text;
+}
+
+function findList(name: string): ListStrings {
+  return lookUp(app.metadata.getStrings('app_list_strings'), name) ?? {};
 }

@@ -1,186 +1,161 @@
-import type { SyncError } from '../event-hub';
-import type {
-  ComponentEntry,
-  Currency,
-  FieldDefinition,
-  FieldDefinitions,
-  FilterOperators,
-  LabelFile,
-  LayoutMetadata,
-  Metadata,
-  ModuleMetadata,
-  Relationship,
-  ServerInfo,
-  ViewField,
-  ViewMetadata,
-} from './metadata-types';
+import { omit } from 'lodash-es';
+import { HttpError } from '../api/http-error';
+import { app } from '../app';
+import { deepCopy } from '../utils';
+import { FIELD_TYPES } from './field-types';
+import { mergeMetadata } from './merge-metadata';
+import { MetadataReader } from './metadata-reader';
+import { requestLabels, requestMetadata, SYNC_FAILED } from './metadata-requests';
+import type { Metadata } from './metadata-types';
+import { createReduction } from './reduction/create-reduction';
+import { prepareMetadata } from './reduction/prepare-metadata';
+import { reduceMetadata } from './reduction/reduce-metadata';
+import { dropSupersededModules } from './reduction/superseded-modules';
 
 declare module '../app' {
   interface Services {
     metadata: MetadataManager;
-    /** What the app knows before the first sync, and what a server's metadata is laid over. */
+    /** What the app knows before the first sync, and what a server's metadata is laid over. Store copies alone. */
     baseMetadata: Metadata;
-    /** Application labels that survive the reduction though no metadata names them. */
+    /** Application labels that stay though no metadata names them. */
     _app_strings: string[];
-    /** Lists of texts that survive the reduction though no field names them. */
+    /** Lists of texts that stay though no field names them. */
     _app_list_strings: string[];
-    /** Module labels that survive the reduction in every module. */
+    /** Module labels that stay in every module. */
     _mod_strings: string[];
   }
 }
 
-type ModuleFlag = 'enabled' | 'visible' | 'display_tab' | 'show_subpanels' | 'quick_create';
-export type ModuleFilter = ModuleFlag | `!${ModuleFlag}`;
-
-export interface ModuleNamesOptions {
-  filter?: ModuleFilter | ModuleFilter[];
-  /** Keeps the modules for which the user has this access. */
-  access?: string;
-}
-
 export interface MetadataSyncOptions {
   getPublic?: boolean;
+  /** The parts to ask for; those of the configuration when not given. */
   metadataTypes?: string[];
   params?: Record<string, unknown>;
   language?: string;
+  /** Takes the server's metadata over though the app has it. */
   forceRefresh?: boolean;
 }
 
-/** Holds the server's description of modules, fields, views, relationships, labels and currencies. */
-export class MetadataManager {
+/** Hash of the metadata that the app ships: nothing of a server is stored yet. */
+export const BASE_HASH = '_base_';
+
+const DATA_KEY = 'meta:data';
+const HASH_KEY = 'meta:hash';
+const PUBLIC_HASH_KEY = 'meta:public:hash';
+
+/** Keeps the server's description of modules, fields, views, labels and currencies, here and in the cache. */
+export class MetadataManager extends MetadataReader {
   /** Type that the server gives a field to the type that the app shows it with. */
-  fieldTypeMap: Record<string, string> = {};
+  readonly fieldTypeMap = { ...FIELD_TYPES };
+  /** The hash keys of the kinds of metadata that came from the server since the start. */
+  readonly #applied = new Set<string>();
+  #isSyncing = false;
 
-  init(): void {}
-
-  get(): Metadata {
-    return {};
-  }
-
-  getModules(): Record<string, ModuleMetadata> {
-    return {};
-  }
-
-  /** A module's metadata, or one member of it. */
-  getModule(module: string): ModuleMetadata | undefined;
-  getModule<Part extends keyof ModuleMetadata>(module: string, part: Part): ModuleMetadata[Part] | undefined;
-  getModule(_module: string, _part?: string): unknown {
-    return undefined;
-  }
-
-  /** The definition of one field, or of every field of the module. */
-  getField(options: { module: string; name: string }): FieldDefinition | undefined;
-  getField(options: { module: string; name?: undefined }): FieldDefinitions;
-  getField(_options: { module: string; name?: string }): FieldDefinition | FieldDefinitions | undefined {
-    return undefined;
-  }
-
-  /** A view's metadata as it is stored: build a new object rather than change it. */
-  getView(module: string | undefined, view: string, loadModule?: string): ViewMetadata | undefined;
-  getView(module?: string): Record<string, ComponentEntry<ViewMetadata>>;
-  getView(_module?: string, _view?: string, _loadModule?: string): unknown {
-    return undefined;
-  }
-
-  /** A layout's metadata as it is stored: build a new object rather than change it. */
-  getLayout(module: string | undefined, layout: string, loadModule?: string): LayoutMetadata | undefined;
-  getLayout(module?: string): Record<string, ComponentEntry<LayoutMetadata>>;
-  getLayout(_module?: string, _layout?: string, _loadModule?: string): unknown {
-    return undefined;
-  }
-
-  /** The fields of a view's panel by name; a fieldset counts as its fields unless told otherwise. */
-  getViewFields(_options: {
-    module: string;
-    view: string;
-    shouldIncludeSubfields?: boolean;
-  }): Record<string, ViewField> {
-    return {};
-  }
-
-  /** What a view shows for each value of a dropdown: field name to value to view. */
-  getDropdownViews(module: string | undefined, view?: string): unknown {
-    return module && view ? null : null;
-  }
-
-  getModuleNames(_options: ModuleNamesOptions = {}): string[] {
-    return [];
-  }
-
-  getRelationship(_name: string): Relationship | null | undefined {
-    return null;
-  }
-
-  getStrings<Kind extends keyof LabelFile>(_kind: Kind): NonNullable<LabelFile[Kind]> {
-    return {};
-  }
-
-  getConfig(): Record<string, unknown> {
-    return {};
-  }
-
-  getServerInfo(): ServerInfo {
-    return {};
-  }
-
-  getCurrencies(): Record<string, Currency> {
-    return {};
-  }
-
-  getCurrency(_id: string): Currency | undefined {
-    return undefined;
-  }
-
-  getBaseCurrencyId(): string {
-    return '-99';
-  }
-
-  getFilterOperators(_module?: string): FilterOperators {
-    return {};
-  }
-
-  /** For the user's role: which keys of a list are offered, in order. */
-  getEditableDropdownFilter(_list: string): [key: string, offered: boolean][] | Record<string, never> {
-    return {};
-  }
-
-  getFullModuleList(): unknown {
-    return {};
-  }
-
-  getModuleTabMap(): Record<string, string> {
-    return {};
-  }
-
-  /** The module under whose tab a module is shown. */
-  getTabMappedModule(module: string): string {
-    return module;
-  }
-
-  getLogoUrl(): string | undefined {
-    return undefined;
-  }
-
-  getHiddenSubpanels(): unknown {
-    return undefined;
+  /** Takes up the metadata of the last run. */
+  init(): void {
+    const cached = app.config.cacheMeta ? app.cache.get(DATA_KEY) : undefined;
+    if (cached) this.#apply(cached as Metadata, false, false); // `set` wrote it
   }
 
   /** The hash by which the server knows the metadata that the app holds. */
-  getHash(_isPublic = false): string {
-    return '';
+  getHash(isPublic = false): string {
+    return String(app.cache.get(getHashKey(isPublic)) || this.metadata._hash || '');
   }
 
   isSyncing(): boolean {
-    return false;
+    return this.#isSyncing;
   }
 
-  /** Downloads the metadata and the labels when the server has others than the app. */
-  sync(_callback?: (error?: SyncError) => void, _options: MetadataSyncOptions = {}): void {}
+  /** Downloads metadata and labels when the server has others than the app. */
+  sync(callback?: (error?: unknown) => void, options: MetadataSyncOptions = {}): void {
+    this.#isSyncing = true;
+    this.#refresh(options).then(
+      () => this.#end(callback),
+      (error) => this.#end(callback, error, options.getPublic),
+    );
+  }
 
   /** Reduces metadata to what the app supports and stores it, over what is there or in its place. */
-  set(_metadata: Metadata, _isPublic = false, _reset = false): void {}
+  set(metadata: Metadata, isPublic = false, reset = false): void {
+    this.#apply(metadata, isPublic, reset);
+    if (app.config.cacheMeta && !isPublic) app.cache.set(DATA_KEY, this.metadata);
+  }
 
-  clearCache(): void {}
+  clearCache(): void {
+    for (const key of [DATA_KEY, HASH_KEY, PUBLIC_HASH_KEY]) app.cache.cut(key);
+  }
 
-  reset(): void {}
+  reset(): void {
+    this.metadata = {};
+    this.clearCache();
+  }
+
+  async #refresh(options: MetadataSyncOptions): Promise<void> {
+    const { getPublic: isPublic = false, params, language } = options;
+    const configured = isPublic ? app.config.publicMetadataTypes : app.config.metadataTypes;
+    const types = options.metadataTypes ?? configured ?? [];
+    const answer = await requestMetadata({ types, params, public: isPublic });
+    if (!answer) throw SYNC_FAILED;
+    app.logger.debug('Updating metadata');
+    if (this.#isUnchanged(answer, isPublic) && !options.forceRefresh) {
+      app.logger.debug('Skipping update as metadata hash matches');
+      return;
+    }
+    if (!types.length || (types.includes('server_info') && !isPublic)) checkServer(answer);
+    if (!answer.labels && !answer.ordered_labels) return;
+    const labels = await requestLabels(answer, language);
+    this.set({ ...omit(answer, 'labels'), ...omit(labels, '_hash') }, isPublic);
+    this.#applied.add(getHashKey(isPublic));
+  }
+
+  /** The first answer after the start is always taken: what the cache gave may be incomplete. */
+  #isUnchanged({ _hash }: Metadata, isPublic: boolean): boolean {
+    return this.#applied.has(getHashKey(isPublic)) && this.getHash(isPublic) === _hash;
+  }
+
+  #end(callback?: (error?: unknown) => void, error?: unknown, isPublic = false): void {
+    this.#isSyncing = false;
+    if (error instanceof HttpError) {
+      app.logger.debug('Failed fetching metadata');
+      if (!isPublic) app.error.handleHttpError(error);
+    }
+    callback?.(error);
+  }
+
+  #apply(metadata: Metadata, isPublic: boolean, reset: boolean): void {
+    const isFromServer = !reset && metadata._hash !== BASE_HASH;
+    prepareMetadata(metadata);
+    if (isFromServer) {
+      this.#makeRoom(metadata);
+      app.supportedFeaturesDetector.init();
+      app.supportedFeaturesDetector.updateByMetadata(metadata);
+    }
+    const server = { ...this.getServerInfo(), ...metadata.server_info };
+    if (isFromServer) dropSupersededModules(this.metadata, server);
+    reduceMetadata(createReduction(metadata, server), isFromServer);
+    if (metadata.config) app.setConfig(metadata.config);
+    if (metadata._hash) app.cache.set(getHashKey(isPublic), metadata._hash);
+    this.metadata = reset ? metadata : mergeMetadata(this.metadata, metadata);
+  }
+
+  /** Another server's metadata must not show through: the new one goes over the metadata that the app ships. */
+  #makeRoom(metadata: Metadata): void {
+    const current = this.getHash();
+    if (current === metadata._hash || current === BASE_HASH) return;
+    if (metadata.modules) {
+      this.reset();
+      this.#apply(deepCopy(app.baseMetadata), false, true);
+    } else {
+      metadata._hash = current;
+    }
+  }
+}
+
+function getHashKey(isPublic: boolean): string {
+  return isPublic ? PUBLIC_HASH_KEY : HASH_KEY;
+}
+
+function checkServer({ server_info }: Metadata): void {
+  const compatibility = app.isServerCompatible(server_info);
+  if (compatibility !== true) throw compatibility;
 }

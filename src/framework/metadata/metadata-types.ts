@@ -20,7 +20,10 @@ export interface FieldDefinition {
   len?: number | string;
   required?: boolean;
   readonly?: boolean;
-  options?: string;
+  /** The name of a list, the list itself, or what an action button does. */
+  options?: string | ListStrings | Record<string, unknown>;
+  /** Extra columns of a relationship: column to the field that shows it. */
+  relationship_fields?: Record<string, string>;
   default?: unknown;
   source?: string;
   calculated?: boolean;
@@ -55,21 +58,29 @@ export interface Panel {
   [member: string]: unknown;
 }
 
-export interface ViewMetadata {
-  panels?: Panel[];
+/** What the metadata of views and layouts has in common. */
+export interface ComponentMetadata {
   type?: string;
   name?: string;
   template?: string;
+  css_class?: string;
+  /** Where the component remembers how the user left it, and what it starts with. */
+  last_state?: { id?: string; defaults?: Record<string, unknown> };
+  [member: string]: unknown;
+}
+
+export interface ViewMetadata extends ComponentMetadata {
+  panels?: Panel[];
+  /** What the user must be allowed to do with the record to see the view; the view's name when not given. */
+  action?: string;
   orderBy?: { field: string; direction: 'asc' | 'desc' };
   [member: string]: unknown;
 }
 
-export interface LayoutMetadata {
+export interface LayoutMetadata extends ComponentMetadata {
   components?: ComponentDefinition[];
-  type?: string;
-  name?: string;
   label?: string;
-  template?: string;
+  /** The children wait until the owner asks for them. */
   lazy_loaded?: boolean;
   [member: string]: unknown;
 }
@@ -91,11 +102,39 @@ export interface ComponentEntry<Meta> {
   templates?: Record<string, string>;
 }
 
+/** What a view shows for each value of a dropdown: view to field to value. */
+export type DropdownViews = Record<string, Record<string, Record<string, ComponentEntry<ViewMetadata>>>>;
+
+/** The related records of one link, shown under a record. */
+export interface Subpanel extends ComponentDefinition {
+  context: { link: string };
+  label?: string;
+  module?: string;
+  creatable?: boolean;
+  linkable?: boolean;
+}
+
+/** A subpanel as older servers describe it. */
+export interface LegacySubpanel {
+  module: string;
+  title_key?: string;
+  /** The link, or "function:" and a name, in which case `set_subpanel_data` has the link. */
+  get_subpanel_data?: string;
+  set_subpanel_data?: string;
+  order?: number;
+  panel_definition?: unknown;
+  top_buttons?: { widget_class?: string }[];
+  canCreate?: boolean;
+  canLink?: boolean;
+  generate_select?: unknown;
+  /** The subpanels that are joined in this one. */
+  collection_list?: Record<string, LegacySubpanel>;
+  [member: string]: unknown;
+}
+
 export interface FilterMetadata {
-  basic?: { meta?: Record<string, unknown> };
-  default?: { meta?: Record<string, unknown> };
   operators?: { meta?: FilterOperators };
-  [name: string]: unknown;
+  [name: string]: { meta?: Record<string, unknown> } | undefined;
 }
 
 /** Field type to its operators: operator to label key. */
@@ -106,6 +145,7 @@ export interface ModuleMetadata {
   fields?: FieldDefinitions;
   views?: Record<string, ComponentEntry<ViewMetadata>>;
   layouts?: Record<string, ComponentEntry<LayoutMetadata>>;
+  subpanels?: { subpanel_setup?: Record<string, LegacySubpanel> };
   filters?: FilterMetadata;
   config?: Record<string, unknown>;
   isTBAEnabled?: boolean;
@@ -120,7 +160,9 @@ export interface ModuleMetadata {
   followingEnabled?: boolean;
   nameFormat?: unknown;
   dependencies?: unknown;
-  dropdownViews?: unknown;
+  dropdownViews?: DropdownViews;
+  /** Fields that a list asks the server for. */
+  basicFields?: string[];
   _patched?: boolean;
   [member: string]: unknown;
 }
@@ -191,6 +233,12 @@ export interface Metadata extends LabelFile {
   editable_dropdown_filters?: Record<string, [key: string, offered: boolean][]>;
   labels?: Record<string, string>;
   ordered_labels?: Record<string, string>;
+  /** The members that replace the stored ones; all others are laid over them. */
   _override_values?: string[];
+  full_module_list?: Record<string, string>;
+  /** Module to the module under whose tab it is shown. */
+  module_tab_map?: Record<string, string>;
+  hidden_subpanels?: string[];
+  logo_url?: string;
   [member: string]: unknown;
 }

@@ -1,0 +1,172 @@
+import { lookUp } from './look-up';
+import type {
+  ComponentEntry,
+  Currency,
+  DropdownViews,
+  FieldDefinition,
+  FieldDefinitions,
+  FilterOperators,
+  LabelFile,
+  LayoutMetadata,
+  Metadata,
+  ModuleMetadata,
+  Relationship,
+  ServerInfo,
+  ViewField,
+  ViewMetadata,
+} from './metadata-types';
+import { getModuleNames, type ModuleNamesOptions } from './module-names';
+import { flattenViewFields, mapByName } from './view-field-maps';
+
+const BASE_CURRENCY = '-99';
+
+/**
+ * Answers what the rest of the app asks of the metadata. Answers are the stored objects: build a new object
+ * rather than change one.
+ */
+export class MetadataReader {
+  protected metadata: Metadata = {};
+
+  get(): Metadata {
+    return this.metadata;
+  }
+
+  getModules(): Record<string, ModuleMetadata> {
+    return this.metadata.modules ?? {};
+  }
+
+  /** A module's metadata, or one member of it. */
+  getModule(module: string): ModuleMetadata | undefined;
+  getModule<Part extends keyof ModuleMetadata>(module: string, part: Part): ModuleMetadata[Part];
+  getModule(module: string, part?: string): unknown {
+    const metadata = lookUp(this.metadata.modules, module);
+    return part ? lookUp(metadata, part) : metadata;
+  }
+
+  /** The definition of one field, or of every field of the module. */
+  getField(options: { module: string; name: string }): FieldDefinition | undefined;
+  getField(options: { module: string; name?: undefined }): FieldDefinitions;
+  getField({
+    module,
+    name,
+  }: {
+    module: string;
+    name?: string;
+  }): FieldDefinition | FieldDefinitions | undefined {
+    if (!module) throw new Error('Cannot get vardefs without a module');
+    const fields = this.getModule(module, 'fields') ?? {};
+    return name ? lookUp(fields, name) : fields;
+  }
+
+  /** A view of the module, else of the module that the screen was loaded for, else of no module. */
+  getView(module: string | undefined, view: string, loadModule?: string): ViewMetadata | undefined;
+  getView(module?: string): Record<string, ComponentEntry<ViewMetadata>>;
+  getView(module?: string, view?: string, loadModule?: string): unknown {
+    const views = this.#getComponents('views', module);
+    return view ? findMeta(view, views, this.#getComponents('views', loadModule)) : views;
+  }
+
+  /** A layout, found in the same way as a view. */
+  getLayout(module: string | undefined, layout: string, loadModule?: string): LayoutMetadata | undefined;
+  getLayout(module?: string): Record<string, ComponentEntry<LayoutMetadata>>;
+  getLayout(module?: string, layout?: string, loadModule?: string): unknown {
+    const layouts = this.#getComponents('layouts', module);
+    return layout ? findMeta(layout, layouts, this.#getComponents('layouts', loadModule)) : layouts;
+  }
+
+  /** The fields of a view's panel by name; a fieldset counts as its fields unless told otherwise. */
+  getViewFields(options: {
+    module: string;
+    view: string;
+    shouldIncludeSubfields?: boolean;
+  }): Record<string, ViewField> {
+    const { module, view, shouldIncludeSubfields = true } = options;
+    const fields = this.getView(module, view)?.panels?.[0]?.fields ?? [];
+    return shouldIncludeSubfields ? flattenViewFields(fields) : mapByName(fields);
+  }
+
+  /** What a view shows for each value of a dropdown; a new record is shown as one that is edited. */
+  getDropdownViews(module?: string): DropdownViews | null;
+  getDropdownViews(module: string | undefined, view: string): DropdownViews[string] | null;
+  getDropdownViews(module?: string, view?: string): DropdownViews | DropdownViews[string] | null {
+    const views = module ? this.getModule(module, 'dropdownViews') : undefined;
+    const found = view ? lookUp(views, view === 'create' ? 'edit' : view) : views;
+    return found ?? null;
+  }
+
+  /** The names of the modules that pass the filters. */
+  getModuleNames(options: ModuleNamesOptions = {}): string[] {
+    return getModuleNames(this.metadata.modules_info, options);
+  }
+
+  getRelationship(name: string): Relationship | null | undefined {
+    return this.metadata.relationships ? lookUp(this.metadata.relationships, name) : null;
+  }
+
+  getStrings<Kind extends keyof LabelFile>(kind: Kind): NonNullable<LabelFile[Kind]> {
+    return this.metadata[kind] ?? {};
+  }
+
+  getConfig(): Record<string, unknown> {
+    return this.metadata.config ?? {};
+  }
+
+  getServerInfo(): ServerInfo {
+    return this.metadata.server_info ?? {};
+  }
+
+  getCurrencies(): Record<string, Currency> {
+    return this.metadata.currencies ?? {};
+  }
+
+  getCurrency(id: string): Currency | undefined {
+    return lookUp(this.metadata.currencies, id);
+  }
+
+  /** The currency that all others are converted through. */
+  getBaseCurrencyId(): string {
+    return BASE_CURRENCY;
+  }
+
+  /** The operators that filters offer for each type of field. */
+  getFilterOperators(module = ''): FilterOperators {
+    return {
+      ...this.metadata.filters?.operators?.meta,
+      ...this.getModule(module, 'filters')?.operators?.meta,
+    };
+  }
+
+  /** Which keys of a list the user's role is offered, in order; empty when all of them are. */
+  getEditableDropdownFilter(list: string): [key: string, offered: boolean][] | Record<string, never> {
+    return lookUp(this.metadata.editable_dropdown_filters, list) ?? {};
+  }
+
+  getFullModuleList(): unknown {
+    return this.metadata.full_module_list ?? {};
+  }
+
+  getModuleTabMap(): Record<string, string> {
+    return this.metadata.module_tab_map ?? {};
+  }
+
+  /** The module under whose tab a module is shown. */
+  getTabMappedModule(module: string): string {
+    return lookUp(this.getModuleTabMap(), module) ?? module;
+  }
+
+  getLogoUrl(): string | undefined {
+    return this.metadata.logo_url;
+  }
+
+  getHiddenSubpanels(): unknown {
+    return this.metadata.hidden_subpanels;
+  }
+
+  #getComponents<Kind extends 'views' | 'layouts'>(kind: Kind, module?: string): NonNullable<Metadata[Kind]> {
+    return (module ? this.getModule(module, kind) : this.metadata[kind]) ?? {};
+  }
+}
+
+function findMeta<Meta>(name: string, ...sets: Record<string, ComponentEntry<Meta>>[]): Meta | undefined {
+  return sets.map((set) => lookUp(set, name)?.meta).find(Boolean);
+}

@@ -1,0 +1,104 @@
+import { uniq } from 'lodash-es';
+import type { FieldDefinitions, ModuleMetadata, ServerInfo } from '../metadata-types';
+import type { Reduction } from './reduction';
+
+/** What list items show of single modules beside the fields that all of them have. */
+const MODULE_FIELDS: Record<string, string[]> = {
+  Opportunities: ['closed_revenue_line_items'],
+  Documents: ['doc_url', 'doc_type', 'filename'],
+  Reports: ['tag'],
+  Leads: [
+    'account_id',
+    'account_name',
+    'contact_id',
+    'contact_name',
+    'opportunity_id',
+    'converted_opp_name',
+    'status',
+    'converted',
+  ],
+  ProductCategories: ['parent_name', 'parent_id'],
+  ProductTemplates: [
+    'currency_id',
+    'category_id',
+    'category_name',
+    'cost_price',
+    'cost_usdollar',
+    'discount_price',
+    'discount_usdollar',
+    'list_price',
+    'list_usdollar',
+    'mft_part_num',
+    'tax_class',
+    'weight',
+  ],
+  Calls: ['status', 'date_end'],
+  Meetings: ['status'],
+  Teams: ['name_2'],
+  Contracts: ['total_contract_value', 'base_rate'],
+  DocumentMerges: ['message'],
+};
+
+/** Modules whose records are never listed by fields. */
+const MODULES_WITHOUT = ['Forecasts', 'Activities'];
+
+/** Says for every module which fields a list asks the server for. */
+export function addBasicFields(reduction: Reduction): void {
+  for (const [name, module] of Object.entries(reduction.metadata.modules ?? {})) {
+    if (!MODULES_WITHOUT.includes(name)) module.basicFields = uniq(getBasicFields(name, module, reduction));
+  }
+}
+
+function getBasicFields(name: string, module: ModuleMetadata, reduction: Reduction): string[] {
+  const { fields = {} } = module;
+  const shown = ['my_favorite', 'following', 'name', ...(MODULE_FIELDS[name] ?? [])];
+  const hasCurrency = shown.some((field) => fields[field]?.type === 'currency');
+  return [
+    ...shown,
+    ...(hasCurrency ? ['currency_id'] : []),
+    ...(name === 'Quotes' ? getFooterFields(module) : []),
+    ...(name === 'Notes' ? getNoteFields(fields, reduction) : []),
+    ...(reduction.isOfflineEnabled && fields.parent_type ? ['parent_type'] : []),
+    ...(reduction.config.files.knownMultiAttachments[name] ?? []),
+    ...(fields.email ? ['email1'] : []),
+    ...(hasFullTextSearch(module, reduction.server) ? [] : getSearchedFields(fields)),
+    ...(module.isEscalatable ? ['is_escalated'] : []),
+    ...getDropdownFields(module),
+    ...getFormulaFields(fields),
+  ];
+}
+
+function getFooterFields({ config }: ModuleMetadata): string[] {
+  return Array.isArray(config?.footer_rows) ? config.footer_rows.map(({ name }) => String(name)) : [];
+}
+
+function getNoteFields(fields: FieldDefinitions, { isOfflineEnabled }: Reduction): string[] {
+  if (!fields.note_parent_id) return [];
+  return ['note_parent_id', 'filename', ...(isOfflineEnabled ? ['attachment_flag'] : [])];
+}
+
+/** Without it, a list is searched in the fields that it has. */
+function hasFullTextSearch(module: ModuleMetadata, server: ServerInfo): boolean {
+  return Boolean(module.ftsEnabled && (server.ftsEnabled || server.fts?.enabled));
+}
+
+function getSearchedFields(fields: FieldDefinitions): string[] {
+  return Object.keys(fields).filter((name) => fields[name]?.unified_search && fields[name]?.type !== 'link');
+}
+
+/** The values on which the fields of a view depend. */
+function getDropdownFields({ dropdownViews = {} }: ModuleMetadata): string[] {
+  return Object.entries(dropdownViews).flatMap(([view, byField]) =>
+    view === '_hash' ? [] : Object.keys(byField),
+  );
+}
+
+/** Calculated fields with the fields they are calculated from: "$amount" in a formula is the field amount. */
+function getFormulaFields(fields: FieldDefinitions): string[] {
+  return Object.keys(fields).flatMap((name) => {
+    const formula = fields[name]?.formula;
+    if (!formula) return [];
+    const referenced = Array.from(String(formula).matchAll(/\$(\w+)/g), ([, field = '']) => field);
+    return [name, ...referenced.filter((field) => fields[field]?.type !== 'link')];
+  });
+}

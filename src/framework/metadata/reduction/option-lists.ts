@@ -1,0 +1,18 @@
+import { sortBy } from 'lodash-es';
+import { toPairs } from '../list-pairs';
+import type { Reduction } from './reduction';
+
+/** Having no language is no choice. */
+export function dropEmptyLanguage({ metadata }: Reduction): void {
+  const languages = metadata.app_list_strings?.available_language_dom;
+  if (languages && !Array.isArray(languages)) delete languages[''];
+}
+
+/** Reminder times are keyed by seconds: the shortest first, after "none" with the key -1. */
+export function orderReminderTimes({ metadata }: Reduction): void {
+  const lists = metadata.app_list_strings;
+  if (!lists?.reminder_time_options) return;
+  const times = sortBy(toPairs(lists.reminder_time_options), ([seconds]) => Number(seconds));
+  const hasNone = times.some(([seconds]) => Number(seconds) === -1);
+  lists.reminder_time_options = hasNone ? times : [['-1', metadata.app_strings?.LBL_NONE ?? ''], ...times];
+}

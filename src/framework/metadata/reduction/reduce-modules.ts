@@ -1,0 +1,42 @@
+import type { ModuleMetadata } from '../metadata-types';
+import { convertLegacySubpanels } from './legacy-subpanels';
+import { reduceFields } from './module-fields';
+import { reduceFilters } from './module-filters';
+import { reduceLayouts } from './module-layouts';
+import { reduceViews } from './module-views';
+import { deleteMembers, getNewModules, type ModuleStep, type Reduction } from './reduction';
+
+/** Modules whose own settings the app follows. */
+const MODULES_WITH_CONFIG = ['Forecasts', 'Quotes', 'Opportunities'];
+
+const STEPS: ModuleStep[] = [
+  reduceSettings,
+  reduceFilters,
+  reduceLayouts,
+  reduceFields,
+  reduceViews,
+  convertLegacySubpanels,
+];
+
+/** Cuts every module down to what the app shows and edits. Modules that were reduced before stay as they are. */
+export function reduceModules(reduction: Reduction): void {
+  for (const [name, module] of getNewModules(reduction)) {
+    for (const step of STEPS) step(module, name, reduction);
+  }
+}
+
+function reduceSettings(module: ModuleMetadata, name: string, { config }: Reduction): void {
+  deleteMembers(module, [
+    'fieldTemplates',
+    'menu',
+    ...(MODULES_WITH_CONFIG.includes(name) ? [] : ['config']),
+  ]);
+  if (config.modules.nonSearchableModules.includes(name)) module.globalSearchEnabled = false;
+  if (name === 'Quotes') fixWorksheetColumns(module);
+}
+
+function fixWorksheetColumns({ config }: ModuleMetadata): void {
+  const columns = config?.worksheet_columns;
+  if (!Array.isArray(columns)) return;
+  for (const column of columns) if (column.type === 'quote-data-relate') column.type = 'relate';
+}

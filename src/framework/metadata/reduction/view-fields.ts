@@ -1,0 +1,165 @@
+import { cloneDeep } from 'lodash-es';
+import { lookUp } from '../look-up';
+import type { FieldDefinition, ModuleMetadata, Panel, ViewField } from '../metadata-types';
+import { completeFields, type Place } from './panel-fields';
+import type { Reduction } from './reduction';
+
+/** Types that the user can change on an edit screen. */
+const EDITABLE_TYPES = [
+  'base',
+  'bool',
+  'currency',
+  'date',
+  'datetimecombo',
+  'email',
+  'enum',
+  'float',
+  'file',
+  'image',
+  'int',
+  'multienum',
+  'name',
+  'parent',
+  'password',
+  'phone',
+  'radioenum',
+  'relate',
+  'address',
+  'invitees',
+  'send_invites',
+  'teamset',
+  'text',
+  'textarea',
+  'url',
+  'tag',
+  'commentlog',
+  'htmleditable',
+  'multi-attachments',
+  'discount-amount',
+  'email-recipients',
+  'email-attachments',
+  'email-sender',
+];
+
+const READONLY_FIELDS = ['date_modified', 'date_entered'];
+const HIDDEN_TYPES = ['html', 'encrypt', 'currency_id'];
+const HIDDEN_FIELDS = ['currency_symbol'];
+const ATTACHMENT_FIELDS = ['attachment_list', 'attachments_collection'];
+
+const DISCOUNT_FIELDS = ['discount_amount', 'discount_select'];
+
+const DISCOUNT: ViewField = {
+  name: 'discount_amount',
+  label: 'LBL_DISCOUNT_AMOUNT',
+  type: 'discount',
+  convertToBase: true,
+};
+
+const EDITABLE_DISCOUNT: ViewField = {
+  name: 'discount',
+  type: 'fieldset',
+  label: 'LBL_DISCOUNT_AMOUNT',
+  orientation: 'horizontal',
+  fields: [{ name: 'discount_select', label: 'LBL_DISCOUNT_AS_PERCENT', type: 'discount-select' }, DISCOUNT],
+};
+
+type ViewRule = (
+  field: ViewField,
+  definition: FieldDefinition | undefined,
+  place: Place,
+) => ViewField | undefined;
+
+/** What a field has in addition because of the view that it stands in. Each rule sees the result of the one before. */
+const VIEW_RULES: ViewRule[] = [describeAttachments, describeCascade, restrictEditing, markCollection];
+
+/** Completes the fields of every view of a module. */
+export function completeViews(module: ModuleMetadata, moduleName: string, reduction: Reduction): void {
+  for (const [view, entry] of Object.entries(module.views ?? {})) {
+    for (const panel of entry.meta?.panels ?? [])
+      completePanel(panel, { module, moduleName, view, reduction });
+  }
+  for (const [view, byField] of Object.entries(module.dropdownViews ?? {})) {
+    const entries = Object.values(byField).flatMap((byValue) => Object.values(byValue));
+    const panels = entries.flatMap((entry) => entry.meta?.panels ?? []);
+    for (const panel of panels) completeDropdownPanel(panel, { module, moduleName, view, reduction });
+  }
+}
+
+function completePanel(panel: Panel, place: Place): void {
+  const fields = completeFields(panel.fields ?? [], place)
+    .filter((field) => !isHidden(field, place))
+    .map((field) => fitToView(field, place));
+  panel.fields = joinDiscount(fields, place);
+}
+
+/** These views name their fields alone: everything else is as the module defines it. */
+function completeDropdownPanel(panel: Panel, place: Place): void {
+  const { fields = {} } = place.module;
+  const entries = panel.fields.map((field) =>
+    typeof field === 'string' ? (lookUp(fields, field) ?? field) : field,
+  );
+  panel.fields = completeFields(cloneDeep(entries), place);
+}
+
+function isHidden({ type = '', name = '' }: ViewField, { view, reduction }: Place): boolean {
+  if (HIDDEN_TYPES.includes(type) || HIDDEN_FIELDS.includes(name)) return true;
+  return view === 'edit' && (type === 'password' || (type === 'image' && !reduction.features.fileUpload));
+}
+
+function fitToView(field: ViewField, place: Place): ViewField {
+  const definition = lookUp(place.module.fields, field.name ?? '');
+  const fitted = { ...field };
+  for (const rule of VIEW_RULES) Object.assign(fitted, rule(fitted, definition, place));
+  return fitted;
+}
+
+function describeAttachments(
+  { name = '', modulefield = 'filename' }: ViewField,
+  definition: FieldDefinition | undefined,
+  { view }: Place,
+): ViewField | undefined {
+  if (!ATTACHMENT_FIELDS.includes(name)) return undefined;
+  const link = definition?.group ?? 'attachments';
+  return { link, modulefield, ...(view === 'edit' && { type: 'multi-attachments' }) };
+}
+
+/** The user can carry the value over to the records that belong to this one. */
+function describeCascade({ name, type }: ViewField, _: unknown, { module }: Place): ViewField | undefined {
+  return (
+    lookUp(module.fields, `${name}_cascade`) && { cascadable: true, type: type?.replace('-cascade', '') }
+  );
+}
+
+function restrictEditing(
+  { name = '', type = '' }: ViewField,
+  definition: FieldDefinition | undefined,
+  { view, reduction }: Place,
+): ViewField | undefined {
+  if (view !== 'edit') return undefined;
+  const isEditable = [...EDITABLE_TYPES, ...reduction.customFieldTypes].includes(type);
+  const isGenerated = type === 'url' && isOn(definition?.gen);
+  return isEditable && !isGenerated && !READONLY_FIELDS.includes(name) ? undefined : { view: 'readonly' };
+}
+
+/** Flags come as numbers, as the texts of numbers, or as booleans. */
+function isOn(flag: unknown): boolean {
+  const number = Number.parseFloat(String(flag));
+  return Number.isNaN(number) ? Boolean(flag) : number !== 0;
+}
+
+function markCollection(_: ViewField, definition?: FieldDefinition): ViewField | undefined {
+  return definition?.type === 'collection' ? { isCollection: true } : undefined;
+}
+
+/** A discount is a number and whether it is a percentage: one field, which edit screens show as two. */
+function joinDiscount(fields: ViewField[], { view }: Place): ViewField[] {
+  const isPart = ({ name = '' }: ViewField) => DISCOUNT_FIELDS.includes(name);
+  if (!fields.some(isPart)) return fields;
+  const amount = fields.findIndex(({ name }) => name === 'discount_amount');
+  const position = amount < 0 ? fields.length - 1 : amount;
+  const joined = view === 'edit' ? EDITABLE_DISCOUNT : DISCOUNT;
+  return fields.flatMap((field, index) => [
+    ...(index === position ? [joined] : []),
+    ...(isPart(field) ? [] : [field]),
+  ]);
+}
