@@ -1,9 +1,12 @@
 import { isObject } from 'lodash-es';
 import type { RequestCallbacks, RequestHandle, RequestOptions } from './api/record-requests';
+import { loadServerStyles } from './api/server-styles';
 import type { Credentials } from './api/session-client';
+import { syncWithServer } from './app-sync';
 import { VetoEmitter } from './before-events';
 import type { AppEvents, EventHub } from './event-hub';
 import type { ServerInfo } from './metadata/metadata-types';
+import { versionCompare } from './utils/versions';
 
 /** Every service of the app by name. The module that owns a service declares it here by merging. */
 export interface Services {
@@ -26,9 +29,10 @@ export interface SyncOptions {
 }
 
 export interface InitOptions {
+  /** Element of the screens. */
   el?: string;
-  contentEl?: string;
   callback?: (app: App) => void;
+  /** Starts the services without telling anyone. */
   silent?: boolean;
 }
 
@@ -39,6 +43,24 @@ export interface ServerIncompatibility {
   server_info: ServerInfo | undefined;
 }
 
+/** Events of the app that every part hears through the hub. */
+const HUB_EVENTS = [
+  'app:init',
+  'app:start',
+  'app:sync',
+  'app:sync:complete',
+  'app:sync:error',
+  'app:sync:public:error',
+  'app:login',
+  'app:login:success',
+  'app:logout',
+  'app:view:change',
+  'app:locale:change',
+  'lang:direction:change',
+] as const;
+
+type ClearFlag = boolean | string | number;
+
 type Handler<Name extends keyof AppEvents> = (...args: AppEvents[Name]) => void;
 
 /** Holds every service under its name, starts them, and keeps user and metadata up to date with the server. */
@@ -47,9 +69,13 @@ export class Application extends VetoEmitter {
   declare once: <Name extends keyof AppEvents>(name: Name, handler: Handler<Name>, context?: unknown) => this;
   declare trigger: <Name extends keyof AppEvents>(name: Name, ...args: AppEvents[Name]) => this;
 
+  /** Whether the last sync succeeded. */
   isSynced = false;
   /** The registered services by name, in the order of their first registration. */
   readonly modules: Partial<Services> = {};
+  #isAlive = false;
+  #isSyncing = false;
+  #syncCallbacks: ((error?: unknown) => void)[] = [];
 
   /** Registers a service under its name; registering the name again replaces the service and keeps its place. */
   augment<Name extends keyof Services>(name: Name, service: Services[Name], runInit = false): void {
@@ -63,27 +89,125 @@ export class Application extends VetoEmitter {
     Object.assign(app.config, values);
   }
 
-  init(_options?: InitOptions): this {
+  /** Starts every service, in the order of registration. The configuration is set before. */
+  init(options: InitOptions = {}): this {
+    this.#isAlive = true;
+    for (const name of HUB_EVENTS) app.events.register(name, this);
+    app.events.registerAjaxEvents();
+    app.cache.init();
+    const startServices = (error?: unknown) => this.#startServices(options, error);
+    const loadMetadata = () => {
+      if (app.config.syncConfig) this.syncPublic({ callback: startServices });
+      else startServices();
+    };
+    if (app.config.loadCss) loadServerStyles(loadMetadata);
+    else loadMetadata();
     return this;
   }
 
-  start(): void {}
-  destroy(): void {}
-  sync(_options?: SyncOptions): void {}
-  syncPublic(_options?: SyncOptions): void {}
-  login(_credentials: Credentials, _info?: Record<string, unknown>, _callbacks?: RequestCallbacks): void {}
-
-  logout(
-    callbacks?: RequestCallbacks,
-    _clear?: boolean | string | number,
-    options?: RequestOptions,
-  ): RequestHandle {
-    return app.api.logout(callbacks, options);
+  /** Shows the first screen. */
+  start(): void {
+    this.trigger('app:start', app);
+    app.routing?.start();
   }
 
-  isServerCompatible(_info?: ServerInfo): true | ServerIncompatibility {
+  destroy(): void {
+    this.#isAlive = false;
+    app.router?.stop();
+  }
+
+  /** Brings user and metadata up to date. Calls during a run only wait for its end. */
+  sync(options: SyncOptions = {}): void {
+    if (options.getPublic) {
+      this.syncPublic(options);
+      return;
+    }
+    if (options.callback) this.#syncCallbacks.push(options.callback);
+    if (this.#isSyncing) return;
+    this.#isSyncing = true;
+    this.isSynced = false;
+    this.trigger('app:sync');
+    syncWithServer(options).then(
+      () => this.#endSync(),
+      (error) => this.#endSync(error),
+    );
+  }
+
+  /** Loads what the server tells without a sign-in. */
+  syncPublic({ callback, ...options }: SyncOptions = {}): void {
+    app.metadata.sync(callback, { ...options, getPublic: true });
+  }
+
+  login(credentials: Credentials, info?: object, callbacks: RequestCallbacks = {}): RequestHandle {
+    const success: RequestCallbacks['success'] = (answer, request) => {
+      this.trigger('app:login:success', answer, credentials.username);
+      callbacks.success?.(answer, request);
+    };
+    const client = { ...info, current_language: app.lang.getLanguage() };
+    return app.api.login(credentials, client, { ...showErrors(callbacks), success });
+  }
+
+  /** Signs out. `clear` says that the next user starts afresh. */
+  logout(callbacks: RequestCallbacks = {}, clear?: ClearFlag, options?: RequestOptions): RequestHandle {
+    const complete: RequestCallbacks['complete'] = (request) => {
+      this.trigger('app:logout', clear);
+      callbacks.complete?.(request);
+    };
+    return app.api.logout({ ...showErrors(callbacks), complete }, options);
+  }
+
+  /** Whether the app works with a server of this kind and version, or why it doesn't. */
+  isServerCompatible(info?: ServerInfo): true | ServerIncompatibility {
+    const { supportedServerFlavors: flavors, minServerVersion } = app.config;
+    if (minServerVersion && !versionCompare(info?.version, minServerVersion, '>=')) {
+      return {
+        code: 'server_version_incompatible',
+        label: 'ERR_SERVER_VERSION_INCOMPATIBLE',
+        server_info: info,
+      };
+    }
+    if (flavors.length && !flavors.includes(info?.flavor ?? '')) {
+      return {
+        code: 'server_flavor_incompatible',
+        label: 'ERR_SERVER_FLAVOR_INCOMPATIBLE',
+        server_info: info,
+      };
+    }
     return true;
   }
+
+  #startServices({ el = 'body', silent, callback }: InitOptions, error?: unknown): void {
+    if (!this.#isAlive) return;
+    if (error) {
+      this.trigger('app:sync:public:error', error);
+      return;
+    }
+    for (const service of Object.values(this.modules)) initService(service);
+    if (!silent) {
+      app.controller?.setElement(el);
+      this.trigger('app:init', app);
+    }
+    callback?.(app);
+  }
+
+  #endSync(error?: unknown): void {
+    this.isSynced = !error;
+    if (error) this.trigger('app:sync:error', error);
+    else this.trigger('app:sync:complete');
+    const callbacks = this.#syncCallbacks;
+    this.#syncCallbacks = [];
+    this.#isSyncing = false;
+    for (const callback of callbacks) callback(error);
+  }
+}
+
+/** The callbacks, with every error shown to the user before the caller hears of it. */
+function showErrors(callbacks: RequestCallbacks): RequestCallbacks {
+  const error: RequestCallbacks['error'] = (failure) => {
+    app.error.handleHttpError(failure);
+    callbacks.error?.(failure);
+  };
+  return { ...callbacks, error };
 }
 
 function initService(service: unknown): void {

@@ -1,4 +1,5 @@
 import type { HttpError } from './api/http-error';
+import { type RequestEvent, requestEvents } from './api/request-events';
 import type { App } from './app';
 import { Emitter } from './emitter';
 
@@ -21,6 +22,8 @@ export interface AppEvents {
   'lang:direction:change': [];
   ajaxStart: [event: Event];
   ajaxStop: [event: Event];
+  ajaxSuccess: [event: RequestEvent];
+  ajaxError: [event: RequestEvent];
   'cache:clean': [keep: (keys: string[]) => void];
 }
 
@@ -32,6 +35,27 @@ export class EventHub extends Emitter {
   declare on: <Name extends keyof AppEvents>(name: Name, handler: Handler<Name>, context?: unknown) => this;
   declare once: <Name extends keyof AppEvents>(name: Name, handler: Handler<Name>, context?: unknown) => this;
   declare trigger: <Name extends keyof AppEvents>(name: Name, ...args: AppEvents[Name]) => this;
+
+  /** Passes an event of another emitter on to everyone who listens here. */
+  register(name: keyof AppEvents, source: Emitter): void {
+    this.listenTo(source, name, (...args) => Emitter.prototype.trigger.call(this, name, ...args));
+  }
+
+  /** Ends that for one event of the source, or for all of them. */
+  unregister(source: Emitter, name?: keyof AppEvents): void {
+    this.stopListening(source, name);
+  }
+
+  /** Passes on what the document hears of requests. */
+  registerAjaxEvents(): void {
+    for (const name of ['ajaxStart', 'ajaxStop', 'ajaxSuccess', 'ajaxError']) {
+      requestEvents.addEventListener(name, this.#passOn);
+    }
+  }
+
+  #passOn = (event: Event): void => {
+    Emitter.prototype.trigger.call(this, event.type, event);
+  };
 }
 
 export type SyncError = HttpError | { code: string; label: string };

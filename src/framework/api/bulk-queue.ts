@@ -60,8 +60,8 @@ export function shareAnswers(requests: HttpRequest[]): RequestCallbacks<BulkAnsw
         settle(index, toResponse(answer), toOutcome(answer));
       }
     },
-    error({ request, errorThrown }) {
-      for (const index of requests.keys()) settle(index, request.xhr, { textStatus: 'error', errorThrown });
+    error({ request, textStatus, errorThrown }) {
+      for (const index of requests.keys()) settle(index, request.xhr, { textStatus, errorThrown });
     },
   };
 }

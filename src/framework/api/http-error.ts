@@ -1,5 +1,5 @@
 import { isPlainObject } from 'lodash-es';
-import type { HttpParameters, HttpResponse } from './http-layer';
+import type { Failure, HttpParameters, HttpResponse } from './http-layer';
 
 /** The request of an error: a real one, or the bare response of an answer that turned out to be a failure. */
 export interface FailedRequest {
@@ -16,8 +16,7 @@ export class HttpError extends Error {
   /** HTTP status, 0 when nothing came back. */
   status: number;
   responseText: string;
-  /** How the request ended, such as "timeout" or "abort". */
-  textStatus: string;
+  textStatus: Failure;
   errorThrown: string;
   /** The body of a JSON answer. */
   payload?: Record<string, unknown>;
@@ -27,7 +26,7 @@ export class HttpError extends Error {
   label?: string;
   isFileUploadError?: boolean;
 
-  constructor(request: FailedRequest, textStatus = 'error', errorThrown = '') {
+  constructor(request: FailedRequest, textStatus: Failure = 'error', errorThrown = '') {
     super();
     const xhr = request.xhr ?? {};
     this.request = Object.assign(request, { xhr });

@@ -52,7 +52,7 @@ export abstract class RequestSender {
 
   constructor(options: RequestSenderOptions) {
     const { http = new HttpLayer(), keyValueStore = createMemoryStore(), timeout = 30 } = options;
-    this.platform = options.platform ?? '';
+    this.platform = options.platform ?? 'mobile';
     this.timeout = timeout * 1000;
     this.defaultErrorHandler = options.defaultErrorHandler;
     this.http = http;

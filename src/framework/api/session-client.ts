@@ -130,7 +130,7 @@ export class SessionClient extends RequestSender {
   }
 
   #getClient(): object {
-    return { client_id: this.clientID, platform: this.platform || 'base', client_secret: '' };
+    return { client_id: this.clientID, platform: this.platform, client_secret: '' };
   }
 
   #askIdentityService(url: string): Promise<unknown> {

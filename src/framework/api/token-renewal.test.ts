@@ -16,7 +16,7 @@ beforeEach(() => {
   keyValueStore.set('AuthAccessToken', 'old');
   keyValueStore.set('AuthRefreshToken', 'refresh');
   keyValueStore.set('meta:hash', 'h1');
-  client = new RestClient({ http: network.http, platform: 'mobile', keyValueStore });
+  client = new RestClient({ http: network.http, keyValueStore });
   client.defaultErrorHandler = ({ code }) => events.push(`unheard ${code}`);
   events = [];
 });

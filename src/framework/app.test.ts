@@ -1,0 +1,153 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { FakeNetwork } from './api/fake-network';
+import { RestClient } from './api/rest-client';
+import { app, type InitOptions } from './app';
+import { EventHub } from './event-hub';
+
+type Callback = (error?: unknown) => void;
+
+const load = vi.fn((callback: Callback) => callback());
+const syncMetadata = vi.fn((callback: Callback, _options: unknown) => callback());
+const updateLanguage = vi.fn((_language: string, callback: Callback) => callback());
+const declareModels = vi.fn();
+let network: FakeNetwork;
+let log: unknown[];
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  log = [];
+  network = new FakeNetwork();
+  Object.assign(app, {
+    api: new RestClient({ http: network.http }),
+    cache: { init() {}, has: () => false, cut: vi.fn() },
+    config: { korvelLogic: { enabled: true, minServerVersion: '7.2' }, supportedServerFlavors: [] },
+    data: { declareModels },
+    error: { handleHttpError: () => log.push('error shown') },
+    events: new EventHub(),
+    lang: { getLanguage: () => 'en_us' },
+    metadata: { sync: syncMetadata, getServerInfo: () => ({ version: '7.1' }) },
+    user: { load, updateLanguage, get: () => ({}), getLanguage: () => 'en_us' },
+  });
+  app.events.on('app:sync', () => log.push('app:sync'));
+  app.events.on('app:sync:complete', () => log.push('app:sync:complete'));
+  app.events.on('app:sync:error', (error) => log.push(['app:sync:error', error]));
+  app.events.on('app:login:success', (_answer, user) => log.push(['app:login:success', user]));
+  app.events.on('app:logout', (clear) => log.push(['app:logout', clear]));
+  start({ silent: true });
+});
+
+function start(options: InitOptions): void {
+  app.off();
+  app.init(options);
+}
+
+function sync(options = {}): Promise<unknown> {
+  return new Promise((resolve) => app.sync({ ...options, callback: resolve }));
+}
+
+test('services start in the order of their first registration, unless the public metadata fails to load', () => {
+  const started: string[] = [];
+  const register = (name: 'routing' | 'router' | 'controller', note: string = name) => {
+    const members = { start() {}, stop() {}, setElement() {} };
+    app.augment(name, { ...members, init: () => started.push(note) } as typeof members);
+  };
+  register('routing');
+  register('router');
+  register('controller');
+  register('routing', 'better routing');
+  app.events.on('app:init', () => started.push('app:init'));
+  start({ callback: () => started.push('callback') });
+  expect(started).toEqual(['better routing', 'router', 'controller', 'app:init', 'callback']);
+
+  app.config.syncConfig = true;
+  syncMetadata.mockImplementationOnce((callback) => callback(new Error('no server')));
+  const onError = vi.fn();
+  app.events.once('app:sync:public:error', onError);
+  start({ callback: () => started.push('never') });
+  expect(onError).toHaveBeenCalledWith(new Error('no server'));
+  expect(started).toHaveLength(5);
+});
+
+test('calls during a sync wait for its end, and a call from one of them starts the next', async () => {
+  app.sync({ callback: () => log.push('first') });
+  app.sync({ language: 'de_DE' });
+  app.sync({ callback: () => log.push('second') });
+  const next = new Promise((resolve) => app.sync({ callback: () => resolve(sync()) }));
+  await next;
+  expect(log).toEqual(['app:sync', 'app:sync:complete', 'first', 'second', 'app:sync', 'app:sync:complete']);
+  expect(updateLanguage).not.toHaveBeenCalled();
+  expect(app.isSynced).toBe(true);
+  expect(app.config.korvelLogic.enabled).toBe(false);
+});
+
+test('a failed sync says why and leaves records with their classes', async () => {
+  const error = new Error('no metadata');
+  syncMetadata.mockImplementationOnce((callback) => callback(error));
+  expect(await sync()).toBe(error);
+  expect(declareModels).toHaveBeenCalledOnce();
+  expect(log).toEqual(['app:sync', ['app:sync:error', error]]);
+  expect(app.isSynced).toBe(false);
+});
+
+test('a chosen language is stored before the user is loaded, and other labels are loaded for it', async () => {
+  load.mockImplementationOnce((callback) => {
+    expect(updateLanguage).toHaveBeenCalledWith('de_DE', expect.anything());
+    app.user.getLanguage = () => 'de_DE';
+    callback();
+  });
+  await sync({ language: 'de_DE' });
+  expect(syncMetadata.mock.lastCall?.[1]).toMatchObject({ forceRefresh: true });
+
+  await sync({ language: 'fr_FR', noUserUpdate: true });
+  expect(updateLanguage).toHaveBeenCalledOnce();
+});
+
+test('signing in and out is told to everyone before the caller goes on', async () => {
+  const complete = () => log.push('complete');
+  const credentials = { username: 'mia', password: 'secret' };
+  app.login(credentials, { app: 'phone' }, { success: () => log.push('success'), complete });
+  const client = { app: 'phone', current_language: 'en_us' };
+  expect(JSON.parse(String(network.last().body))).toEqual({
+    grant_type: 'password',
+    ...credentials,
+    client_id: 'korvel',
+    platform: 'mobile',
+    client_secret: '',
+    ...client,
+    client_info: client,
+  });
+  await network.last().answer({ access_token: 'a1', refresh_token: 'r1' });
+  expect(log).toEqual([['app:login:success', 'mia'], 'success', 'complete']);
+
+  app.logout({ complete }, true, { device_id: 'phone1' });
+  expect(network.last()).toMatchObject({
+    url: '/rest/v10/oauth2/logout?platform=mobile',
+    headers: { 'OAuth-Token': 'a1' },
+  });
+  expect(JSON.parse(String(network.last().body))).toEqual({
+    token: 'a1',
+    refresh_token: 'r1',
+    device_id: 'phone1',
+  });
+  await network.last().fail('timeout');
+  expect(log.slice(3)).toEqual(['error shown', ['app:logout', true], 'complete']);
+  expect(app.api.isAuthenticated()).toBe(false);
+});
+
+const VERSION_ERROR = 'server_version_incompatible';
+const FLAVOR_ERROR = 'server_flavor_incompatible';
+
+test.each([
+  [{ version: '12.0', flavor: 'RASK' }, ['RASK'], '6.7.1', true],
+  [{ version: '12.0', flavor: 'OTHER' }, ['RASK'], '6.7.1', FLAVOR_ERROR],
+  [{ version: '6.7', flavor: 'OTHER' }, ['RASK'], '6.7.1', VERSION_ERROR],
+  [undefined, ['RASK'], undefined, FLAVOR_ERROR],
+  [undefined, [], undefined, true],
+])(
+  'a server %j is compatible with %j from %s on: %s',
+  (info, supportedServerFlavors, minServerVersion, answer) => {
+    Object.assign(app.config, { supportedServerFlavors, minServerVersion });
+    const compatible = app.isServerCompatible(info);
+    expect(compatible === true || compatible.code).toBe(answer);
+  },
+);
