@@ -56,7 +56,7 @@ export function shareAnswers(requests: HttpRequest[]): RequestCallbacks<BulkAnsw
   return {
     success(answers) {
       for (const index of requests.keys()) {
-        const answer = answers[index] ?? { status: 0, contents: { error: 'no_answer' } };
+        const answer = answers?.[index] ?? { status: 0, contents: { error: 'no_answer' } };
         settle(index, toResponse(answer), toOutcome(answer));
       }
     },

@@ -1,0 +1,83 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../app';
+import { FakeNetwork } from './fake-network';
+import { HttpLayer, type HttpOutcome } from './http-layer';
+import { type RequestEvent, requestEvents } from './request-events';
+import { RestClient } from './rest-client';
+
+let network: FakeNetwork;
+
+beforeEach(() => {
+  network = new FakeNetwork();
+  Object.assign(app, { config: { maxHttpCacheAge: 10 }, offline: undefined });
+});
+afterEach(() => vi.useRealTimers());
+
+function send(type: string, url = '/a?b=1', http = network.http): Promise<HttpOutcome> {
+  return new Promise((resolve) => http.send({ type, url, headers: {}, dataType: 'json' }, resolve));
+}
+
+test.each<[what: string, status: number, body: string, outcome: HttpOutcome]>([
+  ['JSON', 200, '{"a":1}', { textStatus: 'success', answer: { a: 1 } }],
+  ['nothing', 204, '', { textStatus: 'success', answer: undefined }],
+  [
+    'a page instead of JSON',
+    200,
+    '<html>',
+    { textStatus: 'parsererror', errorThrown: 'The answer is no JSON' },
+  ],
+  ['a failure', 500, '{"error":"fatal"}', { textStatus: 'error', errorThrown: '' }],
+])('reads %s', async (_what, status, body, outcome) => {
+  const end = send('GET');
+  network.last().answer(body, status);
+  expect(await end).toEqual(outcome);
+});
+
+test('an address that no browser reads, and the choice to stay offline, end a request without sending it', async () => {
+  const http = new HttpLayer(() => {
+    throw new SyntaxError('Invalid URL');
+  });
+  expect(await send('GET', 'http://[crm', http)).toMatchObject({ textStatus: 'error' });
+
+  app.offline = { explicitlyOffline: true, isOfflineEnabled: () => true, isSupported: () => true };
+  const client = new RestClient({ http: network.http });
+  await expect(client.callAsync('create', '/a', {})).rejects.toMatchObject({
+    textStatus: 'abort',
+    status: 0,
+  });
+  expect(network.sent).toEqual([]);
+});
+
+test('reads pass by the caches for as long as these may hold answers from before a write', async () => {
+  vi.useFakeTimers({ now: 1000, toFake: ['Date'] });
+  const sendAt = async (second: number, method: string, url?: string, maxAge = '') => {
+    vi.setSystemTime(second * 1000);
+    send(method, url);
+    await network.last().answer({}, 200, { 'Cache-Control': maxAge });
+    return network.last().url;
+  };
+  await sendAt(1, 'GET', '/a', 'private, Max-Age=3600');
+  await sendAt(2, 'POST', '/rest/v10/bulk?platform=mobile');
+  expect(await sendAt(3, 'GET')).toBe('/a?b=1');
+  await sendAt(4, 'PUT');
+  expect(await sendAt(5, 'GET', '/a')).toBe('/a?tarvo_timestamp=5000');
+  expect(await sendAt(10, 'GET')).toBe('/a?b=1&tarvo_timestamp=10000');
+  expect(await sendAt(11, 'GET')).toBe('/a?b=1');
+});
+
+test('the document hears of every request', async () => {
+  const heard: string[] = [];
+  const note = (event: Event) => {
+    const { detail } = event as RequestEvent; // these events carry nothing else
+    heard.push(`${event.type} ${detail?.response.status ?? ''}`);
+  };
+  for (const name of ['ajaxStart', 'ajaxSend', 'ajaxSuccess', 'ajaxError', 'ajaxComplete', 'ajaxStop']) {
+    requestEvents.addEventListener(name, note);
+  }
+  send('GET', '/a');
+  send('GET', '/b');
+  await network.last('/b').answer({}, 404);
+  await network.last('/a').answer({});
+  const busy = ['ajaxStart ', 'ajaxSend 0', 'ajaxSend 0', 'ajaxError 404', 'ajaxComplete 404'];
+  expect(heard).toEqual([...busy, 'ajaxSuccess 200', 'ajaxComplete 200', 'ajaxStop ']);
+});

@@ -1,0 +1,204 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../app';
+import { FakeNetwork } from './fake-network';
+import type { HttpError } from './http-error';
+import type { FileUpload } from './http-layer';
+import { RestClient } from './rest-client';
+import { ServerRequests } from './server-requests';
+import { createMemoryStore } from './tokens';
+
+let network: FakeNetwork;
+let api: RestClient;
+
+beforeEach(() => {
+  network = new FakeNetwork();
+  const keyValueStore = createMemoryStore();
+  for (const key of ['AuthAccessToken', 'DownloadToken', 'meta:hash', 'userpref:hash'])
+    keyValueStore.set(key, key);
+  api = new RestClient({ http: network.http, keyValueStore });
+  app.offline = undefined;
+});
+
+const link = { id: '1', link: 'contacts' };
+const filter = [{ $and: [{ name: { $starts: 'A&B' } }, { city: { $in: ['Bonn', 'Köln'] } }] }];
+
+test.each<[request: string, (client: RestClient) => unknown, body?: unknown]>([
+  [
+    'GET /Accounts/1?fields=name',
+    ($) => $.records('read', 'Accounts', { id: '1' }, { fields: 'name', offset: null }),
+  ],
+  ['GET /Accounts/..%2Fme%3F', ($) => $.records('read', 'Accounts', { id: '../me?' })],
+  [
+    'GET /Accounts?filter[0][$and][0][name][$starts]=A%26B&filter[0][$and][1][city][$in][]=Bonn&filter[0][$and][1][city][$in][]=K%C3%B6ln',
+    ($) => $.records('read', 'Accounts', null, { filter }),
+  ],
+  ['POST /Accounts', ($) => $.records('create', 'Accounts', { id: '1', name: 'A' }), { id: '1', name: 'A' }],
+  ['GET /recent', ($) => $.records('read', 'Accounts', null, { recents: true })],
+  [
+    'POST /Accounts/1/link/contacts',
+    ($) => $.relationships('create', 'Accounts', { ...link, related: {} }),
+    {},
+  ],
+  [
+    'DELETE /Accounts/1/link/contacts/2',
+    ($) => $.relationships('delete', 'Accounts', { ...link, relatedId: '2' }),
+  ],
+  ['GET /Calls/1/collection/invitees', ($) => $.collection('Calls', { id: '1', field: 'invitees' })],
+  [
+    'PUT /Accounts/1/favorite?fields=my_favorite%2Cfollowing&viewed=1',
+    ($) => $.favorite('Accounts', '1', true),
+  ],
+  ['PUT /Accounts/1/unfavorite?fields=my_favorite%2Cfollowing', ($) => $.favorite('Accounts', '1', false)],
+  ['POST /Accounts/1/subscribe', ($) => $.follow('Accounts', '1', true)],
+  ['DELETE /Accounts/1/unsubscribe', ($) => $.follow('Accounts', '1', false)],
+  ['GET /Accounts/enum/industry', ($) => $.enumOptions('Accounts', 'industry')],
+  ['GET /Accounts/1/link/contacts/count', ($) => $.count('Accounts', link)],
+  ['GET /Notes/1/file', ($) => $.file('read', { module: 'Notes', id: '1' })],
+  [
+    'GET /Notes/1/file/a?format=korvel-html-json',
+    ($) => $.file('read', { module: 'Notes', id: '1', field: 'a' }),
+  ],
+  [
+    'GET /metadata/public?type_filter=modules%2Clabels&module_dependencies=1',
+    ($) => $.getMetadata({ types: ['modules', 'labels'], public: true }),
+  ],
+  ['PUT /me/password', ($) => $.updatePassword('old', 'new'), { old_password: 'old', new_password: 'new' }],
+  ['GET /ping/whattimeisit', ($) => $.ping('whattimeisit')],
+  ['GET /elsewhere', ($) => $.call('browse', '/rest/v10/elsewhere?platform=mobile', { ignored: true })],
+])('%s', (request, send, body) => {
+  send(api);
+  const [sent] = network.log.map((line) => decodeBrackets(line).replace('/rest/v10', ''));
+  expect(sent).toBe(`${request}${request.includes('?') ? '&' : '?'}platform=mobile`);
+  const sentBody = network.last().body;
+  expect(sentBody && JSON.parse(String(sentBody))).toEqual(body);
+});
+
+function decodeBrackets(url: string): string {
+  return url.replace(/%5B|%5D|%24/g, decodeURIComponent);
+}
+
+test('the address of a file carries the token that an image needs, and platform: false names no platform', () => {
+  const path = { module: 'Notes', id: '1', field: 'filename', fileId: '2' };
+  const options = { htmlJsonFormat: false, passDownloadToken: true, forceDownload: false };
+  const url = api.buildFileURL(path, options);
+  expect(url).toBe(
+    '/rest/v10/Notes/1/file/filename/2?download_token=DownloadToken&force_download=0&platform=mobile',
+  );
+  expect(api.buildURL('Notes', 'read', { id: '1' }, { platform: false })).toBe('/rest/v10/Notes/1');
+});
+
+test('requests say what the app already knows, except where that is of no use', () => {
+  const headers = (send: () => unknown) => {
+    send();
+    return Object.keys(network.last().headers).filter((name) => name !== 'Content-Type');
+  };
+  expect(headers(() => api.me('read'))).toEqual(['OAuth-Token', 'X-Metadata-Hash', 'X-Userpref-Hash']);
+  expect(headers(() => api.ping())).toEqual(['OAuth-Token']);
+  expect(headers(() => api.login({ username: 'mia', password: 's3' }))).toEqual([]);
+});
+
+test('the list of recent records has no next page', async () => {
+  const success = vi.fn();
+  api.records('read', 'Accounts', null, { recents: true }, { success });
+  await network.last().answer({ next_offset: 20, records: [] });
+  expect(success).toHaveBeenCalledWith({ next_offset: -1, records: [] }, expect.anything());
+});
+
+test('a search asks for its facets and hands back names and highlights', async () => {
+  const fields = { name: { vname: 'LBL_NAME' }, email: { vname: 'LBL_EMAIL' }, secret: {} };
+  Object.assign(app, {
+    metadata: {
+      getModule: (module: string, part?: string) =>
+        module === 'Contacts' && (part ? { f: 'first_name' } : {}),
+      getField: () => fields,
+    },
+    user: { getPreference: () => 'f' },
+  });
+  const success = vi.fn();
+  const params = { q: 'ann', my_items: true };
+  api.search(params, { success });
+  expect(network.log).toEqual([
+    'POST /rest/v10/globalsearch?xmod_aggs=true&q=ann&my_items=true&platform=mobile',
+  ]);
+  const flags = { favorite_link: false, modified_user_id: false, assigned_user_id: true, created_by: false };
+  expect(JSON.parse(String(network.last().body))).toEqual({
+    agg_filters: { ...flags, modules: [] },
+    tag_filters: [],
+  });
+
+  const _highlights = { name: 'Ann', email: { primary: ['ann@a'], other: ['ann@b'] }, secret: 'ann' };
+  const unknown = { _module: 'Unknown', _highlights };
+  await network
+    .last()
+    .answer({ total: 2, records: [{ _module: 'Contacts', first_name: 'Ann', _highlights }, unknown] });
+  const highlighted = {
+    name: { module: 'Contacts', text: 'Ann', label: 'LBL_NAME' },
+    email: { module: 'Contacts', text: ['ann@a', 'ann@b'], label: 'LBL_EMAIL' },
+  };
+  const found = { _module: 'Contacts', first_name: 'Ann', name: 'Ann', _search: { highlighted } };
+  expect(success).toHaveBeenCalledWith({ total: 2, records: [found, unknown] }, expect.anything());
+});
+
+test('a file is uploaded as a form, and an answer that speaks of an error is one', async () => {
+  const files: FileUpload = {
+    fieldName: 'filename',
+    fileData: { type: 'text/plain', binary: 'hello' },
+    formData: { description: 'A greeting' },
+  };
+  const error = vi.fn();
+  api.file(
+    'create',
+    { module: 'Notes', id: '1', field: 'filename' },
+    files,
+    { error },
+    { htmlJsonFormat: false },
+  );
+  const { method, url, headers, timeout, body } = network.last();
+  expect([method, url, timeout]).toEqual(['POST', '/rest/v10/Notes/1/file/filename?platform=mobile', 0]);
+  expect(headers).toEqual({ 'OAuth-Token': 'AuthAccessToken' });
+  const form = [...(body as FormData).values()];
+  expect(form).toMatchObject([{ name: 'newfile', type: 'text/plain', size: 5 }, 'A greeting']);
+
+  await network.last().answer({ error: 'too_large', error_message: 'The file is too large' });
+  expect(error).toHaveBeenCalledWith(
+    expect.objectContaining({ code: 'too_large', message: 'The file is too large' }),
+  );
+});
+
+test('queued requests travel as one and each gets its own answer', async () => {
+  const outcomes: unknown[] = [];
+  const callbacks = {
+    success: (answer: unknown) => outcomes.push(answer),
+    error: ({ status, code, textStatus }: HttpError) => outcomes.push([status, code, textStatus]),
+  };
+  const read = (id: string) => api.records('read', 'Accounts', { id }, {}, callbacks, { bulk: true });
+  read('1');
+  read('2');
+  read('3').abort();
+  read('4');
+  expect(network.sent).toEqual([]);
+  api.triggerBulkCall();
+  expect(JSON.parse(String(network.last('/v10/bulk').body)).requests).toMatchObject([
+    { url: '/v10/Accounts/1?platform=mobile', method: 'GET', headers: { 'OAuth-Token': 'AuthAccessToken' } },
+    { url: '/v10/Accounts/2?platform=mobile' },
+    { url: '/v10/Accounts/4?platform=mobile' },
+  ]);
+  const headers = { 'content-type': 'application/json' };
+  await network
+    .last()
+    .answer([{ contents: { id: '1' } }, { status: 404, headers, contents: { error: 'not_found' } }]);
+  expect(outcomes).toEqual([
+    [0, undefined, 'abort'],
+    { id: '1' },
+    [404, 'not_found', 'error'],
+    [0, undefined, 'error'],
+  ]);
+});
+
+test('another implementation can answer the record requests while the app runs', () => {
+  const records = vi.fn();
+  api.recordRequests = Object.assign(new ServerRequests(api), { records });
+  const { records: read } = api;
+  read('read', 'Accounts', { id: '1' });
+  expect(records).toHaveBeenCalledWith('read', 'Accounts', { id: '1' });
+});

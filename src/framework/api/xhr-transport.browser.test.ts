@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { type HttpExchange, HttpLayer, type HttpOutcome, type HttpParameters } from './http-layer';
+
+const http = new HttpLayer();
+
+function send(parameters: Partial<HttpParameters>, onSent?: (exchange: HttpExchange) => void) {
+  return new Promise<[HttpOutcome, HttpExchange]>((resolve) => {
+    const request = { url: '/package.json', headers: {}, dataType: 'json', ...parameters };
+    const exchange = http.send(request, (outcome) => resolve([outcome, exchange]));
+    onSent?.(exchange);
+  });
+}
+
+test('a request brings back the answer with its status, headers and final address', async () => {
+  const address = URL.createObjectURL(new Blob(['{"name":"Ann"}'], { type: 'application/json' }));
+  const [outcome, response] = await send({ url: address });
+  expect(outcome).toEqual({ textStatus: 'success', answer: { name: 'Ann' } });
+  expect([response.status, response.responseURL]).toEqual([200, address]);
+  expect(response.getResponseHeader('Content-Type')).toBe('application/json');
+});
+
+test.each<
+  [textStatus: string, parameters: Partial<HttpParameters>, onSent?: (exchange: HttpExchange) => void]
+>([
+  ['abort', {}, (exchange) => exchange.abort()],
+  ['timeout', { timeout: 1 }],
+  ['error', { url: 'http://127.0.0.1:1/' }],
+  ['error', { url: 'http://[crm' }],
+])('a request that fails ends with "%s"', async (textStatus, parameters, onSent) => {
+  const [outcome, response] = await send(parameters, onSent);
+  expect([outcome.textStatus, response.status]).toEqual([textStatus, 0]);
+});
