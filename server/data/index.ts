@@ -1,32 +1,59 @@
 import type { SampleData, SampleOptions } from '../module-definition.ts';
+import { addAccounts } from './records/accounts.ts';
+import { addAppointments } from './records/appointments.ts';
+import { addCases } from './records/cases.ts';
+import { addComments } from './records/comments.ts';
+import { addContacts } from './records/contacts.ts';
+import { addDeals } from './records/deals.ts';
+import { addLeads } from './records/leads.ts';
+import { addNotes } from './records/notes.ts';
+import { addTasks } from './records/tasks.ts';
+import { addTeams } from './records/teams.ts';
+import { World } from './records/world.ts';
 
 export { appStrings } from './app-strings.ts';
+export { currencies } from './currencies.ts';
 export { lists } from './lists.ts';
 export { type FieldAccess, type ModuleAccess, type SampleUser, users } from './users.ts';
 
-/** Makes the first records of the server. The same options give the same data; only dates follow `now`. */
-export function createSampleData(options: SampleOptions = {}): SampleData {
-  const now = (options.now ?? new Date()).toISOString();
-  const common = {
-    date_entered: now,
-    date_modified: now,
-    assigned_user_id: 'user-sally',
-    created_by: 'user-sally',
-  };
-  return {
-    records: {
-      Accounts: [{ ...common, id: 'account-1', name: 'Harbour Bakery', phone_office: '+351 21 000 0101' }],
-      Contacts: [
-        {
-          ...common,
-          id: 'contact-1',
-          first_name: 'Inês',
-          last_name: 'Duarte',
-          account_id: 'account-1',
-          email: [],
-        },
-      ],
+const usualSize = { accounts: 240, contacts: 600, opportunities: 360 };
+const largeSize = { accounts: 1500, contacts: 10_000, opportunities: 5000 };
+
+/**
+ * Makes the first records of the server: the customers of a company that fits out shops, bakeries and vans
+ * all over Europe. The same options give the same data; only dates follow `now`.
+ */
+export function createSampleData({ large = false, now = new Date() }: SampleOptions = {}): SampleData {
+  const size = large ? largeSize : usualSize;
+  const world = new World(now);
+  addTeams(world);
+  const companies = addAccounts(world, size.accounts);
+  const people = addContacts(world, companies, size.contacts);
+  const deals = addDeals(world, companies, size.opportunities);
+  addLeads(world, people, 180);
+  addCases(world, companies, 220);
+  addAppointments(world, deals);
+  addTasks(world, deals, 300);
+  addNotes(world, companies, 240);
+  addComments(world, deals, 40);
+  addSavedFilter(world);
+  return world.data;
+}
+
+/** A filter that Sally has saved for her accounts. */
+function addSavedFilter(world: World): void {
+  const conditions = [
+    { account_type: { $in: ['Customer'] } },
+    { billing_address_city: { $starts: 'Lisbon' } },
+  ];
+  world.add(
+    'Filters',
+    { owner: 'user-sally', age: 50 },
+    {
+      name: 'Customers in Lisbon',
+      module_name: 'Accounts',
+      filter_definition: conditions,
+      filter_template: conditions,
     },
-    links: { accounts_contacts: [['account-1', 'contact-1']] },
-  };
+  );
 }

@@ -1,15 +1,15 @@
 import type { SampleRecord } from '../module-definition.ts';
 
-/** What a user may do in one module. Only "no" denies. */
-export interface ModuleAccess {
-  [action: string]: 'yes' | 'no' | Record<string, FieldAccess> | undefined;
-  fields?: Record<string, FieldAccess>;
-}
-
 export interface FieldAccess {
   read?: 'no';
   write?: 'no';
   create?: 'no';
+}
+
+/** What a user may do in one module. Only "no" denies. */
+export interface ModuleAccess {
+  [action: string]: 'yes' | 'no' | Record<string, FieldAccess> | undefined;
+  fields?: Record<string, FieldAccess>;
 }
 
 /** Someone who can sign in: a record of the module Users, and what only the server knows of them. */
@@ -24,27 +24,144 @@ export interface SampleUser extends SampleRecord {
   acl: Record<string, ModuleAccess>;
 }
 
-const preferences = {
+const english = {
   language: 'en_us',
-  datepref: 'Y-m-d',
+  datepref: 'd/m/Y',
   timepref: 'H:i',
   decimal_separator: '.',
   number_grouping_separator: ',',
   decimal_precision: 2,
   default_locale_name_format: 'f l',
   currency_id: '-99',
+  currency_iso: 'EUR',
+  currency_name: 'Euro',
+  currency_symbol: '€',
+  currency_rate: 1,
+  currency_show_preferred: false,
+  email_client_preference: { type: 'external' },
+  mobile_notification_on_mention: true,
+  mobile_notification_on_assignment: true,
 };
 
-export const users: SampleUser[] = [
-  {
-    id: 'user-sally',
-    user_name: 'sally',
-    password: 'sally',
-    first_name: 'Sally',
-    last_name: 'Brandt',
-    full_name: 'Sally Brandt',
-    type: 'user',
-    preferences,
-    acl: { Accounts: { delete: 'no' } },
+const german = {
+  ...english,
+  language: 'de_DE',
+  datepref: 'd.m.Y',
+  decimal_separator: ',',
+  number_grouping_separator: '.',
+  default_locale_name_format: 'l, f',
+};
+
+const noAccess: ModuleAccess = { access: 'no' };
+const readOnly: ModuleAccess = { create: 'no', edit: 'no', delete: 'no', import: 'no', massupdate: 'no' };
+
+/** What everybody but administrators is kept from. */
+const colleague: SampleUser['acl'] = {
+  Users: { ...readOnly, admin: 'no' },
+  Teams: { ...readOnly, admin: 'no' },
+  Escalations: noAccess,
+};
+
+const sales: SampleUser['acl'] = {
+  ...colleague,
+  Accounts: { delete: 'no', fields: { on_credit_hold: { write: 'no', create: 'no' } } },
+  Contacts: { fields: { birthdate: { read: 'no', write: 'no', create: 'no' } } },
+};
+
+const service: SampleUser['acl'] = {
+  ...colleague,
+  Accounts: {
+    create: 'no',
+    delete: 'no',
+    fields: { annual_revenue: { read: 'no', write: 'no', create: 'no' } },
   },
+  Leads: noAccess,
+  Opportunities: readOnly,
+  RevenueLineItems: noAccess,
+};
+
+type Profile = Pick<SampleUser, 'acl' | 'preferences'> & { title: string; department: string; town: string };
+
+/** A user whose password is their user name. */
+function user(userName: string, firstName: string, lastName: string, profile: Profile): SampleUser {
+  const { town, ...rest } = profile;
+  return {
+    id: `user-${userName}`,
+    user_name: userName,
+    password: userName,
+    type: 'user',
+    status: 'Active',
+    first_name: firstName,
+    last_name: lastName,
+    full_name: `${firstName} ${lastName}`,
+    address_city: town,
+    email: [
+      {
+        email_address: `${userName}@crm.example`,
+        primary_address: true,
+        opt_out: false,
+        invalid_email: false,
+      },
+    ],
+    reports_to_id: 'user-teresa',
+    ...rest,
+  };
+}
+
+export const users: SampleUser[] = [
+  user('sally', 'Sally', 'Brandt', {
+    title: 'Sales',
+    department: 'Sales',
+    town: 'Lisbon',
+    acl: sales,
+    preferences: english,
+  }),
+  {
+    ...user('max', 'Max', 'Weller', {
+      title: 'Administrator',
+      department: 'Office',
+      town: 'Lisbon',
+      acl: { Escalations: noAccess },
+      preferences: english,
+    }),
+    type: 'admin',
+  },
+  user('lin', 'Lin', 'Hofer', {
+    title: 'Vertrieb',
+    department: 'Sales',
+    town: 'Hamburg',
+    acl: { ...sales, Leads: noAccess },
+    preferences: german,
+  }),
+  {
+    ...user('teresa', 'Teresa', 'Lopes', {
+      title: 'Head of sales',
+      department: 'Sales',
+      town: 'Lisbon',
+      acl: colleague,
+      preferences: english,
+    }),
+    reports_to_id: '',
+  },
+  user('anouk', 'Anouk', 'de Wit', {
+    title: 'Sales',
+    department: 'Sales',
+    town: 'Rotterdam',
+    acl: sales,
+    preferences: english,
+  }),
+  user('kwame', 'Kwame', 'Mensah', {
+    title: 'Service',
+    department: 'Service',
+    town: 'Leeds',
+    acl: service,
+    preferences: english,
+  }),
+  user('aino', 'Aino', 'Mäkelä', {
+    title: 'Service',
+    department: 'Service',
+    town: 'Turku',
+    acl: service,
+    preferences: english,
+  }),
 ];

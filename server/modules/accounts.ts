@@ -92,7 +92,6 @@ export const accounts: ModuleDefinition = {
       label: texts('Branches', 'Standorte'),
     }),
     head_office: linkField('Accounts', 'account_branches', {
-      side: 'right',
       link_type: 'one',
       label: headOffice,
     }),

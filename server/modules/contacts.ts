@@ -81,7 +81,6 @@ export const contacts: ModuleDefinition = {
       label: texts('Team members', 'Mitarbeiter'),
     }),
     reports_to_link: linkField('Contacts', 'contact_direct_reports', {
-      side: 'right',
       link_type: 'one',
       label: reportsTo,
     }),

@@ -45,7 +45,7 @@ export const notes: ModuleDefinition = {
     meetings: linkField('Meetings', 'meeting_notes'),
     tasks: linkField('Tasks', 'task_notes'),
     attachments: linkField('Notes', 'note_attachments', { label: attachments }),
-    attached_to: linkField('Notes', 'note_attachments', { side: 'right', link_type: 'one' }),
+    attached_to: linkField('Notes', 'note_attachments', { link_type: 'one' }),
   },
   views: {
     list: listView(

@@ -1,0 +1,89 @@
+import { calls, meetings } from '../words/work.ts';
+import type { Deal } from './deals.ts';
+import type { World } from './world.ts';
+
+const sellers = ['user-sally', 'user-lin', 'user-anouk', 'user-teresa'];
+const hours = [9, 11, 14, 16];
+
+/** Fills the diaries of the sales people: calls and meetings for weeks before and after today. */
+export function addAppointments(world: World, deals: Deal[]): void {
+  const { random, clock } = world;
+  const openDeals = deals.filter(({ isOpen }) => isOpen);
+  for (const owner of sellers) {
+    for (let day = -30; day <= 21; day++) {
+      const isFullDay = day === 0 && owner === 'user-sally';
+      if (!isFullDay && clock.workday(day) !== day) continue;
+      for (const hour of hours) {
+        if (isFullDay || random.chance(0.4)) addAppointment(world, owner, random.pick(openDeals), day, hour);
+      }
+    }
+  }
+  addWeeklyRound(world);
+}
+
+function addAppointment(world: World, owner: string, { id, company }: Deal, day: number, hour: number): void {
+  const { random } = world;
+  const isCall = random.chance(0.4);
+  const [name, description] = random.pick(isCall ? calls : meetings);
+  const isAboutDeal = random.chance(0.6);
+  const appointment = world.add(
+    isCall ? 'Calls' : 'Meetings',
+    { owner, age: Math.max(0, -day) + random.whole(0, 14) },
+    {
+      name,
+      description,
+      ...times(world, day, hour, isCall ? 30 : 60),
+      ...(isCall
+        ? { direction: random.pick(['Outbound', 'Outbound', 'Inbound']) }
+        : { location: random.pick([company.town.name, company.name, 'Our showroom', 'Video call']) }),
+      parent_type: isAboutDeal ? 'Opportunities' : 'Accounts',
+      parent_id: isAboutDeal ? id : company.id,
+    },
+  );
+  const activity = isCall ? 'calls' : 'meetings';
+  world.link(`user_${activity}`, owner, appointment.id);
+  for (const contact of random.some(company.contactIds, isCall ? 1 : 2)) {
+    world.link(`contact_${activity}`, contact, appointment.id);
+  }
+}
+
+/** When an appointment takes place, and whether it has. */
+function times({ random, clock }: World, day: number, hour: number, minutes: number) {
+  const end = clock.moment(day, hour, minutes);
+  return {
+    date_start: clock.moment(day, hour),
+    date_end: end,
+    duration_hours: Math.floor(minutes / 60),
+    duration_minutes: minutes % 60,
+    status: clock.isPast(end) ? (random.chance(0.1) ? 'Not Held' : 'Held') : 'Planned',
+    reminder_time: 900,
+    email_reminder_time: -1,
+  };
+}
+
+/** The one appointment that repeats: every Monday, for all who sell. */
+function addWeeklyRound(world: World): void {
+  const lastMonday = -((world.clock.weekday(0) + 6) % 7);
+  const weeks = 12;
+  let first = '';
+  for (let week = 0; week < weeks; week++) {
+    const { id } = world.add(
+      'Meetings',
+      { owner: 'user-teresa', age: 40 },
+      {
+        name: 'Monday round of the sales team',
+        description: 'What closes this week, and where do we need help?',
+        location: 'Video call',
+        join_url: 'https://meet.example/sales-round',
+        ...times(world, lastMonday + (week - 4) * 7, 8, 45),
+        repeat_type: 'Weekly',
+        repeat_interval: 1,
+        repeat_dow: '1',
+        repeat_count: weeks,
+        repeat_parent_id: first,
+      },
+    );
+    first ||= id;
+    for (const seller of sellers) world.link('user_meetings', seller, id);
+  }
+}

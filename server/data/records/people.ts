@@ -1,0 +1,38 @@
+import { toAddressPart } from '../words/company-names.ts';
+import type { Town } from '../words/towns.ts';
+import { emailAddress } from './addresses.ts';
+import type { Random } from './random.ts';
+
+const jobs: [title: string, department: string][] = [
+  ['Owner', ''],
+  ['Managing director', 'Management'],
+  ['Head of purchasing', 'Purchasing'],
+  ['Buyer', 'Purchasing'],
+  ['Shop manager', 'Sales'],
+  ['Production manager', 'Production'],
+  ['Workshop manager', 'Production'],
+  ['Fleet manager', 'Transport'],
+  ['Bookkeeper', 'Finance'],
+  ['Office manager', 'Office'],
+  ['Caretaker', 'Buildings'],
+];
+
+export type PersonDetails = ReturnType<typeof madeUpPerson>;
+
+/** Makes up someone from a town: a name, a job, phone numbers and an email address. */
+export function madeUpPerson(random: Random, { country, phone }: Town, domain: string) {
+  const isWoman = random.chance(0.5);
+  const firstName = random.pick(isWoman ? country.women : country.men);
+  const lastName = random.pick(country.families);
+  const [title, department] = random.pick(jobs);
+  return {
+    salutation: random.chance(0.08) ? 'Dr.' : isWoman ? 'Ms.' : 'Mr.',
+    first_name: firstName,
+    last_name: lastName,
+    title,
+    department,
+    phone_mobile: random.fill(country.mobile),
+    phone_work: random.fill(phone),
+    email: [emailAddress(`${toAddressPart(firstName)}.${toAddressPart(lastName)}@${domain}`)],
+  };
+}

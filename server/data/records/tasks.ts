@@ -1,0 +1,33 @@
+import { tasks } from '../words/work.ts';
+import type { Deal } from './deals.ts';
+import type { World } from './world.ts';
+
+/** Adds what there is to do: some of it is late, most is due in the next days. */
+export function addTasks(world: World, deals: Deal[], count: number): void {
+  const { random, clock } = world;
+  for (let number = 0; number < count; number++) {
+    const { id, company } = random.pick(deals);
+    const [name, description] = random.pick(tasks);
+    const day = clock.workday(random.whole(-40, 20));
+    const isDone = day < 0 && random.chance(0.85);
+    const isAboutDeal = random.chance(0.5);
+    world.add(
+      'Tasks',
+      {
+        owner: random.chance(0.3) ? 'user-sally' : company.owner,
+        age: Math.max(0, -day) + random.whole(1, 10),
+      },
+      {
+        name,
+        description,
+        date_due: clock.moment(day, random.whole(9, 17)),
+        status: isDone ? 'Completed' : random.pick(['Not Started', 'Not Started', 'In Progress', 'Deferred']),
+        priority: random.pick(['High', 'Medium', 'Medium', 'Medium', 'Low']),
+        parent_type: isAboutDeal ? 'Opportunities' : 'Accounts',
+        parent_id: isAboutDeal ? id : company.id,
+        contact_id: random.some(company.contactIds, 1)[0] ?? '',
+        tag: world.tags(),
+      },
+    );
+  }
+}

@@ -1,0 +1,69 @@
+import type { SampleData, SampleRecord } from '../../module-definition.ts';
+import { type ModuleName, moduleNames } from '../../modules/module-names.ts';
+import { Clock } from './clock.ts';
+import { Random } from './random.ts';
+
+/** What most records have in common: who looks after them, and how many days ago they were made. */
+export interface Origin {
+  owner: string;
+  age: number;
+}
+
+const tagNames = [
+  'Key customer',
+  'Family business',
+  'Spring fair',
+  'Newsletter',
+  'Reference',
+  'Slow payer',
+  'Green energy',
+];
+
+/** The sample data while it is being made: records and pairs are added to it one by one. */
+export class World {
+  readonly random = new Random(20260531);
+  readonly clock: Clock;
+  readonly data: SampleData = { records: {}, links: {} };
+  readonly #tags: { id: string; name: string; name_lower: string }[];
+
+  constructor(now: Date) {
+    this.clock = new Clock(now);
+    this.#tags = tagNames.map((name) => {
+      const record = { name, name_lower: name.toLowerCase() };
+      return { id: this.add('Tags', { owner: 'user-teresa', age: 400 }, record).id, ...record };
+    });
+  }
+
+  /** Adds a record. Its id tells the module and counts up: the third account is "account-3". */
+  add(module: ModuleName, { owner, age }: Origin, fields: Record<string, unknown>): SampleRecord {
+    const { random, clock } = this;
+    const records = this.data.records[module] ?? [];
+    this.data.records[module] = records;
+    const prefix = moduleNames[module].singular.en_us.toLowerCase().replace(' ', '-');
+    const changed = random.whole(0, Math.min(age, 60));
+    const record = {
+      id: `${prefix}-${records.length + 1}`,
+      date_entered: clock.past(age, random.whole(8, 12), random.whole(0, 59)),
+      date_modified: clock.past(changed, random.whole(13, 17), random.whole(0, 59)),
+      created_by: owner,
+      modified_user_id: owner,
+      assigned_user_id: owner,
+      team_name: [{ id: '1', name: 'Global', name_2: '', primary: true, selected: false }],
+      ...fields,
+    };
+    records.push(record);
+    return record;
+  }
+
+  link(relationship: string, left: string, right: string): void {
+    const pairs = this.data.links[relationship] ?? [];
+    this.data.links[relationship] = pairs;
+    pairs.push([left, right]);
+  }
+
+  /** Now and then a tag or two, mostly none. */
+  tags(): unknown[] {
+    const { random } = this;
+    return random.chance(0.25) ? random.some(this.#tags, random.whole(1, 2)).map((tag) => ({ ...tag })) : [];
+  }
+}
