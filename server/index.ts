@@ -1,9 +1,21 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import type { SampleOptions } from './module-definition.ts';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { Faults, readFault } from './control/faults.ts';
+import { RequestLog } from './control/request-log.ts';
+import { Crm } from './crm/crm.ts';
+import { dispatch, pathInApi } from './dispatch.ts';
+import { sendAnswer, sendError, sendJson } from './http/answer.ts';
+import { ApiError } from './http/api-error.ts';
+import { readBody, readHead } from './http/api-request.ts';
+import { MetadataSource } from './metadata/metadata-source.ts';
+import type { SampleData, SampleOptions } from './module-definition.ts';
 
+export type { Fault } from './control/faults.ts';
 export { type ListeningServer, listen } from './listen.ts';
 
 export interface SampleServerOptions extends SampleOptions {
+  /** Records to begin with in place of the built-in ones. */
+  data?: SampleData;
   /** The version that the server reports; clients choose their REST version by it. */
   serverVersion?: string;
   /** The edition that the server reports. */
@@ -19,12 +31,64 @@ export interface SampleServer {
   handle(request: IncomingMessage, response: ServerResponse, next?: () => void): void;
 }
 
+const HOUR = 60 * 60;
+
 /** Makes a CRM server over sample data in memory. It listens to no port by itself: see `listen`. */
-export function createSampleServer(_options: SampleServerOptions = {}): SampleServer {
+export function createSampleServer(options: SampleServerOptions = {}): SampleServer {
+  const { serverVersion = '13.1.0', edition = 'RASK', ...rest } = options;
+  const crm = new Crm({ accessTokenLife: HOUR, refreshTokenLife: 14 * 24 * HOUR, ...rest });
+  const metadata = new MetadataSource({ serverVersion, edition });
+  const faults = new Faults();
+  const log = new RequestLog();
+
+  async function answerApi(message: IncomingMessage, response: ServerResponse): Promise<void> {
+    const request = readHead(message);
+    const fault = faults.meet(request.method, pathInApi(request.path));
+    if (fault?.delay) await sleep(fault.delay);
+    if (fault?.silent) return;
+    if (fault?.drop === 'before') {
+      message.destroy();
+      return;
+    }
+    request.body = await readBody(message);
+    log.add(request);
+    if (fault?.status) {
+      sendJson(response, fault.status, fault.body);
+      return;
+    }
+    const answer = await dispatch(crm, metadata, request);
+    if (fault?.drop === 'after') message.destroy();
+    else sendAnswer(response, answer);
+  }
+
+  /** Lets tests and developers steer the server itself. */
+  async function answerControl(message: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { method, path } = readHead(message);
+    const action = `${method} ${path.replace('/_sample/', '')}`;
+    if (action === 'GET requests') {
+      sendJson(response, 200, log.list());
+      return;
+    }
+    if (action === 'POST faults') faults.add(readFault(await readBody(message)));
+    else if (action === 'DELETE faults') faults.clear();
+    else if (action === 'POST reset') {
+      crm.reset();
+      faults.clear();
+      log.clear();
+    } else throw new ApiError('not_found', 'The sample server has no such control');
+    sendJson(response, 200, { success: true });
+  }
+
   return {
-    handle(_request, response, next) {
-      if (next) next();
-      else response.writeHead(404).end();
+    handle(request, response, next) {
+      const path = request.url ?? '';
+      const answer = path.startsWith('/rest/') ? answerApi : path.startsWith('/_sample/') && answerControl;
+      if (answer) {
+        answer(request, response).catch((error) => {
+          if (!response.destroyed) sendError(response, error);
+        });
+      } else if (next) next();
+      else sendError(response, new ApiError('not_found', 'There is no such address'));
     },
   };
 }

@@ -1,0 +1,26 @@
+import type { Crm } from './crm/crm.ts';
+import { hashOf } from './crm/hash.ts';
+import type { CrmUser } from './crm/users.ts';
+import { ApiError } from './http/api-error.ts';
+import type { ApiRequest } from './http/api-request.ts';
+
+/** The user whose token a request carries: in its header or, as addresses of files do, in its query. */
+export function findUser(crm: Crm, { method, headers, query }: ApiRequest): CrmUser {
+  const downloadToken = method === 'GET' ? query.download_token : undefined;
+  const token = headers['oauth-token'] ?? query.oauth_token ?? query['OAuth-Token'] ?? downloadToken;
+  if (typeof token !== 'string' || token === '')
+    throw new ApiError('need_login', 'You need to sign in first');
+  const user = crm.users.find(crm.sessions.userOf(token, method === 'GET'));
+  if (!user) throw new ApiError('need_login', 'The user is no longer known');
+  return user;
+}
+
+/** Refuses clients whose metadata or preferences are no longer the present ones, so that they fetch them. */
+export function demandFreshClient({ headers }: ApiRequest, metadataHash: string, user: CrmUser): void {
+  const present = { 'x-metadata-hash': metadataHash, 'x-userpref-hash': hashOf(user.preferences) };
+  for (const [name, hash] of Object.entries(present)) {
+    if (headers[name] && headers[name] !== hash) {
+      throw new ApiError('metadata_out_of_date', 'The metadata or the preferences have changed');
+    }
+  }
+}

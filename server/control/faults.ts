@@ -1,0 +1,74 @@
+import { escapeRegExp } from 'lodash-es';
+import { ApiError } from '../http/api-error.ts';
+import { bodyMembers } from '../http/api-request.ts';
+
+/** Something that goes wrong on purpose, so that clients can be tried out. */
+export interface Fault {
+  method?: string;
+  /** Path behind `/rest/v<version>/`; `*` stands for any text. */
+  path: string;
+  /** How many requests it meets; all when not given. */
+  times?: number;
+  /** Milliseconds before anything else happens. */
+  delay?: number;
+  /** Answered in place of what the endpoint would say. */
+  status?: number;
+  body?: unknown;
+  /** Cuts the connection: before the request is read, or after it was carried out, so that only the answer is lost. */
+  drop?: 'before' | 'after';
+  /** Never answers and keeps the connection open. */
+  silent?: boolean;
+}
+
+const CHECKS: Record<keyof Fault, (value: unknown) => boolean> = {
+  method: (value) => typeof value === 'string',
+  path: (value) => typeof value === 'string',
+  times: (value) => Number.isInteger(value) && Number(value) > 0,
+  delay: (value) => typeof value === 'number' && value >= 0,
+  status: (value) => Number.isInteger(value) && Number(value) >= 200 && Number(value) < 600,
+  body: () => true,
+  drop: (value) => value === 'before' || value === 'after',
+  silent: (value) => typeof value === 'boolean',
+};
+
+/** The faults that wait for their requests. */
+export class Faults {
+  #waiting: Fault[] = [];
+
+  add(fault: Fault): void {
+    this.#waiting.push({ ...fault });
+  }
+
+  clear(): void {
+    this.#waiting = [];
+  }
+
+  /** The fault that a request meets, the oldest one first. */
+  meet(method: string, path: string): Fault | undefined {
+    const fault = this.#waiting.find((candidate) => fits(candidate, method, path));
+    if (fault?.times !== undefined) {
+      fault.times -= 1;
+      if (fault.times === 0) this.#waiting = this.#waiting.filter((other) => other !== fault);
+    }
+    return fault;
+  }
+}
+
+/** Checks a fault that came as JSON. */
+export function readFault(body: unknown): Fault {
+  const members = bodyMembers(body);
+  for (const [name, value] of Object.entries(members)) {
+    const isKnown = Object.hasOwn(CHECKS, name);
+    if (!isKnown || !CHECKS[name as keyof Fault](value)) {
+      throw new ApiError('invalid_parameter', `A fault cannot have this ${name}`);
+    }
+  }
+  if (members.path === undefined) throw new ApiError('missing_parameter', 'A fault needs a path');
+  // Every member was checked above.
+  return members as unknown as Fault;
+}
+
+function fits({ method, path }: Fault, requestMethod: string, requestPath: string): boolean {
+  const pattern = path.split('*').map(escapeRegExp).join('.*');
+  return (!method || method === requestMethod) && new RegExp(`^${pattern}$`).test(requestPath);
+}

@@ -1,0 +1,48 @@
+import { ApiError } from '../http/api-error.ts';
+import { isObject } from '../http/api-request.ts';
+import type { StoredRecord } from './record-store.ts';
+import type { CrmUser } from './users.ts';
+
+export type Action = 'view' | 'list' | 'create' | 'edit' | 'delete' | 'massupdate' | 'export';
+export type FieldAction = 'read' | 'write' | 'create';
+
+/** Whether a user may do something in a module or, when a record is given, with that record. */
+export function may(user: CrmUser, action: Action, module: string, record?: StoredRecord): boolean {
+  if (isOwnProfile(user, record) && (action === 'view' || action === 'edit')) return true;
+  return limitsFor(user, module, record).every((limits) => limits.access !== 'no' && limits[action] !== 'no');
+}
+
+/** Everybody may look after their own profile, whoever manages the others. */
+export function isOwnProfile(user: CrmUser, record: StoredRecord | undefined): boolean {
+  return record?._module === 'Users' && record.id === user.id;
+}
+
+/** Refuses what a user may not do. */
+export function demand(user: CrmUser, action: Action, module: string, record?: StoredRecord): void {
+  if (may(user, action, module, record)) return;
+  throw new ApiError(
+    'not_authorized',
+    `You are not allowed to ${action} ${record ? 'this record of ' : ''}${module}`,
+  );
+}
+
+/** Whether a user may do something with a field of a module or of one record. */
+export function mayField(
+  user: CrmUser,
+  action: FieldAction,
+  module: string,
+  name: string,
+  record?: StoredRecord,
+): boolean {
+  return limitsFor(user, module, record).every(({ fields }) => {
+    const limits = isObject(fields) && Object.hasOwn(fields, name) ? fields[name] : undefined;
+    return !isObject(limits) || limits[action] !== 'no';
+  });
+}
+
+/** The access maps that apply. Only "no" denies, and a record's own map does not bind administrators. */
+function limitsFor(user: CrmUser, module: string, record?: StoredRecord): Record<string, unknown>[] {
+  const ofModule = Object.hasOwn(user.acl, module) ? user.acl[module] : undefined;
+  const ofRecord = user.isAdministrator ? undefined : record?._acl;
+  return [ofModule, ofRecord].filter(isObject);
+}

@@ -1,0 +1,48 @@
+import { createSampleData, users as sampleUsers } from '../data/index.ts';
+import type { SampleData, SampleOptions } from '../module-definition.ts';
+import { modules, relationships } from '../modules/index.ts';
+import { AddressBook } from './address-book.ts';
+import { FileStore } from './file-store.ts';
+import { Marks } from './marks.ts';
+import { RecordStore } from './record-store.ts';
+import { Relations } from './relations.ts';
+import { Schema } from './schema.ts';
+import { Sessions, type TokenLives } from './sessions.ts';
+import { Users } from './users.ts';
+
+export interface CrmOptions extends SampleOptions, TokenLives {
+  /** Records to begin with in place of the built-in ones. */
+  data?: SampleData;
+}
+
+/** Everything that the server knows between two requests: the endpoints read and change it. */
+export class Crm {
+  readonly schema = new Schema(modules, relationships);
+  readonly sessions: Sessions;
+  readonly #options: CrmOptions;
+
+  declare users: Users;
+  declare records: RecordStore;
+  declare relations: Relations;
+  declare marks: Marks;
+  declare addresses: AddressBook;
+  declare files: FileStore;
+
+  constructor(options: CrmOptions) {
+    this.sessions = new Sessions(options);
+    this.#options = options;
+    this.reset();
+  }
+
+  /** Puts the first data back. Whoever is signed in stays so. */
+  reset(): void {
+    const data = this.#options.data ?? createSampleData(this.#options);
+    const people = { Users: sampleUsers, ...data.records };
+    this.users = new Users(sampleUsers);
+    this.records = new RecordStore(this.schema, people);
+    this.relations = new Relations(this.schema, this.records, data.links);
+    this.marks = new Marks(this.schema, this.records, this.users.ids());
+    this.addresses = new AddressBook(this.schema, this.records);
+    this.files = new FileStore();
+  }
+}

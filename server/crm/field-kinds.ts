@@ -1,0 +1,151 @@
+import { isObject } from '../http/api-request.ts';
+import type { SampleField } from '../module-definition.ts';
+import { fold } from './fold.ts';
+
+/** What values are compared by. Both sides of a comparison have the same type. */
+export type Comparable = string | number;
+
+/** How the values of some field types are stored, compared and looked for. */
+export interface Kind {
+  /** Brings a value from outside into the stored form; undefined when it can't be one. */
+  clean(value: unknown): unknown;
+  /** The stored value as filters and sorting see it: nothing when empty, a list when any of several may match. */
+  compare(value: unknown): Comparable | undefined | Comparable[];
+  /** The values that someone means who looks for this one: a day is all its moments. Undefined when malformed. */
+  span(value: unknown): [from: Comparable, to: Comparable] | undefined;
+}
+
+const text: Kind = {
+  clean: (value) => (isPlain(value) ? value : undefined),
+  compare: (value) => (isEmpty(value) ? undefined : fold(String(value))),
+  span: (value) => (isPlain(value) ? just(fold(String(value))) : undefined),
+};
+
+const number: Kind = {
+  clean: (value) => (isNumeric(value) ? value : undefined),
+  compare: (value) => (isEmpty(value) ? undefined : Number(value)),
+  span: (value) => (isNumeric(value) ? just(Number(value)) : undefined),
+};
+
+/** A flag that nobody set is off. */
+const bool: Kind = {
+  clean: toFlag,
+  compare: (value) => (toFlag(value) ? 1 : 0),
+  span: (value) => {
+    const flag = toFlag(value);
+    return flag === undefined ? undefined : just(flag ? 1 : 0);
+  },
+};
+
+const date: Kind = {
+  clean: (value) => toMoment(value)?.slice(0, 10),
+  compare: (value) => (isEmpty(value) ? undefined : String(value)),
+  span: (value) => {
+    const day = toMoment(value)?.slice(0, 10);
+    return day === undefined ? undefined : just(day);
+  },
+};
+
+const datetime: Kind = {
+  clean: toMoment,
+  compare: (value) => (isEmpty(value) ? undefined : String(value)),
+  span: (value) => {
+    const moment = toMoment(value);
+    if (moment === undefined) return undefined;
+    return String(value).length === 10 ? [`${value}T00:00:00Z`, `${value}T23:59:59Z`] : just(moment);
+  },
+};
+
+/** Several keys of a list, which may also come as one text: `^a^,^b^`. */
+const keys: Kind = {
+  clean: (value) => {
+    const list = typeof value === 'string' ? value.split(',').map((key) => key.replaceAll('^', '')) : value;
+    return Array.isArray(list) && list.every((key) => typeof key === 'string') ? list : undefined;
+  },
+  compare: (value) => (Array.isArray(value) ? value.map((key) => fold(String(key))) : []),
+  span: text.span,
+};
+
+/** A list of things that are found by any of the named members. */
+function listOf(...members: string[]): Kind {
+  return {
+    clean: (value) => (Array.isArray(value) && value.every(isObject) ? value : undefined),
+    compare: (value) => {
+      const entries = Array.isArray(value) ? value.filter(isObject) : [];
+      return entries.flatMap((entry) => members.map((member) => fold(String(entry[member] ?? ''))));
+    },
+    span: text.span,
+  };
+}
+
+/** What the server keeps without looking into it. */
+const anything: Kind = { ...text, clean: (value) => value };
+
+const KINDS: Record<string, Kind> = {
+  bool,
+  currency: number,
+  currency_id: text,
+  date,
+  datetime,
+  datetimecombo: datetime,
+  decimal: number,
+  double: number,
+  email: listOf('email_address'),
+  enum: text,
+  float: number,
+  fullname: text,
+  id: text,
+  int: number,
+  multienum: keys,
+  name: text,
+  parent: text,
+  parent_type: text,
+  phone: text,
+  radioenum: text,
+  relate: text,
+  tag: listOf('name', 'id'),
+  teamset: listOf('id', 'name'),
+  text,
+  url: text,
+  varchar: text,
+};
+
+export function kindOf(field: SampleField): Kind {
+  return KINDS[field.custom_type ?? field.type] ?? anything;
+}
+
+export function isBelow(a: Comparable, b: Comparable): boolean {
+  return typeof a === 'string' && typeof b === 'string' ? a < b : Number(a) < Number(b);
+}
+
+export function isEmpty(value: unknown): boolean {
+  return (
+    value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0)
+  );
+}
+
+function just(value: Comparable): [Comparable, Comparable] {
+  return [value, value];
+}
+
+function isPlain(value: unknown): boolean {
+  return ['string', 'number', 'boolean'].includes(typeof value);
+}
+
+function isNumeric(value: unknown): boolean {
+  return Number.isFinite(value) || (typeof value === 'string' && /^-?\d+(\.\d+)?$/.test(value));
+}
+
+/** Reads a flag as clients write it; undefined when the value is none. */
+export function toFlag(value: unknown): boolean | undefined {
+  if (isEmpty(value)) return false;
+  const index = ['false', 'true', '0', '1'].indexOf(String(value));
+  return index < 0 ? undefined : index % 2 === 1;
+}
+
+/** A moment in the one form that the server stores: whole seconds, UTC. So moments compare as texts. */
+export function toMoment(value: unknown): string | undefined {
+  if (typeof value !== 'string' || !/^\d{4}-\d\d-\d\d/.test(value)) return undefined;
+  const moment = new Date(value);
+  return Number.isNaN(moment.getTime()) ? undefined : `${moment.toISOString().slice(0, 19)}Z`;
+}

@@ -1,0 +1,46 @@
+import { randomUUID } from 'node:crypto';
+import type { StoredRecord } from './record-store.ts';
+
+export interface StoredFile {
+  name: string;
+  type: string;
+  content: Uint8Array;
+}
+
+/** The content of the files in records, and of those sent ahead of their records. */
+export class FileStore {
+  readonly #files = new WeakMap<StoredRecord, Map<string, StoredFile>>();
+  readonly #ahead = new Map<string, StoredFile>();
+
+  get(record: StoredRecord, field: string): StoredFile | undefined {
+    return this.#files.get(record)?.get(field);
+  }
+
+  /** Puts a file into a field of a record, whose fields then describe it. */
+  attach(record: StoredRecord, field: string, fieldType: string, file: StoredFile): void {
+    const files = this.#files.get(record) ?? new Map<string, StoredFile>();
+    this.#files.set(record, files.set(field, file));
+    if (fieldType === 'image') {
+      // The value stands in the picture's address, so a new picture needs a new one.
+      record[field] = randomUUID();
+      return;
+    }
+    record[field] = file.name;
+    record.file_mime_type = file.type;
+    record.file_size = file.content.length;
+  }
+
+  detach(record: StoredRecord, field: string): void {
+    this.#files.get(record)?.delete(field);
+    record[field] = '';
+  }
+
+  /** Keeps a file that was sent ahead of its record. */
+  keep(guid: string, file: StoredFile): void {
+    this.#ahead.set(guid, file);
+  }
+
+  kept(guid: string): StoredFile | undefined {
+    return this.#ahead.get(guid);
+  }
+}

@@ -1,0 +1,43 @@
+import type { RecordStore, StoredRecord } from './record-store.ts';
+import type { Schema } from './schema.ts';
+
+export type Mark = 'my_favorite' | 'following';
+
+/** What users mark and look at: their favourites, what they follow, what they saw last. */
+export class Marks {
+  readonly #marked = new Map<string, Set<string>>();
+  readonly #viewed = new Map<string, Map<StoredRecord, string>>();
+
+  /** Takes over the marks of the first data, which count for every user. */
+  constructor(schema: Schema, records: RecordStore, userIds: Iterable<string>) {
+    const users = [...userIds];
+    for (const module of schema.modules.keys()) {
+      for (const record of records.all(module)) {
+        for (const mark of ['my_favorite', 'following'] as const) {
+          if (record[mark] === true) for (const user of users) this.marked(mark, user, module).add(record.id);
+        }
+      }
+    }
+  }
+
+  /** The ids of the records in a module that a user marked. */
+  marked(mark: Mark, userId: string, module: string): Set<string> {
+    const key = `${mark} ${userId} ${module}`;
+    const ids = this.#marked.get(key) ?? new Set();
+    this.#marked.set(key, ids);
+    return ids;
+  }
+
+  view(userId: string, record: StoredRecord, date = new Date().toISOString()): void {
+    const viewed = this.viewed(userId);
+    viewed.delete(record);
+    viewed.set(record, date);
+  }
+
+  /** The records that a user saw and when, the latest one last. */
+  viewed(userId: string): Map<StoredRecord, string> {
+    const viewed = this.#viewed.get(userId) ?? new Map();
+    this.#viewed.set(userId, viewed);
+    return viewed;
+  }
+}

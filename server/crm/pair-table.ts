@@ -1,0 +1,25 @@
+/** The pairs of one many-to-many relationship, found from either side. */
+export class PairTable {
+  readonly #partners = { lhs: new Map<string, Set<string>>(), rhs: new Map<string, Set<string>>() };
+
+  /** The ids paired with a record that stands on the given side, in the order in which they were added. */
+  partners(side: 'lhs' | 'rhs', id: string): string[] {
+    return [...(this.#partners[side].get(id) ?? [])];
+  }
+
+  add(left: string, right: string): void {
+    put(this.#partners.lhs, left, right);
+    put(this.#partners.rhs, right, left);
+  }
+
+  delete(left: string, right: string): void {
+    this.#partners.lhs.get(left)?.delete(right);
+    this.#partners.rhs.get(right)?.delete(left);
+  }
+}
+
+function put(side: Map<string, Set<string>>, id: string, partner: string): void {
+  const partners = side.get(id);
+  if (partners) partners.add(partner);
+  else side.set(id, new Set([partner]));
+}

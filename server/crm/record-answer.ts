@@ -1,0 +1,137 @@
+import { isObject } from '../http/api-request.ts';
+import type { Query } from '../http/query-string.ts';
+import type { SampleField } from '../module-definition.ts';
+import { isOwnProfile, mayField } from './access.ts';
+import { isEmpty } from './field-kinds.ts';
+import { nameOf, type ReadField, readerOf } from './field-readers.ts';
+import type { FilterScope } from './filter.ts';
+import { cutPage, selectRecords, sortByKeys, sortKeysOf } from './record-list.ts';
+import type { StoredRecord } from './record-store.ts';
+import type { ModuleSchema } from './schema.ts';
+
+export type AnswerRecord = Record<string, unknown>;
+export type Present = (record: StoredRecord) => AnswerRecord;
+
+/** What every answer holds, whatever fields were asked for. */
+const ALWAYS = [
+  'id',
+  'name',
+  'date_entered',
+  'date_modified',
+  'my_favorite',
+  'following',
+  'assigned_user_id',
+];
+
+/** What is sent beside the fields when a record has it. */
+const EXTRAS = ['_erased_fields', 'locked_fields', 'deleted'];
+
+/** Collections inside collections are filled this deep: the items in the groups of a quote. */
+const DEEPEST_COLLECTION = 2;
+
+/** Makes the function that turns stored records of one module into what a user gets to see of them. */
+export function presenterOf(scope: FilterScope, fields?: string[], depth = 0): Present {
+  const { crm, user, module } = scope;
+  const schema = crm.schema.module(module);
+  const wanted = fields && withCompanions(schema, fields);
+  const readers = new Map<string, ReadField>();
+  for (const [name, field] of schema.fields) {
+    if (field.type === 'link' || (wanted && !wanted.has(name))) continue;
+    if (!mayField(user, 'read', module, name)) continue;
+    if (field.type === 'collection') {
+      if (depth < DEEPEST_COLLECTION) {
+        readers.set(name, (record) => readCollection(scope, record, name, {}, depth + 1));
+      }
+      continue;
+    }
+    const read = readerOf(crm, user, module, name);
+    if (read) readers.set(name, read);
+    const related = relatedReader(scope, field);
+    if (related) readers.set(...related);
+  }
+  return (record) => {
+    const limits = user.isAdministrator ? undefined : record._acl;
+    const own = isOwnProfile(user, record) ? { view: 'yes', edit: 'yes' } : {};
+    const answer: AnswerRecord = { _module: module, _acl: limits ?? { fields: {}, ...own } };
+    for (const [name, read] of readers) {
+      if (!limits || mayField(user, 'read', module, name, record)) answer[name] = read(record) ?? '';
+    }
+    for (const name of EXTRAS) if (!isEmpty(record[name])) answer[name] = record[name];
+    return answer;
+  };
+}
+
+/** The field names that a request asks for; nothing when it wants them all. */
+export function requestedFields(query: Query): string[] | undefined {
+  return typeof query.fields === 'string' && query.fields !== '' ? query.fields.split(',') : undefined;
+}
+
+/** Whoever asks for a field gets what it is shown with: the id of a related record, the currency of an amount. */
+function withCompanions({ fields }: ModuleSchema, names: string[]): Set<string> {
+  const all = new Set(ALWAYS);
+  for (const name of names) {
+    const { id_name, type_name, related_fields = [] } = fields.get(name) ?? {};
+    for (const other of [name, id_name, type_name, ...related_fields]) if (other) all.add(other);
+  }
+  if (all.has('email1')) all.add('email');
+  return all;
+}
+
+/** The record behind a relate or parent field, as far as the client needs it to show the field. */
+function relatedReader({ crm }: FilterScope, field: SampleField): [string, ReadField] | undefined {
+  const { type, link, module = '', id_name = '', type_name = '' } = field;
+  const describe = (relatedModule: string, id: unknown) => {
+    const other = crm.records.find(relatedModule, id);
+    if (!other) return {};
+    const { _acl = { fields: {} }, _erased_fields = [] } = other;
+    return { id: other.id, name: nameOf(crm, other), type: relatedModule, _acl, _erased_fields };
+  };
+  if (type === 'parent') {
+    return ['parent', (record) => describe(String(record[type_name] ?? ''), record[id_name])];
+  }
+  return type === 'relate' && link ? [link, (record) => describe(module, record[id_name])] : undefined;
+}
+
+/** One page of a collection field: the records behind its links in one order, with an offset for each link. */
+export function readCollection(
+  scope: FilterScope,
+  record: StoredRecord,
+  name: string,
+  query: Query,
+  depth = 1,
+): { records: AnswerRecord[]; next_offset: Record<string, number> } {
+  const { crm, module } = scope;
+  const orderBy = String(crm.schema.module(module).fields.get(name)?.order_by ?? 'date_entered:asc');
+  const sources = crm.schema.collectionLinks(module, name).map((link) => {
+    const inner = { ...scope, module: link.relatedModule };
+    const records = selectRecords(inner, crm.relations.related(record, link), { order_by: orderBy });
+    const start = readOffset(query, link.name) ?? records.length;
+    return {
+      link,
+      records,
+      start,
+      keysOf: sortKeysOf(inner, orderBy),
+      present: presenterOf(inner, undefined, depth),
+    };
+  });
+  const rows = sources.flatMap((source) =>
+    source.records.slice(source.start).map((other) => ({ source, other, keys: source.keysOf(other) })),
+  );
+  const { items } = cutPage(sortByKeys(rows, orderBy), { max_num: query.max_num ?? '' });
+  return {
+    records: items.map(({ source, other }) => ({ ...source.present(other), _link: source.link.name })),
+    next_offset: Object.fromEntries(
+      sources.map((source) => {
+        const next = source.start + items.filter((item) => item.source === source).length;
+        return [source.link.name, next < source.records.length ? next : -1];
+      }),
+    ),
+  };
+}
+
+/** Where to go on behind one link; nothing when all its records were sent, which clients say with -1. */
+function readOffset({ offset }: Query, link: string): number | undefined {
+  const text = isObject(offset) ? offset[link] : undefined;
+  const start = Number(text ?? 0);
+  return start >= 0 ? start : undefined;
+}

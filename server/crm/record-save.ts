@@ -1,0 +1,119 @@
+import { ApiError } from '../http/api-error.ts';
+import { isObject } from '../http/api-request.ts';
+import { demand } from './access.ts';
+import { isEmpty } from './field-kinds.ts';
+import type { FilterScope } from './filter.ts';
+import { presenterOf } from './record-answer.ts';
+import type { StoredRecord } from './record-store.ts';
+import { readValues, type Values } from './record-values.ts';
+import type { Link } from './schema.ts';
+
+/** Something that is done to a record once it is stored. */
+type Change = (record: StoredRecord) => void;
+
+/**
+ * Checks a new or changed record with everything it brings along, and returns the function that stores it all.
+ * So a request that is refused has changed nothing.
+ */
+export function planSave(
+  scope: FilterScope,
+  record: StoredRecord | undefined,
+  body: Values,
+  ownerField?: string,
+): () => StoredRecord {
+  const { crm, user, module } = scope;
+  demand(user, record ? 'edit' : 'create', module, record);
+  const known = record ? undefined : crm.records.find(module, body.id);
+  if (known) {
+    demand(user, 'view', module, known);
+    // A client that lost the answer to its first request finds its own record here.
+    throw new ApiError('edit_conflict', 'The record exists already', { record: presenterOf(scope)(known) });
+  }
+  const values = readValues(scope, record, body, ownerField);
+  const changes = [...planFiles(scope, record, body), ...planLinkChanges(scope, body)];
+
+  return () => {
+    const saved = record ?? crm.records.create(module, body.id);
+    for (const [name, value] of Object.entries(values)) setValue(scope, saved, name, value);
+    for (const change of changes) change(saved);
+    saved.modified_user_id = user.id;
+    if (record) crm.records.touch(saved);
+    return saved;
+  };
+}
+
+/** The id of a main partner moves the pair of the two records along. */
+function setValue({ crm, module }: FilterScope, record: StoredRecord, name: string, value: unknown): void {
+  const links = [...crm.schema.module(module).links.values()];
+  const link = links.find(
+    ({ idField, relationship }) => idField === name && relationship.relationship_type === 'many-to-many',
+  );
+  if (link) crm.relations.setMain(record, link, String(value));
+  else record[name] = value;
+}
+
+/** Files that were sent ahead are named by the field and `_guid`. */
+function planFiles({ crm, module }: FilterScope, record: StoredRecord | undefined, body: Values): Change[] {
+  return [...crm.schema.module(module).fields].flatMap(([name, { type }]) => {
+    const guid = type === 'file' ? body[`${name}_guid`] : undefined;
+    if (isEmpty(guid)) return [];
+    const file = crm.files.kept(String(guid));
+    if (file) return [(saved: StoredRecord) => crm.files.attach(saved, name, type, file)];
+    if (record) return [];
+    throw new ApiError('invalid_parameter', `The file for ${name} has not arrived`);
+  });
+}
+
+/** Reads the changes of links that came with a record: `{ contacts: { create: [], add: [], delete: [] } }`. */
+function planLinkChanges(scope: FilterScope, body: Values): Change[] {
+  const { crm, module } = scope;
+  return [...crm.schema.module(module).links.values()].flatMap((link) => {
+    const changes = Object.hasOwn(body, link.name) ? body[link.name] : undefined;
+    if (!isObject(changes)) return [];
+    return [
+      ...entriesOf(changes.create).map((values) => planCreateRelated(scope, link, values)),
+      ...entriesOf(changes.add).map(({ id }) => {
+        const other = findRelated(scope, link, id);
+        return (record: StoredRecord) => crm.relations.connect(record, link, other);
+      }),
+      ...entriesOf(changes.delete).map(({ id }) => (record: StoredRecord) => {
+        const other = crm.records.find(link.relatedModule, id);
+        if (other) crm.relations.disconnect(record, link, other);
+      }),
+    ];
+  });
+}
+
+/** Prepares a record that will be linked to another one, which need not exist yet. */
+export function planCreateRelated(
+  scope: FilterScope,
+  link: Link,
+  body: Values,
+): (owner: StoredRecord) => StoredRecord {
+  const { crm } = scope;
+  const { relationship, side } = link;
+  const isPair = relationship.relationship_type === 'many-to-many';
+  const ownerField = isPair
+    ? crm.schema.opposite(link)?.idField
+    : side === 'lhs'
+      ? relationship.rhs_key
+      : undefined;
+  const save = planSave({ ...scope, module: link.relatedModule }, undefined, body, ownerField);
+  return (owner) => {
+    const created = save();
+    crm.relations.connect(owner, link, created);
+    return created;
+  };
+}
+
+/** A living record that a link can lead to and that the user may see. */
+export function findRelated({ crm, user }: FilterScope, link: Link, id: unknown): StoredRecord {
+  const record = crm.records.get(link.relatedModule, id);
+  demand(user, 'view', link.relatedModule, record);
+  return record;
+}
+
+function entriesOf(list: unknown): Values[] {
+  const entries = Array.isArray(list) ? list : [];
+  return entries.map((entry) => (isObject(entry) ? entry : { id: entry }));
+}

@@ -1,0 +1,77 @@
+import { ApiError } from '../http/api-error.ts';
+import type { SampleField } from '../module-definition.ts';
+import { mayField } from './access.ts';
+import { withPrimary } from './address-book.ts';
+import { isEmpty, kindOf } from './field-kinds.ts';
+import type { FilterScope } from './filter.ts';
+import type { StoredRecord } from './record-store.ts';
+
+export type Values = Record<string, unknown>;
+
+/** Field types whose values come from elsewhere. */
+const NOT_STORED = new Set(['collection', 'fullname', 'link', 'parent', 'relate']);
+
+/**
+ * Checks the values that a body gives to the fields of a new or known record and brings them into their stored
+ * form. `ownerField` will be filled by the link through which the record is made.
+ */
+export function readValues(
+  scope: FilterScope,
+  record: StoredRecord | undefined,
+  body: Values,
+  ownerField?: string,
+): Values {
+  const { crm, user, module } = scope;
+  const { fields } = crm.schema.module(module);
+  const values: Values = record ? {} : firstValues(scope);
+  for (const [name, field] of fields) {
+    if (!Object.hasOwn(body, name) || field.readonly || NOT_STORED.has(field.type) || name === 'id') continue;
+    if (!mayField(user, record ? 'write' : 'create', module, name, record)) {
+      throw new ApiError('not_authorized', `You are not allowed to change ${name}`);
+    }
+    values[name] = cleanValue(name, field, body[name]);
+  }
+  if (fields.has('email')) {
+    if (typeof values.email1 === 'string') values.email ??= withPrimary(record?.email, values.email1);
+    if (values.email !== undefined) values.email = crm.addresses.readList(values.email);
+    delete values.email1;
+  }
+  for (const [name, field] of fields) {
+    if (lacksValue(name, field, record, values, ownerField)) {
+      throw new ApiError('missing_parameter', `Missing value for ${name}`);
+    }
+  }
+  return values;
+}
+
+/** What a new record has before anybody says otherwise. */
+function firstValues({ crm, user, module }: FilterScope): Values {
+  const values: Values = { created_by: user.id };
+  for (const [name, field] of crm.schema.module(module).fields) {
+    if (field.default !== undefined) values[name] = field.default;
+    if (name === 'assigned_user_id') values[name] = user.id;
+    if (field.type === 'teamset') values[name] = user.preferences.default_teams ?? [];
+  }
+  return values;
+}
+
+function cleanValue(name: string, field: SampleField, value: unknown): unknown {
+  if (isEmpty(value)) return Array.isArray(value) ? [] : '';
+  const clean = kindOf(field).clean(value);
+  if (clean === undefined) throw new ApiError('invalid_parameter', `Invalid value for ${name}`);
+  return clean;
+}
+
+/** A new record needs all its required fields, a known one keeps them. A relate field is given by its id. */
+function lacksValue(
+  name: string,
+  { type, required, readonly, id_name = '' }: SampleField,
+  record: StoredRecord | undefined,
+  values: Values,
+  ownerField: string | undefined,
+): boolean {
+  const stored = type === 'relate' ? id_name : name;
+  if (!required || readonly || stored === ownerField) return false;
+  if (type !== 'relate' && NOT_STORED.has(type)) return false;
+  return isEmpty(values[stored]) && (!record || Object.hasOwn(values, stored));
+}

@@ -1,0 +1,121 @@
+import type { SampleData, SampleRelationship } from '../module-definition.ts';
+import { isEmpty } from './field-kinds.ts';
+import { PairTable } from './pair-table.ts';
+import type { RecordStore, StoredRecord } from './record-store.ts';
+import type { Link, Schema } from './schema.ts';
+
+/**
+ * Which records belong together. One-to-many relationships live in a field of the right-hand record,
+ * many-to-many ones in pairs. The main partner of a pair's record (the account of a contact) is kept in its id
+ * field as well, so that lists need not look through pairs.
+ */
+export class Relations {
+  readonly #schema: Schema;
+  readonly #records: RecordStore;
+  readonly #tables = new Map<string, PairTable>();
+
+  constructor(schema: Schema, records: RecordStore, pairs: SampleData['links']) {
+    this.#schema = schema;
+    this.#records = records;
+    for (const { name, relationship_type } of schema.relationships) {
+      if (relationship_type !== 'many-to-many') continue;
+      const table = new PairTable();
+      for (const [left, right] of pairs[name] ?? []) table.add(left, right);
+      this.#tables.set(name, table);
+    }
+    for (const { name, links } of schema.modules.values()) {
+      for (const link of links.values()) this.#alignIdFields(name, link);
+    }
+  }
+
+  /** The living records that a link leads to. */
+  related(record: StoredRecord, link: Link): StoredRecord[] {
+    const { relationship, side, relatedModule } = link;
+    const table = this.#tables.get(relationship.name);
+    if (table) {
+      const ids = table.partners(side, record.id);
+      return ids.flatMap((id) => this.#records.find(relatedModule, id) ?? []);
+    }
+    if (side === 'rhs') {
+      const owner = this.#records.find(relatedModule, record[rightKey(relationship)]);
+      return owner && hasRole(record, relationship) ? [owner] : [];
+    }
+    const key = rightKey(relationship);
+    const candidates = [...this.#records.all(relatedModule)];
+    return candidates.filter((other) => other[key] === record.id && hasRole(other, relationship));
+  }
+
+  connect(record: StoredRecord, link: Link, other: StoredRecord): void {
+    const { relationship, side } = link;
+    const [left, right] = side === 'lhs' ? [record, other] : [other, record];
+    const table = this.#tables.get(relationship.name);
+    if (table) {
+      table.add(left.id, right.id);
+      fillIdField(record, link, other.id);
+      fillIdField(other, this.#schema.opposite(link), record.id);
+      this.#records.touch(left);
+    } else {
+      right[rightKey(relationship)] = left.id;
+      const { relationship_role_column: column, relationship_role_column_value: role } = relationship;
+      if (column) right[column] = role;
+    }
+    this.#records.touch(right);
+  }
+
+  disconnect(record: StoredRecord, link: Link, other: StoredRecord): void {
+    const { relationship, side } = link;
+    const [left, right] = side === 'lhs' ? [record, other] : [other, record];
+    const table = this.#tables.get(relationship.name);
+    if (table) {
+      table.delete(left.id, right.id);
+      this.#dropMain(record, link, other.id);
+      this.#dropMain(other, this.#schema.opposite(link), record.id);
+      this.#records.touch(left);
+    } else if (right[rightKey(relationship)] === left.id) {
+      right[rightKey(relationship)] = '';
+    }
+    this.#records.touch(right);
+  }
+
+  /** Makes a record the main partner in place of the one that was: a contact moves to another account. */
+  setMain(record: StoredRecord, link: Link, id: string): void {
+    const previous = this.#records.find(link.relatedModule, record[link.idField ?? '']);
+    if (previous && previous.id !== id) this.disconnect(record, link, previous);
+    if (link.idField) record[link.idField] = id;
+    const other = this.#records.find(link.relatedModule, id);
+    if (other) this.connect(record, link, other);
+  }
+
+  /** Names the next partner as the main one when the main one has gone. */
+  #dropMain(record: StoredRecord, link: Link | undefined, partner: string): void {
+    if (!link?.idField || record[link.idField] !== partner) return;
+    record[link.idField] = this.related(record, link)[0]?.id ?? '';
+  }
+
+  /** Brings id fields and pairs of the first data into line, whichever of the two was given. */
+  #alignIdFields(module: string, link: Link): void {
+    const table = this.#tables.get(link.relationship.name);
+    if (!table || !link.idField) return;
+    for (const record of this.#records.all(module)) {
+      const id = record[link.idField];
+      if (isEmpty(id)) record[link.idField] = table.partners(link.side, record.id)[0] ?? '';
+      else if (link.side === 'lhs') table.add(record.id, String(id));
+      else table.add(String(id), record.id);
+    }
+  }
+}
+
+function fillIdField(record: StoredRecord, link: Link | undefined, id: string): void {
+  if (link?.idField && isEmpty(record[link.idField])) record[link.idField] = id;
+}
+
+/** The field of the right-hand records that holds the id of the left-hand one. */
+function rightKey(relationship: SampleRelationship): string {
+  return relationship.rhs_key ?? '';
+}
+
+/** Several modules can own notes, calls and the like: the record says which one owns it. */
+function hasRole(record: StoredRecord, relationship: SampleRelationship): boolean {
+  const { relationship_role_column: column, relationship_role_column_value: role } = relationship;
+  return !column || record[column] === role;
+}

@@ -1,0 +1,92 @@
+import { ApiError } from '../http/api-error.ts';
+import type { ModuleDefinition, SampleField, SampleRelationship } from '../module-definition.ts';
+
+/** A link field with its relationship, seen from the records that have the field. */
+export interface Link {
+  name: string;
+  relationship: SampleRelationship;
+  /** The side of the relationship on which the records with this link stand. */
+  side: 'lhs' | 'rhs';
+  relatedModule: string;
+  /** The field that holds the id of the related record, or of the main one of several. */
+  idField: string | undefined;
+}
+
+export interface ModuleSchema {
+  name: string;
+  definition: ModuleDefinition;
+  fields: Map<string, SampleField>;
+  links: Map<string, Link>;
+}
+
+/** What modules there are, what fields they have, and how they hang together. */
+export class Schema {
+  readonly modules = new Map<string, ModuleSchema>();
+  readonly relationships: SampleRelationship[];
+
+  constructor(definitions: ModuleDefinition[], relationships: SampleRelationship[]) {
+    this.relationships = relationships;
+    for (const definition of definitions) {
+      const fields = new Map(Object.entries(definition.fields));
+      const links = new Map<string, Link>();
+      for (const [name, field] of fields) {
+        const relationship = relationships.find((candidate) => candidate.name === field.relationship);
+        if (field.type === 'link' && relationship) {
+          links.set(name, describeLink(definition, name, field, relationship));
+        }
+      }
+      this.modules.set(definition.name, { name: definition.name, definition, fields, links });
+    }
+  }
+
+  module(name: string): ModuleSchema {
+    const module = this.modules.get(name);
+    if (!module) throw new ApiError('not_found', `There is no module ${name}`);
+    return module;
+  }
+
+  link(moduleName: string, name: string): Link {
+    const link = this.module(moduleName).links.get(name);
+    if (!link) throw new ApiError('not_found', `${moduleName} have no link ${name}`);
+    return link;
+  }
+
+  /** The links whose records make up a collection field. */
+  collectionLinks(moduleName: string, name: string): Link[] {
+    const field = this.module(moduleName).fields.get(name);
+    if (field?.type !== 'collection')
+      throw new ApiError('not_found', `${moduleName} have no collection ${name}`);
+    const links = [field.links ?? []].flat();
+    return links.map((link) => this.link(moduleName, typeof link === 'string' ? link : link.name));
+  }
+
+  /** The link by which the related records lead back, when they have one. */
+  opposite(link: Link): Link | undefined {
+    const links = this.modules.get(link.relatedModule)?.links.values() ?? [];
+    return [...links].find((other) => other.relationship === link.relationship && other.side !== link.side);
+  }
+}
+
+function describeLink(
+  { name: module, fields }: ModuleDefinition,
+  name: string,
+  field: SampleField,
+  relationship: SampleRelationship,
+): Link {
+  const side = findSide(module, field, relationship);
+  return {
+    name,
+    relationship,
+    side,
+    relatedModule: side === 'lhs' ? relationship.rhs_module : relationship.lhs_module,
+    idField: Object.values(fields).find((other) => other.type === 'relate' && other.link === name)?.id_name,
+  };
+}
+
+/** Within one module only the link itself can tell: the record that has one partner stands on the right. */
+function findSide(module: string, field: SampleField, relationship: SampleRelationship): Link['side'] {
+  if (relationship.lhs_module !== relationship.rhs_module) {
+    return relationship.lhs_module === module ? 'lhs' : 'rhs';
+  }
+  return field.link_type === 'one' ? 'rhs' : 'lhs';
+}

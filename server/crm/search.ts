@@ -1,0 +1,69 @@
+import { escape as escapeMarkup, escapeRegExp } from 'lodash-es';
+import { readerOf } from './field-readers.ts';
+import type { FilterScope } from './filter.ts';
+import { fold } from './fold.ts';
+import type { StoredRecord } from './record-store.ts';
+
+/** A record in which a search found something. */
+export interface Hit {
+  scope: FilterScope;
+  record: StoredRecord;
+  /** The texts that hold one of the words, by field. */
+  found: Record<string, string>;
+  /** How well it fits: the beginning of the name counts most. */
+  rank: number;
+}
+
+/** The words of a search text, each of which has to be found. */
+export function wordsOf(text: string): string[] {
+  return fold(text).split(/\s+/).filter(Boolean);
+}
+
+/** The fields of a module that searches look in. */
+export function searchFieldsOf({ crm, module }: FilterScope): string[] {
+  const fields = [...crm.schema.module(module).fields];
+  const isSearched = ([name, field]: (typeof fields)[number]) =>
+    field.unified_search === true || name === 'name' || name === 'email1';
+  return fields.filter(isSearched).map(([name]) => name);
+}
+
+/** The records that hold every word in one of the fields. Without words that is all of them. */
+export function findHits(
+  scope: FilterScope,
+  records: StoredRecord[],
+  words: string[],
+  fieldNames: string[],
+): Hit[] {
+  const { crm, user, module } = scope;
+  const readers = fieldNames.flatMap((name) => {
+    const read = readerOf(crm, user, module, name);
+    return read ? [{ name, read }] : [];
+  });
+  return records.flatMap((record) => {
+    const texts = readers.map(({ name, read }) => ({ name, text: String(read(record) ?? '') }));
+    const folded = texts.map(({ text }) => fold(text));
+    if (!words.every((word) => folded.some((text) => text.includes(word)))) return [];
+    const found = texts.filter((_, index) => words.some((word) => folded[index]?.includes(word)));
+    const name = folded[fieldNames.indexOf('name')] ?? '';
+    const rank = words.some((word) => name.startsWith(word))
+      ? 2
+      : words.some((word) => name.includes(word))
+        ? 1
+        : 0;
+    return [{ scope, record, rank, found: Object.fromEntries(found.map(({ name, text }) => [name, text])) }];
+  });
+}
+
+/** A text as markup in which the found words stand out. */
+export function highlight(text: string, words: string[]): string {
+  const folded = fold(text);
+  // Where folding changed the length, places in the one text say nothing about the other.
+  if (words.length === 0 || folded.length !== text.length) return escapeMarkup(text);
+  let markup = '';
+  let end = 0;
+  for (const { 0: word, index } of folded.matchAll(new RegExp(words.map(escapeRegExp).join('|'), 'g'))) {
+    markup += `${escapeMarkup(text.slice(end, index))}<strong>${escapeMarkup(text.slice(index, index + word.length))}</strong>`;
+    end = index + word.length;
+  }
+  return markup + escapeMarkup(text.slice(end));
+}

@@ -1,0 +1,64 @@
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
+import type { ModuleAccess, SampleUser } from '../data/index.ts';
+
+/** Someone who can sign in: what belongs to them beside their record in the module Users. */
+export interface CrmUser {
+  id: string;
+  isAdministrator: boolean;
+  preferences: Record<string, unknown>;
+  acl: Record<string, ModuleAccess>;
+  /** Has the user agreed to cookies? */
+  cookieConsent: boolean;
+  /** What the user's clients keep here between visits. */
+  lastStates: Record<string, unknown>;
+}
+
+/** The people who can sign in. Their passwords are kept as digests only. */
+export class Users {
+  readonly #key = randomBytes(32);
+  readonly #byId = new Map<string, CrmUser>();
+  readonly #idByName = new Map<string, string>();
+  readonly #digests = new Map<string, Buffer>();
+
+  constructor(samples: SampleUser[]) {
+    for (const { id, user_name, password, type, preferences, acl, cookie_consent } of samples) {
+      this.#idByName.set(user_name, id);
+      this.#digests.set(id, this.#digest(password));
+      this.#byId.set(id, {
+        id,
+        isAdministrator: type === 'admin',
+        preferences: { ...preferences },
+        acl,
+        cookieConsent: cookie_consent === true,
+        lastStates: {},
+      });
+    }
+  }
+
+  ids(): Iterable<string> {
+    return this.#byId.keys();
+  }
+
+  find(id: string): CrmUser | undefined {
+    return this.#byId.get(id);
+  }
+
+  /** The user with this name and password. */
+  identify(name: unknown, password: unknown): CrmUser | undefined {
+    const user = this.#byId.get(this.#idByName.get(String(name)) ?? '');
+    return user && this.hasPassword(user, password) ? user : undefined;
+  }
+
+  hasPassword(user: CrmUser, password: unknown): boolean {
+    const digest = this.#digests.get(user.id);
+    return typeof password === 'string' && !!digest && timingSafeEqual(digest, this.#digest(password));
+  }
+
+  setPassword(user: CrmUser, password: string): void {
+    this.#digests.set(user.id, this.#digest(password));
+  }
+
+  #digest(password: string): Buffer {
+    return createHmac('sha256', this.#key).update(password).digest();
+  }
+}

@@ -1,0 +1,24 @@
+import { demand } from '../crm/access.ts';
+import { presenterOf } from '../crm/record-answer.ts';
+import { selectRecords } from '../crm/record-list.ts';
+import { bodyMembers, isObject } from '../http/api-request.ts';
+import { type Call, scopeOf } from './call.ts';
+
+/** Finds records that may be the one about to be made: their name begins alike, or they share an email address. */
+export function findDuplicates(call: Call) {
+  const { crm, user, request } = call;
+  const scope = scopeOf(call);
+  demand(user, 'list', scope.module);
+  const { id, name, first_name, last_name, email } = bodyMembers(request.body);
+  const fullName = [first_name, last_name].filter(Boolean).join(' ') || name;
+  const entries = (Array.isArray(email) ? email : []).filter(isObject);
+  const addresses = entries.flatMap(({ email_address }) => (email_address ? [String(email_address)] : []));
+  const signs = [
+    ...(fullName ? [{ name: { $starts: fullName } }] : []),
+    ...(addresses.length > 0 ? [{ email: { $in: addresses } }] : []),
+  ];
+  if (signs.length === 0) return { records: [], next_offset: -1 };
+
+  const records = selectRecords(scope, crm.records.all(scope.module), { filter: [{ $or: signs }] });
+  return { records: records.filter((record) => record.id !== id).map(presenterOf(scope)), next_offset: -1 };
+}

@@ -1,0 +1,14 @@
+import { lists } from '../data/index.ts';
+import { ApiError } from '../http/api-error.ts';
+import type { Call } from './call.ts';
+
+/** What a field can be set to, in the user's language: key to text. */
+export function listFieldOptions({ crm, user, names }: Call): Record<string, string> {
+  const options = crm.schema.module(names.module).fields.get(names.field)?.options;
+  const list = typeof options === 'string' && Object.hasOwn(lists, options) ? lists[options] : undefined;
+  if (!list) throw new ApiError('not_found', `${names.module} have no options for ${names.field}`);
+  const choices = user.preferences.language === 'de_DE' ? list.de_DE : list.en_us;
+  if (!Array.isArray(choices)) return choices;
+  const pairs = choices.map((choice, index) => (Array.isArray(choice) ? choice : [String(index), choice]));
+  return Object.fromEntries(pairs);
+}

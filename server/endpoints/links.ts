@@ -1,0 +1,97 @@
+import { demand } from '../crm/access.ts';
+import type { FilterScope } from '../crm/filter.ts';
+import { presenterOf, readCollection, requestedFields } from '../crm/record-answer.ts';
+import { cutPage, selectRecords } from '../crm/record-list.ts';
+import { findRelated, planCreateRelated, planSave } from '../crm/record-save.ts';
+import type { StoredRecord } from '../crm/record-store.ts';
+import type { Link } from '../crm/schema.ts';
+import { ApiError } from '../http/api-error.ts';
+import { bodyMembers } from '../http/api-request.ts';
+import { type Call, scopeOf } from './call.ts';
+import { demandKnownVersion, findRecord } from './records.ts';
+
+export function listRelated(call: Call) {
+  const { request } = call;
+  const { scope, records } = selectRelated(call);
+  const { items, next_offset } = cutPage(records, request.query);
+  return { next_offset, records: items.map(presenterOf(scope, requestedFields(request.query))) };
+}
+
+export function countRelated(call: Call) {
+  return { record_count: String(selectRelated(call).records.length) };
+}
+
+export function readRelated(call: Call) {
+  const { scope, related } = findPair(call);
+  return presenterOf(scope, requestedFields(call.request.query))(related);
+}
+
+export function createRelated(call: Call) {
+  const { record, link } = findOwner(call);
+  const create = planCreateRelated(scopeOf(call), link, bodyMembers(call.request.body));
+  return answerPair(call, record, create(record));
+}
+
+export function connectRelated(call: Call) {
+  const { record, link } = findOwner(call);
+  const related = findRelated(scopeOf(call), link, call.names.relatedId);
+  call.crm.relations.connect(record, link, related);
+  return answerPair(call, record, related);
+}
+
+export function updateRelated(call: Call) {
+  const { scope, record, related } = findPair(call);
+  demandKnownVersion(call, related);
+  planSave(scope, related, bodyMembers(call.request.body))();
+  return answerPair(call, record, related);
+}
+
+/** Unlinking what is not linked is fine: the answer to the first request may have been lost. */
+export function disconnectRelated(call: Call) {
+  const { record, link } = findOwner(call);
+  const related = findRelated(scopeOf(call), link, call.names.relatedId);
+  call.crm.relations.disconnect(record, link, related);
+  return answerPair(call, record, related);
+}
+
+export function listCollection(call: Call) {
+  return readCollection(scopeOf(call), findRecord(call), call.names.field, call.request.query);
+}
+
+interface Owner {
+  record: StoredRecord;
+  link: Link;
+  /** The related records, as the user sees them. */
+  scope: FilterScope;
+}
+
+function findOwner(call: Call): Owner {
+  const record = findRecord(call);
+  const link = call.crm.schema.link(record._module, call.names.link);
+  return { record, link, scope: { ...scopeOf(call), module: link.relatedModule } };
+}
+
+/** The related record in the path, which has to be linked to the first one. */
+function findPair(call: Call): Owner & { related: StoredRecord } {
+  const owner = findOwner(call);
+  const linked = call.crm.relations.related(owner.record, owner.link);
+  const related = linked.find(({ id }) => id === call.names.relatedId);
+  if (!related) throw new ApiError('not_found', 'The records are not linked');
+  demand(call.user, 'view', related._module, related);
+  return { ...owner, related };
+}
+
+function selectRelated(call: Call) {
+  const { record, link, scope } = findOwner(call);
+  demand(call.user, 'list', link.relatedModule);
+  const candidates = call.crm.relations.related(record, link);
+  return { scope, records: selectRecords(scope, candidates, call.request.query) };
+}
+
+function answerPair(call: Call, record: StoredRecord, related: StoredRecord) {
+  const scope = scopeOf(call);
+  return {
+    record: presenterOf(scope)(record),
+    related_record: presenterOf({ ...scope, module: related._module })(related),
+  };
+}

@@ -1,0 +1,90 @@
+import { demand } from '../crm/access.ts';
+import { toFlag, toMoment } from '../crm/field-kinds.ts';
+import type { Mark } from '../crm/marks.ts';
+import { type AnswerRecord, presenterOf, requestedFields } from '../crm/record-answer.ts';
+import { cutPage, selectRecords } from '../crm/record-list.ts';
+import { planSave } from '../crm/record-save.ts';
+import type { StoredRecord } from '../crm/record-store.ts';
+import { ApiError } from '../http/api-error.ts';
+import { bodyMembers } from '../http/api-request.ts';
+import { type Call, scopeOf } from './call.ts';
+
+export function listRecords(call: Call) {
+  const { user, names, request } = call;
+  const scope = scopeOf(call);
+  const present = presenterOf(scope, requestedFields(request.query));
+  demand(user, 'list', names.module);
+  const { items, next_offset } = cutPage(
+    selectRecords(scope, candidatesOf(call), request.query),
+    request.query,
+  );
+  return { next_offset, records: items.map(present) };
+}
+
+export function countRecords(call: Call) {
+  demand(call.user, 'list', call.names.module);
+  const records = selectRecords(scopeOf(call), candidatesOf(call), { ...call.request.query, order_by: '' });
+  return { record_count: String(records.length) };
+}
+
+export function readRecord(call: Call): AnswerRecord {
+  const record = findRecord(call);
+  return answerRecord(call, record);
+}
+
+export function createRecord(call: Call): AnswerRecord {
+  const record = planSave(scopeOf(call), undefined, bodyMembers(call.request.body))();
+  return answerRecord(call, record);
+}
+
+export function updateRecord(call: Call): AnswerRecord {
+  const record = findRecord(call);
+  demandKnownVersion(call, record);
+  planSave(scopeOf(call), record, bodyMembers(call.request.body))();
+  return answerRecord(call, record);
+}
+
+export function deleteRecord(call: Call) {
+  const record = findRecord(call);
+  demand(call.user, 'delete', record._module, record);
+  demandKnownVersion(call, record);
+  call.crm.records.remove(record);
+  return { id: record.id };
+}
+
+/** The record that the path names, when the user may see it. */
+export function findRecord({ crm, user, names }: Call): StoredRecord {
+  const record = crm.records.get(names.module, names.id);
+  demand(user, 'view', names.module, record);
+  return record;
+}
+
+/** Refuses a change by someone who has not seen the latest one; they get the record as it is now. */
+export function demandKnownVersion(call: Call, record: StoredRecord): void {
+  const known = toMoment(call.request.headers['x-timestamp']);
+  if (known === undefined || known >= record.date_modified) return;
+  const present = presenterOf({ ...scopeOf(call), module: record._module });
+  throw new ApiError('edit_conflict', 'The record was changed in the meantime', { record: present(record) });
+}
+
+/** Makes an endpoint that sets or takes away one of the user's marks on a record. */
+export function setMark(mark: Mark, isOn: boolean) {
+  return (call: Call): AnswerRecord => {
+    const record = findRecord(call);
+    const marked = call.crm.marks.marked(mark, call.user.id, record._module);
+    if (isOn) marked.add(record.id);
+    else marked.delete(record.id);
+    return answerRecord(call, record);
+  };
+}
+
+function answerRecord(call: Call, record: StoredRecord): AnswerRecord {
+  const { crm, user, request } = call;
+  if (toFlag(request.query.viewed)) crm.marks.view(user.id, record);
+  return presenterOf(scopeOf(call), requestedFields(request.query))(record);
+}
+
+function candidatesOf({ crm, names, request }: Call): Iterable<StoredRecord> {
+  const { records } = crm;
+  return toFlag(request.query.deleted) ? records.withDeleted(names.module) : records.all(names.module);
+}

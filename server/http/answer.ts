@@ -1,0 +1,54 @@
+import type { ServerResponse } from 'node:http';
+import { ApiError } from './api-error.ts';
+
+/** An answer that is not JSON: a file, a script. Endpoints return anything else as plain values. */
+export class ContentAnswer {
+  readonly content: string | Uint8Array;
+  readonly headers: Record<string, string>;
+
+  constructor(content: string | Uint8Array, headers: Record<string, string>) {
+    this.content = content;
+    this.headers = headers;
+  }
+}
+
+/** Writes what an endpoint returned. */
+export function sendAnswer(response: ServerResponse, answer: unknown): void {
+  if (answer instanceof ContentAnswer) send(response, 200, answer.headers, answer.content);
+  else sendJson(response, 200, answer);
+}
+
+/** Tells the client what went wrong; faults of the server itself keep their details here. */
+export function sendError(response: ServerResponse, error: unknown): void {
+  const { status, body } = describeError(error);
+  sendJson(response, status, body);
+}
+
+/** The status and the JSON by which a client learns of an error. */
+export function describeError(error: unknown): { status: number; body: Record<string, unknown> } {
+  if (error instanceof ApiError) {
+    return { status: error.status, body: { ...error.more, error: error.code, error_message: error.message } };
+  }
+  console.error('The sample server failed:', error);
+  return { status: 500, body: { error: 'fatal_error', error_message: 'The server failed to answer' } };
+}
+
+/** Writes a value as JSON. */
+export function sendJson(response: ServerResponse, status: number, value: unknown): void {
+  send(response, status, { 'content-type': 'application/json' }, JSON.stringify(value ?? null));
+}
+
+function send(
+  response: ServerResponse,
+  status: number,
+  headers: Record<string, string>,
+  content: string | Uint8Array,
+): void {
+  response.writeHead(status, {
+    'cache-control': 'no-store',
+    'x-content-type-options': 'nosniff',
+    ...headers,
+    'content-length': Buffer.byteLength(content),
+  });
+  response.end(content);
+}

@@ -1,0 +1,79 @@
+import type { IncomingMessage } from 'node:http';
+import { ApiError } from './api-error.ts';
+import { parseQuery, type Query } from './query-string.ts';
+
+/** A request as the endpoints see it, whether it came by itself or as a part of a bulk request. */
+export interface ApiRequest {
+  method: string;
+  /** Path without the query, as it came. */
+  path: string;
+  query: Query;
+  /** Header names are in lower case. */
+  headers: Record<string, string | string[] | undefined>;
+  /** Parsed JSON, the fields of a form, or nothing. */
+  body: unknown;
+}
+
+const LARGEST_BODY = 64 * 1024 * 1024;
+
+/** Everything about a request but its body, which `readBody` fetches. */
+export function readHead(request: IncomingMessage): ApiRequest {
+  const [path = '/', ...query] = (request.url ?? '/').split('?');
+  return {
+    method: request.method ?? 'GET',
+    path,
+    query: parseQuery(query.join('?')),
+    headers: request.headers,
+    body: undefined,
+  };
+}
+
+/** Reads the body by its type: a form for `multipart/form-data`, JSON for anything else. */
+export async function readBody(request: IncomingMessage): Promise<unknown> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request) {
+    size += chunk.length;
+    if (size > LARGEST_BODY) throw new ApiError('request_too_large', 'The request is too large');
+    chunks.push(chunk);
+  }
+  if (size === 0) return undefined;
+
+  const bytes = Buffer.concat(chunks);
+  const type = request.headers['content-type'] ?? '';
+  try {
+    if (type.startsWith('multipart/form-data')) {
+      return await new Response(bytes, { headers: { 'content-type': type } }).formData();
+    }
+  } catch {
+    throw unreadable();
+  }
+  return parseJson(bytes.toString('utf8'));
+}
+
+/** Reads JSON from outside. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw unreadable();
+  }
+}
+
+function unreadable(): ApiError {
+  return new ApiError('invalid_request', 'The body of the request cannot be read');
+}
+
+/** Narrows outside input to an object with members. */
+export function isObject(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** The members of a JSON body; none when there is no body. */
+export function bodyMembers(body: unknown): Record<string, unknown> {
+  if (body === undefined || body === null) return {};
+  if (!isObject(body) || body instanceof FormData) {
+    throw new ApiError('invalid_request', 'The body of the request has to be an object');
+  }
+  return body;
+}

@@ -1,0 +1,104 @@
+import type { Metadata } from '../../src/framework/metadata/metadata-types.ts';
+import { hashOf } from '../crm/hash.ts';
+import { currencies } from '../data/currencies.ts';
+import { appStrings, lists } from '../data/index.ts';
+import type { Language, Texts } from '../module-definition.ts';
+import { filterOperators, modules, relationships } from '../modules/index.ts';
+
+import { describeModule, fieldLabelKey } from './module-metadata.ts';
+import { serverConfig } from './server-config.ts';
+
+export interface ServerIdentity {
+  serverVersion: string;
+  edition: string;
+}
+
+const LANGUAGES: Language[] = ['en_us', 'de_DE'];
+
+/** What the server says about itself: modules, relationships, settings, and their texts in each language. */
+export class MetadataSource {
+  readonly #document: Metadata;
+  readonly #labels: Map<string, { _hash: string }>;
+  readonly hash: string;
+
+  constructor(identity: ServerIdentity) {
+    this.#document = describeServer(identity);
+    this.#labels = new Map(LANGUAGES.map((language) => [language, withHash(describeLabels(language))]));
+    this.hash = hashOf([this.#document, ...this.#labels.values()]);
+  }
+
+  /** The parts of the metadata that a client asks for; all when it names none. */
+  select(types: string[], moduleNames: string[] = []): Metadata {
+    const parts = Object.entries(this.#document).filter(
+      ([name]) => types.length === 0 || types.includes(name),
+    );
+    const answer: Metadata = { ...Object.fromEntries(parts), _hash: this.hash };
+    if (answer.modules && moduleNames.length > 0) {
+      const chosen = Object.entries(answer.modules).filter(([name]) => moduleNames.includes(name));
+      answer.modules = Object.fromEntries(chosen);
+    }
+    return answer;
+  }
+
+  /** All texts in one language. */
+  labels(language: string): unknown {
+    return this.#labels.get(language);
+  }
+}
+
+function describeServer({ serverVersion, edition }: ServerIdentity): Metadata {
+  const addresses = LANGUAGES.map((language) => [language, `rest/v10/labels/${language}`]);
+  const labels = { default: LANGUAGES[0], ...Object.fromEntries(addresses) };
+  return {
+    server_info: {
+      version: serverVersion,
+      flavor: edition,
+      site_id: 'sample-crm',
+      fts: { enabled: true },
+      ftsEnabled: true,
+      portal_active: false,
+    },
+    config: serverConfig,
+    currencies,
+    labels,
+    ordered_labels: labels,
+    modules: Object.fromEntries(modules.map((module) => [module.name, withHash(describeModule(module))])),
+    modules_info: Object.fromEntries(
+      modules.map(({ name, tab: isTab = true }) => [
+        name,
+        { enabled: true, visible: isTab, display_tab: isTab, show_subpanels: true, quick_create: isTab },
+      ]),
+    ),
+    relationships: Object.fromEntries(relationships.map((relationship) => [relationship.name, relationship])),
+    filters: { operators: { meta: filterOperators } },
+    views: {},
+    editable_dropdown_filters: {},
+    _override_values: [],
+  };
+}
+
+function describeLabels(language: Language) {
+  const translate = (texts: Record<string, Texts>) =>
+    Object.fromEntries(Object.entries(texts).map(([key, text]) => [key, text[language]]));
+  return {
+    app_strings: translate(appStrings),
+    app_list_strings: Object.fromEntries(Object.entries(lists).map(([name, list]) => [name, list[language]])),
+    mod_strings: Object.fromEntries(
+      modules.map(({ name, singular, plural, fields, labels }) => [
+        name,
+        {
+          LBL_MODULE_NAME: plural[language],
+          LBL_MODULE_NAME_SINGULAR: singular[language],
+          ...Object.fromEntries(
+            Object.entries(fields).map(([field, { label }]) => [fieldLabelKey(field), label[language]]),
+          ),
+          ...translate(labels ?? {}),
+        },
+      ]),
+    ),
+  };
+}
+
+function withHash<Value extends object>(value: Value): Value & { _hash: string } {
+  return { ...value, _hash: hashOf(value) };
+}

@@ -1,0 +1,35 @@
+import type { ModuleMetadata } from '../../src/framework/metadata/metadata-types.ts';
+import type { ModuleDefinition } from '../module-definition.ts';
+
+/** The key under which the name of a field stands among its module's labels. */
+export function fieldLabelKey(name: string): string {
+  return `LBL_${name.toUpperCase()}`;
+}
+
+/** A module as clients get to know it. */
+export function describeModule(module: ModuleDefinition): ModuleMetadata {
+  const { fields, views, subpanels, layouts = {}, filters = {}, settings = {} } = module;
+  const components = subpanels.map((link) => ({
+    context: { link },
+    label: fieldLabelKey(link),
+    layout: 'subpanel',
+  }));
+  return {
+    ...settings,
+    fields: mapValues(fields, ({ label: _label, ...field }, name) => ({
+      ...field,
+      name,
+      vname: fieldLabelKey(name),
+    })),
+    views: mapValues(views, (meta) => ({ meta })),
+    layouts: mapValues({ ...layouts, subpanels: { components } }, (meta) => ({ meta })),
+    filters,
+  };
+}
+
+function mapValues<Value, Result>(
+  values: Record<string, Value>,
+  convert: (value: Value, name: string) => Result,
+): Record<string, Result> {
+  return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, convert(value, name)]));
+}

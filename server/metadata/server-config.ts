@@ -1,0 +1,13 @@
+/** The settings of the server that its clients follow. */
+export const serverConfig: Record<string, unknown> = {
+  offlineEnabled: true,
+  activityStreamsEnabled: false,
+  leadConvActivityOpt: 'move',
+  pushNotification: { enabled: false },
+  maps: { enabled_modules: [] },
+  connectors: { docusign: { enabled: false } },
+  inboundEmailCaseSubjectMacro: '[CASE:%1]',
+  defaultCurrencySignificantDigits: 2,
+  defaultDecimalSeparator: '.',
+  defaultNumberGroupingSeparator: ',',
+};

@@ -1,0 +1,88 @@
+import { answerBulk } from './endpoints/bulk.ts';
+import type { OpenRoute, UserRoute } from './endpoints/call.ts';
+import { findDuplicates } from './endpoints/duplicates.ts';
+import { downloadExport, prepareExport } from './endpoints/export.ts';
+import { listFieldOptions } from './endpoints/field-options.ts';
+import { deleteFile, downloadFile, listFiles, uploadAhead, uploadFile } from './endpoints/files.ts';
+import * as links from './endpoints/links.ts';
+import { deleteMany, updateMany } from './endpoints/mass-update.ts';
+import * as metadata from './endpoints/metadata.ts';
+import * as profile from './endpoints/profile.ts';
+import { enterAddress, findRecipients } from './endpoints/recipients.ts';
+import * as records from './endpoints/records.ts';
+import { listRecent, searchEverywhere } from './endpoints/search.ts';
+import * as session from './endpoints/session.ts';
+
+/*
+ * Every endpoint is a row here and a function in `endpoints/`. Paths follow `/rest/v<version>/`; the first row that
+ * fits answers, so rows with fixed words stand above those that take anything in the same place.
+ */
+
+/** Answered to anyone. */
+export const openRoutes: OpenRoute[] = [
+  ['POST', 'oauth2/token', session.grantTokens],
+  ['POST', 'oauth2/logout', session.signOut],
+  ['GET', 'metadata/public', metadata.readPublicMetadata],
+];
+
+/** Answered to whoever is signed in, however old the metadata of their client is: this is how it catches up. */
+export const userRoutes: UserRoute[] = [
+  ['GET', 'ping', session.ping],
+  ['GET', 'ping/whattimeisit', session.tellTime],
+  ['GET', 'metadata', metadata.readMetadata],
+  ['GET', 'labels/:language', metadata.readLabels],
+  ['GET', 'ExpressionEngine/functions', metadata.readExpressionFunctions],
+  ['GET', 'connectors', metadata.listConnectors],
+  ['GET', 'me', profile.readProfile],
+  ['PUT', 'me', profile.changeProfile],
+  ['PUT', 'me/preferences', profile.changePreferences],
+  ['POST', 'me/password', session.verifyPassword],
+  ['PUT', 'me/password', session.changePassword],
+  ['PUT', 'me/last_states', profile.exchangeLastStates],
+  ['GET', 'me/last_states/base', profile.exchangeLastStates],
+  ['PUT', 'me/last_states/base', profile.exchangeLastStates],
+  ['POST', 'bulk', answerBulk],
+];
+
+/** Answered to clients whose metadata and preferences are the present ones. */
+export const recordRoutes: UserRoute[] = [
+  ['GET', 'recent', listRecent],
+  ['GET', 'Recents', listRecent],
+  ['POST', 'globalsearch', searchEverywhere],
+  ['GET', 'Mail/recipients/find', findRecipients],
+  ['POST', 'EmailAddresses', enterAddress],
+
+  ['GET', ':module/count', records.countRecords],
+  ['GET', ':module/enum/:field', listFieldOptions],
+  ['POST', ':module/duplicateCheck', findDuplicates],
+  ['PUT', ':module/MassUpdate', updateMany],
+  ['DELETE', ':module/MassUpdate', deleteMany],
+  ['POST', ':module/record_list', prepareExport],
+  ['GET', ':module/export/:id', downloadExport],
+  ['POST', ':module/temp/file/:field', uploadAhead],
+
+  ['GET', ':module', records.listRecords],
+  ['POST', ':module', records.createRecord],
+  ['GET', ':module/:id', records.readRecord],
+  ['PUT', ':module/:id', records.updateRecord],
+  ['DELETE', ':module/:id', records.deleteRecord],
+  ['PUT', ':module/:id/favorite', records.setMark('my_favorite', true)],
+  ['PUT', ':module/:id/unfavorite', records.setMark('my_favorite', false)],
+  ['POST', ':module/:id/subscribe', records.setMark('following', true)],
+  ['DELETE', ':module/:id/unsubscribe', records.setMark('following', false)],
+
+  ['GET', ':module/:id/link/:link', links.listRelated],
+  ['POST', ':module/:id/link/:link', links.createRelated],
+  ['GET', ':module/:id/link/:link/count', links.countRelated],
+  ['GET', ':module/:id/link/:link/:relatedId', links.readRelated],
+  ['POST', ':module/:id/link/:link/:relatedId', links.connectRelated],
+  ['PUT', ':module/:id/link/:link/:relatedId', links.updateRelated],
+  ['DELETE', ':module/:id/link/:link/:relatedId', links.disconnectRelated],
+  ['GET', ':module/:id/collection/:field', links.listCollection],
+
+  ['GET', ':module/:id/file', listFiles],
+  ['GET', ':module/:id/file/:field', downloadFile],
+  ['GET', ':module/:id/file/:field/:fileId', downloadFile],
+  ['POST', ':module/:id/file/:field', uploadFile],
+  ['DELETE', ':module/:id/file/:field', deleteFile],
+];
