@@ -65,3 +65,13 @@ export function moduleFilters({
     },
   };
 }
+
+/** For modules whose records nobody owns or marks: they can be searched, and that is all. */
+export function searchOnly(search: FilterOptions['search']): FilterMetadata {
+  return {
+    basic: {
+      meta: { quicksearch_field: search, quicksearch_priority: 1, filters: readyForAll.slice(0, 1) },
+    },
+    default: { meta: { default_filter: 'all_records', fields: {}, create: false } },
+  };
+}

@@ -1,5 +1,5 @@
 import type { ModuleDefinition } from '../module-definition.ts';
-import { moduleFilters } from './module-filters.ts';
+import { searchOnly } from './module-filters.ts';
 import { moduleNames } from './module-names.ts';
 import { serviceSettings } from './settings.ts';
 import { recordFields } from './shared-fields.ts';
@@ -25,7 +25,7 @@ export const tags: ModuleDefinition = {
     edit: recordView('name'),
   },
   subpanels: [],
-  filters: moduleFilters({ search: ['name'], fields: ['name'] }),
+  filters: searchOnly(['name']),
   settings: serviceSettings('yellow'),
   tab: false,
 };

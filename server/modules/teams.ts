@@ -1,5 +1,5 @@
 import type { ModuleDefinition } from '../module-definition.ts';
-import { moduleFilters } from './module-filters.ts';
+import { searchOnly } from './module-filters.ts';
 import { moduleNames } from './module-names.ts';
 import { serviceSettings } from './settings.ts';
 import { descriptionField, linkField, recordFields } from './shared-fields.ts';
@@ -23,7 +23,7 @@ export const teams: ModuleDefinition = {
     edit: recordView('name', 'description'),
   },
   subpanels: ['users'],
-  filters: moduleFilters({ search: ['name'], fields: ['name'] }),
+  filters: searchOnly(['name']),
   settings: serviceSettings('army'),
   tab: false,
 };

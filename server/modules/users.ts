@@ -1,5 +1,5 @@
 import type { ModuleDefinition } from '../module-definition.ts';
-import { moduleFilters } from './module-filters.ts';
+import { searchOnly } from './module-filters.ts';
 import { moduleNames } from './module-names.ts';
 import { personFields, personNameFormat } from './people.ts';
 import { serviceSettings } from './settings.ts';
@@ -44,10 +44,7 @@ export const users: ModuleDefinition = {
     edit: recordView('first_name', 'last_name', 'picture', ...profile),
   },
   subpanels: ['meetings', 'calls', 'teams'],
-  filters: moduleFilters({
-    search: [['first_name', 'last_name'], 'user_name'],
-    fields: ['first_name', 'last_name', 'title', 'department', 'status'],
-  }),
+  filters: searchOnly([['first_name', 'last_name'], 'user_name']),
   labels: { LBL_ADDRESS: texts('Address', 'Adresse') },
   settings: serviceSettings('red', { nameFormat: personNameFormat }),
   tab: false,

@@ -1,0 +1,76 @@
+import { expect, it } from 'vitest';
+import type { ViewField } from '../../src/framework/metadata/metadata-types.ts';
+import { lists } from '../data/index.ts';
+import type { ModuleDefinition } from '../module-definition.ts';
+import { modules, relationships } from './index.ts';
+
+const moduleNamed = (name: string) => modules.find((module) => module.name === name);
+
+const panelFields = ({ views }: ModuleDefinition) =>
+  Object.values(views).flatMap((view) => (view.panels ?? []).flatMap((panel) => panel.fields));
+
+const namesOf = (fields: (string | ViewField)[]): unknown[] =>
+  fields.flatMap((field) => {
+    if (typeof field === 'string') return field;
+    return field.fields ? namesOf(field.fields) : field.name;
+  });
+
+/** Every name that a module uses as that of one of its own fields. */
+function fieldNamesInUse(module: ModuleDefinition): unknown[] {
+  const { basic, default: initial } = module.filters ?? {};
+  const referred = Object.values(module.fields).flatMap(({ type, ...field }) => [
+    ...[field.id_name, field.type_name, field.related_fields, field.links].flat(),
+    ...(type === 'relate' ? [field.link, ...Object.values(Object(field.populate_list))] : []),
+  ]);
+  return [
+    ...namesOf(panelFields(module)),
+    ...Object.values(module.views).map((view) => view.orderBy?.field),
+    ...module.subpanels,
+    ...[basic?.meta?.quicksearch_field].flat(2),
+    ...Object.keys(Object(initial?.meta?.fields)).filter((name) => !name.startsWith('$')),
+    ...referred,
+  ].filter((name) => name !== undefined);
+}
+
+const linksOf = (module: ModuleDefinition) =>
+  Object.values(module.fields).filter(({ type }) => type === 'link');
+
+it('views, subpanels, filters and fields name only fields that their module has', () => {
+  const unknown = modules.flatMap((module) =>
+    fieldNamesInUse(module)
+      .filter((name) => !Object.hasOwn(module.fields, String(name)))
+      .map((name) => `${module.name} ${name}`),
+  );
+  expect(unknown).toEqual([]);
+});
+
+it('every label that a view names has a text', () => {
+  const labels = modules.flatMap((module) =>
+    panelFields(module).flatMap((field) => {
+      const label = typeof field === 'string' ? undefined : field.label;
+      return label && !module.labels?.[label] ? `${module.name} ${label}` : [];
+    }),
+  );
+  expect(labels).toEqual([]);
+});
+
+it('every list that a field names exists, with the same keys in both languages', () => {
+  const named = modules.flatMap(({ fields }) =>
+    Object.values(fields).flatMap(({ options }) => options ?? []),
+  );
+  expect(named.filter((name) => !lists[String(name)])).toEqual([]);
+  for (const list of Object.values(lists)) expect(Object.keys(list.de_DE)).toEqual(Object.keys(list.en_us));
+});
+
+it('every relationship is kept in a field and can be followed from both sides', () => {
+  const broken = relationships.filter(({ name, lhs_module, rhs_module, rhs_key = '' }) => {
+    const sides = [...new Set([lhs_module, rhs_module])].flatMap((side) => moduleNamed(side) ?? []);
+    const targets = sides.flatMap(linksOf).flatMap((link) => (link.relationship === name ? link.module : []));
+    const isLinked = String(targets.sort()) === String([lhs_module, rhs_module].sort());
+    return !isLinked || !moduleNamed(rhs_module)?.fields[rhs_key];
+  });
+  expect(broken).toEqual([]);
+
+  const names = relationships.map(({ name }) => name);
+  expect(modules.flatMap(linksOf).filter((link) => !names.includes(String(link.relationship)))).toEqual([]);
+});
