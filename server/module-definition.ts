@@ -62,12 +62,23 @@ export interface SampleRecord {
   [field: string]: unknown;
 }
 
+/** A file in a field of a record. The server fills the fields that describe it. */
+export interface SampleFile {
+  module: string;
+  id: string;
+  field: string;
+  name: string;
+  type: string;
+  content: string | Uint8Array;
+}
+
 /** The first data of the server, made from a fixed seed. */
 export interface SampleData {
   /** Module name to its records. */
   records: Record<string, SampleRecord[]>;
   /** Many-to-many relationship name to its pairs: id on the left side, id on the right side. */
   links: Record<string, [left: string, right: string][]>;
+  files?: SampleFile[];
 }
 
 export interface SampleOptions {

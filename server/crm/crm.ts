@@ -43,6 +43,6 @@ export class Crm {
     this.relations = new Relations(this.schema, this.records, data.links);
     this.marks = new Marks(this.schema, this.records, this.users.ids());
     this.addresses = new AddressBook(this.schema, this.records);
-    this.files = new FileStore();
+    this.files = new FileStore(this.schema, this.records, data.files ?? []);
   }
 }

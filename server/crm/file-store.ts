@@ -1,16 +1,21 @@
 import { randomUUID } from 'node:crypto';
-import type { StoredRecord } from './record-store.ts';
+import type { SampleFile } from '../module-definition.ts';
+import type { RecordStore, StoredRecord } from './record-store.ts';
+import type { Schema } from './schema.ts';
 
-export interface StoredFile {
-  name: string;
-  type: string;
-  content: Uint8Array;
-}
+export type StoredFile = Pick<SampleFile, 'name' | 'type'> & { content: Uint8Array };
 
 /** The content of the files in records, and of those sent ahead of their records. */
 export class FileStore {
   readonly #files = new WeakMap<StoredRecord, Map<string, StoredFile>>();
   readonly #ahead = new Map<string, StoredFile>();
+
+  constructor(schema: Schema, records: RecordStore, samples: SampleFile[]) {
+    for (const { module, id, field, name, type, content } of samples) {
+      const fieldType = schema.module(module).fields.get(field)?.type ?? '';
+      this.attach(records.get(module, id), field, fieldType, { name, type, content: Buffer.from(content) });
+    }
+  }
 
   get(record: StoredRecord, field: string): StoredFile | undefined {
     return this.#files.get(record)?.get(field);
