@@ -1,5 +1,8 @@
 import type { TokenStore } from './api/tokens';
+import type { FileUrlOptions } from './api/urls';
 import type { ServerInfo } from './metadata/metadata-types';
+import type { Bean } from './records/bean';
+import type { BeanCollection } from './records/bean-collection';
 import type { Context } from './records/context';
 
 /**
@@ -26,6 +29,8 @@ export interface CookieConsent {
 export interface ScreenController {
   context?: Context;
   setElement(selector: string): unknown;
+  /** The part of the address that says from where the screen was opened; empty at the top. */
+  getScreenContextRoot(): string;
 }
 
 export interface Routing {
@@ -34,11 +39,15 @@ export interface Routing {
 
 export interface AppRouter {
   stop(): void;
+  buildRoute(module: string, id?: string, action?: string): string;
+  buildLinkRoute(module: string, id?: string, link?: string, relatedId?: string, action?: string): string;
 }
 
 /** The settings of this sign-in. */
 export interface LoginManager {
   getSetting(name: 'isIdm'): unknown;
+  /** Version of the server's interface, such as "11_20". */
+  getRestVersion(): string;
 }
 
 export interface LocalSecurityManager {
@@ -52,7 +61,27 @@ export interface OfflineMode {
   isOfflineEnabled(): boolean;
   /** Whether the app can keep records of such a server on the device. */
   isSupported(server: ServerInfo): boolean;
+  /** How the records on the device are doing; nothing before the first report. */
+  status?: { state: number };
+  State: { WARNING: number; ERROR: number };
 }
+
+export interface DeviceServices {
+  /** Milliseconds. */
+  vibrate(duration: number): void;
+}
+
+/** The server's rules for fields, at work for one record in a view. */
+export interface ExpressionContext {
+  initialize(dependencies: unknown[]): void;
+  dispose(): void;
+}
+
+export type ExpressionContextClass = new (
+  view: object,
+  record: Bean,
+  collection: BeanCollection,
+) => ExpressionContext;
 
 export interface CallerId {
   getAvailableModules(): string[];
@@ -63,12 +92,36 @@ export interface CustomizationApi {
   getCustomFields(): string[];
 }
 
+/** What the app's own library offers to the framework's records. */
+export interface AppUtilities {
+  /** The status that closes an activity. */
+  getClosedStatusValue(module: string): string | undefined;
+  getRecordName(record: Bean): string;
+  humanFileSize(bytes: number): { toString(): string } | null;
+  isOnline(): boolean;
+  sanitizeFileName(name?: string): string;
+  fileUtils: {
+    buildMimeTypeFromType(file: object): string;
+    isImage(file: object): boolean;
+  };
+}
+
+/** The app around the framework: its library, and what its start-up decides. */
+export interface TarvoServices {
+  utils: AppUtilities;
+  /** How addresses of files are built on this device. */
+  getFileOptions(): FileUrlOptions;
+}
+
 declare module './app' {
   interface Services {
+    tarvo: TarvoServices;
     callerId?: CallerId;
     controller?: ScreenController;
     cookieConsent?: CookieConsent;
     customizationApi?: CustomizationApi;
+    deviceServices?: DeviceServices;
+    DorvaneExpressionContext?: ExpressionContextClass;
     /** Keeps the sign-in safe on a phone. */
     keychain?: TokenStore;
     localSecurityManager?: LocalSecurityManager;

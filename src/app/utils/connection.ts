@@ -1,0 +1,22 @@
+import { app } from '../../framework/app';
+
+/** Whether requests can reach the server: there is a connection, and the user hasn't chosen to work without. */
+export function isOnline(): boolean {
+  return !['unknown', 'none'].includes(app.network.type) && !app.offline?.explicitlyOffline;
+}
+
+/** Tells the user that what they want takes a connection. */
+export function showOnlineOperationWarning(): void {
+  app.alert.show('record-action', {
+    level: 'warning',
+    messages: app.lang.get('LBL_OPERATION_NOT_AVAILABLE_OFFLINE'),
+    autoClose: true,
+  });
+}
+
+/** The class that colours the status of the records on the device. */
+export function getOfflineStatusClass(): string {
+  const { status, State } = app.offline ?? {};
+  if (status && status.state === State?.ERROR) return 'status-error';
+  return status && status.state === State?.WARNING ? 'status-warning' : 'status-success';
+}

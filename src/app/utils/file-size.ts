@@ -1,0 +1,34 @@
+import { app } from '../../framework/app';
+
+const UNITS = ['B', 'KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB'];
+
+/** A unit takes over as soon as a tenth of it is reached. */
+const LARGEST_SHOWN = 102.4;
+
+export interface FileSize {
+  value: string;
+  units: string;
+  /** Value and unit; with true, the unit in the user's language. */
+  toString(isLocalized?: boolean): string;
+}
+
+/** A size in bytes in the unit that suits it, or null for the unknown size -1. */
+export function humanFileSize(bytes: number, isWholeNumber = false): FileSize | null {
+  if (bytes === -1) return null;
+  let [size, unit] = [bytes, 0];
+  while (size > LARGEST_SHOWN && unit < UNITS.length - 1) {
+    size /= 1024;
+    unit += 1;
+  }
+  const value = (size + 0.05).toFixed(isWholeNumber ? 0 : 1);
+  const units = UNITS[unit] ?? '';
+  return {
+    value,
+    units,
+    toString: (isLocalized = false) => `${value} ${isLocalized ? localizeUnit(units) : units}`,
+  };
+}
+
+function localizeUnit(units: string): string {
+  return app.lang.getAppString(`LBL_FILE_SIZE_UNITS_${units}`) ?? units;
+}

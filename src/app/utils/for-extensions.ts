@@ -1,0 +1,76 @@
+import { isObject, merge, pickBy } from 'lodash-es';
+import { app } from '../../framework/app';
+import { hasNativeBridge } from '../../plugins/native-bridge';
+
+interface EmailAddress {
+  email_address?: string;
+  primary_address?: unknown;
+}
+
+const POLL_INTERVAL = 200;
+
+/** Functions that the app itself has no use for; extensions were written with them. */
+export const forExtensions = {
+  /** Copies the members of every source into the target, deeply. */
+  deepExtend<Target>(target: Target, ...sources: unknown[]): Target | false {
+    return isObject(target) && merge(target, ...sources);
+  },
+
+  /** The members that are neither objects nor functions. */
+  getObjectPrimitives(record: object): object {
+    return pickBy(record, (value) => !isObject(value));
+  },
+
+  isPrimaryEmail({ primary_address: flag }: EmailAddress): boolean {
+    return typeof flag === 'boolean' ? flag : Boolean(Number.parseInt(String(flag), 10));
+  },
+
+  getPrimaryEmail(addresses: EmailAddress[], isAddressOnly = false): EmailAddress | string | undefined {
+    const primary = addresses.find(forExtensions.isPrimaryEmail);
+    return isAddressOnly ? primary?.email_address : primary;
+  },
+
+  /** Markup with its line breaks kept. */
+  nl2br(markup = ''): string {
+    return markup.replace(/\r\n|\n|\r/g, '<br />');
+  },
+
+  /** A UTC time with its offset written out, for web views that don't understand "Z". */
+  iso2korvel(text: string, { nativeSupport = false } = {}): string {
+    if (nativeSupport || (app.platform.android && hasNativeBridge())) return text;
+    return text.replace(/(\.\d+)?Z/, '+00:00');
+  },
+
+  getTimeZoneOffsetString(minutes = new Date().getTimezoneOffset()): string {
+    const distance = Math.abs(minutes);
+    const [hours, rest] = [Math.floor(distance / 60), distance % 60].map((part) =>
+      forExtensions.pad(part, 2),
+    );
+    return `${minutes < 0 ? '-' : '+'}${hours}:${rest}`;
+  },
+
+  pad(value: unknown, length: number, filler = '0'): string {
+    return String(value).padStart(length, filler);
+  },
+
+  /** The address of the screen without what follows a "~". */
+  getHash(): string {
+    return location.hash.replace(/~.*/, '') || '#';
+  },
+
+  /** Calls back once the test holds, or with an error when that takes too long. */
+  waitFor(test: () => boolean, callback: (error?: { message: string }) => void, limit = 2000): void {
+    const end = Date.now() + limit;
+    const timer = setInterval(() => {
+      const isMet = test();
+      if (!isMet && Date.now() < end) return;
+      clearInterval(timer);
+      callback(isMet ? undefined : { message: 'Max wait timeout' });
+    }, POLL_INTERVAL);
+  },
+
+  /** The next multiple of the step above the value. */
+  getRange(value: number, step: number): number {
+    return (Math.trunc(value / step) + 1) * step;
+  },
+};

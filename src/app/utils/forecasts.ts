@@ -1,0 +1,41 @@
+import { isEmpty } from 'lodash-es';
+import { app } from '../../framework/app';
+import { escapeHtml } from '../../framework/utils';
+import { isModuleVisible } from './modules';
+
+const MODULE = 'Forecasts';
+
+/** The module whose records the forecasts add up. */
+export function getForecastModule(): string {
+  const chosen = getConfig().forecast_by;
+  if (typeof chosen === 'string' && chosen) return chosen;
+  return isModuleVisible('RevenueLineItems') ? 'RevenueLineItems' : 'Opportunities';
+}
+
+/** Whether forecasts are set up: won and lost deals have stages, and the list of stages has them all. */
+export function isForecastConfigValid(): boolean {
+  const { sales_stage_won: won, sales_stage_lost: lost } = getConfig();
+  const stages = app.lang.getAppListStrings('sales_stage_dom');
+  return [won, lost].every(
+    (list) => !isEmpty(list) && toTexts(list).every((stage) => stage && stage in stages),
+  );
+}
+
+/** Markup that says that forecasts aren't set up, and shows an administrator where to do it. */
+export function getForecastNotSetUpMessage(isAdmin: boolean): string {
+  const key = isAdmin ? 'LBL_DASHLET_FORECAST_NOT_SETUP_ADMIN' : 'LBL_DASHLET_FORECAST_NOT_SETUP';
+  const message = escapeHtml(app.lang.get(key, MODULE));
+  if (!isAdmin) return message;
+  const { siteUrl } = app.config;
+  const target = `${siteUrl}${siteUrl.includes('?') ? '&' : '?'}mobile=0#Forecasts/config`;
+  const text = escapeHtml(app.lang.get('LBL_DASHLET_FORECAST_CONFIG_LINK_TEXT', MODULE));
+  return `${message}  <a class="lnk-non-forecast" href="${escapeHtml(target)}">${text}</a>`;
+}
+
+function getConfig(): Record<string, unknown> {
+  return app.metadata.getModule(MODULE, 'config') ?? {};
+}
+
+function toTexts(list: unknown): string[] {
+  return Object.values(Object(list)).map(String);
+}

@@ -1,0 +1,55 @@
+import { flattenViewFields } from '../../framework/metadata/view-field-maps';
+import { deepCopy } from '../../framework/utils';
+import { calendar } from './calendar';
+import { addCollectionFieldValidator } from './collection-validation';
+import * as connection from './connection';
+import * as events from './events';
+import { humanFileSize } from './file-size';
+import { forExtensions } from './for-extensions';
+import * as forecasts from './forecasts';
+import { toggleKeyboardOverlayFix } from './keyboard-overlay-fix';
+import { korvelLogic } from './korvel-logic';
+import { lastState } from './last-state';
+import * as markup from './markup';
+import { modelSearchUtils } from './model-search';
+import * as modules from './modules';
+import * as page from './page';
+import { promise, wrapAsyncCallback } from './promises';
+import { parseQueryString } from './query-string';
+import * as quotes from './quotes';
+import * as recordNames from './record-names';
+import * as records from './records';
+import { buildRoute } from './routes';
+import * as text from './text';
+import * as urls from './urls';
+import * as values from './values';
+
+/** The app's functions as extensions reach them. The app's own code imports them from their modules. */
+export const utils = {
+  ...connection,
+  ...events,
+  ...forecasts,
+  ...markup,
+  ...modules,
+  ...page,
+  ...quotes,
+  ...recordNames,
+  ...records,
+  ...text,
+  ...urls,
+  ...values,
+  ...forExtensions,
+  addCollectionFieldValidator,
+  buildRoute,
+  calendar,
+  deepClone: deepCopy,
+  flattenViewFields,
+  humanFileSize,
+  korvelLogic,
+  lastState,
+  modelSearchUtils,
+  parseQueryString,
+  promise,
+  toggleKeyboardOverlayFix,
+  wrapAsyncCallback,
+};

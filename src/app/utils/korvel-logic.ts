@@ -1,0 +1,54 @@
+import { app } from '../../framework/app';
+import type { Emitter } from '../../framework/emitter';
+import type { ExpressionContext } from '../../framework/expected-services';
+import type { Bean } from '../../framework/records/bean';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import { getLinkNames } from '../../framework/records/link-names';
+
+/** A view that shows the records in the collection-type fields of its record. */
+export interface RelatedRecordsView extends Emitter {
+  model?: Bean;
+  /** The rules at work for each related record, by the record's `cid`. */
+  _korvelLogicContexts?: Map<string, ExpressionContext> | null;
+}
+
+/** Makes the server's rules for fields apply to the related records that a view shows. */
+export const korvelLogic = { setupForView };
+
+function setupForView(view: RelatedRecordsView): void {
+  view._korvelLogicContexts = new Map();
+  const links = view.model?.fieldsOfType('collection').flatMap((field) => getLinkNames(field.links)) ?? [];
+  for (const link of links) {
+    const collection = view.model?.getRelatedCollection(link);
+    if (!collection) continue;
+    addContexts(view, collection);
+    view.listenTo(collection, 'update', () => addContexts(view, collection));
+  }
+  view.once('view:dispose', () => disposeContexts(view));
+}
+
+function addContexts(view: RelatedRecordsView, collection: BeanCollection): void {
+  const { DorvaneExpressionContext } = app;
+  const contexts = view._korvelLogicContexts;
+  const dependencies = getDependencies(collection.module);
+  if (!DorvaneExpressionContext || !contexts || !dependencies.length) return;
+  for (const record of collection.models.filter(({ cid }) => !contexts.has(cid))) {
+    const context = new DorvaneExpressionContext(view, record, collection);
+    contexts.set(record.cid, context);
+    context.initialize(dependencies);
+  }
+}
+
+/** The rules of the module and those of its record view. */
+function getDependencies(module = ''): unknown[] {
+  const lists = [
+    app.metadata.getModule(module, 'dependencies'),
+    app.metadata.getView(module, 'record')?.dependencies,
+  ];
+  return lists.flatMap((list) => (Array.isArray(list) ? list : []));
+}
+
+function disposeContexts(view: RelatedRecordsView): void {
+  for (const context of view._korvelLogicContexts?.values() ?? []) context.dispose();
+  view._korvelLogicContexts = null;
+}

@@ -1,0 +1,96 @@
+import { maxBy } from 'lodash-es';
+import { app } from '../../framework/app';
+
+/** A filter in the server's language: {field: {operator: value}}, or conditions joined by "$and" and "$or". */
+export interface FilterCondition {
+  [fieldOrOperator: string]: Record<string, unknown> | FilterCondition[];
+}
+
+/** A field to search, or two of them that share what the user types, such as first and last name. */
+type SearchField = string | string[];
+
+interface QuickSearchMetadata {
+  fieldNames: SearchField[];
+}
+
+/** What a module's quick search looks through, worked out once for each version of the metadata. */
+let known = { hash: '', modules: new Map<string, QuickSearchMetadata>() };
+
+/** The server's filter for what a user types into a search box; empty when nothing is typed. */
+export function buildSearchTermFilter(module: string, text = ''): FilterCondition[] {
+  const term = text.trim();
+  if (!term) return [];
+  const conditions = buildTermConditions(module, term);
+  const found = conditions.length > 1 ? [{ $or: conditions }] : conditions;
+  if (module === 'Users' || module === 'Employees') return [buildActiveFilter(found)];
+  return found;
+}
+
+function buildTermConditions(module: string, term: string): FilterCondition[] {
+  const { fieldNames } = getModuleQuickSearchMeta(module);
+  const plain = fieldNames.filter((field) => typeof field === 'string');
+  const split = fieldNames
+    .filter((field) => Array.isArray(field))
+    .map((fields) => buildSplitTermFilter(fields, '$starts', term))
+    .filter((condition) => condition !== undefined);
+  if (split.length > 1) app.logger.error('Cannot have more than 1 split term filter');
+  const conditions = plain.map((field) => buildFilterDef(field, '$starts', term)).concat(split.slice(0, 1));
+  return conditions.length ? conditions : getDefaultFilter(module, term);
+}
+
+/** Colleagues who have left are not found. */
+function buildActiveFilter(found: FilterCondition[]): FilterCondition {
+  return { $and: [buildFilterDef('status', '$not_equals', 'Inactive'), ...found] };
+}
+
+/** Which fields the module's quick search looks through: those of its filter with the highest priority. */
+export function getModuleQuickSearchMeta(module: string): QuickSearchMetadata {
+  const hash = app.metadata.getHash();
+  if (known.hash !== hash) known = { hash, modules: new Map() };
+  const present = known.modules.get(module) ?? { fieldNames: findQuickSearchFields(module) };
+  known.modules.set(module, present);
+  return present;
+}
+
+function findQuickSearchFields(module: string): SearchField[] {
+  const filters = Object.values(app.metadata.getModule(module, 'filters') ?? {});
+  const candidates = filters
+    .map((filter) => Object(Object(filter).meta))
+    .filter((meta) => meta.quicksearch_field);
+  const best = maxBy(candidates, (meta) => Number(meta.quicksearch_priority) || 0);
+  return best?.quicksearch_priority > 0 ? best.quicksearch_field : [];
+}
+
+export function buildFilterDef(field: string, operator: string, value: unknown): FilterCondition {
+  return { [field]: { [operator]: value } };
+}
+
+/** The whole term in either field, or its words shared between the two in every way that keeps their order. */
+function buildSplitTermFilter(fields: string[], operator: string, term: string): FilterCondition | undefined {
+  const [first = '', second] = fields;
+  if (fields.length > 2) {
+    app.logger.error('Cannot have more than 2 fields in a complex filter');
+    return undefined;
+  }
+  if (!second) return buildFilterDef(first, operator, term);
+  const words = term.split(' ');
+  const cuts = words.slice(1).map((_word, index) => ({
+    $and: [
+      buildFilterDef(first, operator, words.slice(0, index + 1).join(' ')),
+      buildFilterDef(second, operator, words.slice(index + 1).join(' ')),
+    ],
+  }));
+  return { $or: [...cuts, ...fields.map((field) => buildFilterDef(field, operator, term))] };
+}
+
+function getDefaultFilter(module: string, term: string): FilterCondition[] {
+  const hasName = Boolean(app.metadata.getField({ module, name: 'name' }));
+  return hasName ? [buildFilterDef('name', '$starts', term)] : [];
+}
+
+/** Builders of filters for what a user types, and of single conditions. */
+export const modelSearchUtils = {
+  buildSearchTermFilter,
+  getModuleQuickSearchMeta,
+  _buildFilterDef: buildFilterDef,
+};

@@ -1,0 +1,24 @@
+import { app } from '../../framework/app';
+
+export function isDirectionLTR(): boolean {
+  return app.lang.direction !== 'rtl';
+}
+
+/** Whether the element takes part in the page's layout. */
+export function isElVisible(element: HTMLElement | ArrayLike<HTMLElement> | null | undefined): boolean {
+  const first = element instanceof HTMLElement ? element : element?.[0];
+  return Boolean(first?.offsetParent);
+}
+
+/** Adds a script to the page unless it is there, and waits until it has run. */
+export function loadScript(src: string): Promise<void> {
+  if (Array.from(document.scripts).some((script) => script.getAttribute('src') === src))
+    return Promise.resolve();
+  return new Promise((resolve, reject) => {
+    const script = document.createElement('script');
+    script.addEventListener('load', () => resolve());
+    script.addEventListener('error', reject);
+    script.src = src;
+    document.head.append(script);
+  });
+}

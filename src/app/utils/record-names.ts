@@ -1,0 +1,42 @@
+import { app } from '../../framework/app';
+import type { Bean } from '../../framework/records/bean';
+import { formatNameModel } from '../../framework/utils';
+import { getNameFormat } from '../../framework/utils/names';
+
+const NAME_FIELDS = ['full_name', 'name', 'subject', 'title'];
+
+/** What a record is called: a person's name in the user's format, a document's name, else what it has of a name. */
+export function getRecordName(record: Bean): string {
+  const person = formatNameModel(record.module, record.attributes);
+  if (person) return person;
+  const fields = record.module === 'Documents' ? ['document_name', ...NAME_FIELDS] : NAME_FIELDS;
+  return String(fields.map((name) => record.get(name)).find(Boolean) ?? '');
+}
+
+/** The fields that make up a record's name. */
+export function getFullnameFieldComponents(record: Bean, format = getNameFormat()): string[] {
+  const definition = record.getFieldDefinition('name');
+  const nameFormat: Record<string, string> = Object(app.metadata.getModule(record.module, 'nameFormat'));
+  if (!definition) return [];
+  if (definition.type === 'fullname' && Object.keys(nameFormat).length) {
+    return Array.from(format, (letter) => nameFormat[letter]).filter((name) => name !== undefined);
+  }
+  const members = definition.fields?.map((field) => (typeof field === 'string' ? field : field.name));
+  return members?.filter((name) => name !== undefined) ?? ['name'];
+}
+
+/** Whether the record's name was erased for privacy. */
+export function isNameErased(record: Bean): boolean {
+  const erased: unknown = record.get('_erased_fields');
+  const parts = getFullnameFieldComponents(record);
+  if (!Array.isArray(erased) || !parts.some((name) => erased.includes(name))) return false;
+  return [...parts, 'name'].every((name) => !record.get(name));
+}
+
+/** What a new record is called that belongs to another one. */
+export function getRelationshipTitle(module: string, parentName?: string): string | undefined {
+  if (!parentName) return undefined;
+  const title = app.lang.get('LBL_RELATED_RECORD_DEFAULT_NAME', module, [parentName]);
+  const length = Number(app.metadata.getField({ module, name: 'name' })?.len);
+  return length < title.length ? `${title.slice(0, length - 3)}...` : title;
+}

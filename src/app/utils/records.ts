@@ -1,0 +1,48 @@
+import { isEmpty, isPlainObject, omit } from 'lodash-es';
+import type { Attributes } from '../../framework/records/model';
+import { getChangedProps } from '../../framework/utils';
+import { isOnline } from './connection';
+
+/** Written by the device when it stores a record; they say nothing about its content. */
+const DEVICE_FIELDS = ['_last_fetched', '_client_date_modified'];
+
+/** Whether the record on the screen says the same as the data. */
+export function isModelSynchronized(record: { attributes: Attributes }, data: Attributes): boolean {
+  const { attributes } = record;
+  if (attributes.date_modified !== data.date_modified) return false;
+  if (!isOnline() && attributes._client_date_modified !== data._client_date_modified) return false;
+  return isEmpty(getChangedProps(omit(attributes, DEVICE_FIELDS), omit(data, DEVICE_FIELDS)));
+}
+
+/** Tags as filters compare them: whatever was typed or chosen, with its name in lower case. */
+export function normalizeTagFilterDef(values: unknown): Record<string, unknown>[] {
+  if (!values || isEmpty(values)) return [];
+  return (Array.isArray(values) ? values : [values]).map(normalizeTag);
+}
+
+function normalizeTag(tag: unknown): Record<string, unknown> {
+  const { id, name, name_lower, tags__name_lower } = isPlainObject(tag) ? Object(tag) : { name: tag };
+  const lowerName = name_lower || tags__name_lower || String(name ?? '').toLowerCase();
+  return { id, name, name_lower: lowerName, tags__name_lower: lowerName };
+}
+
+/** Every phone number by its label. Numbers that share one text are told apart by 1, 2, 3. */
+export function getSplitPhoneNumbers(
+  value: string | (string | Record<string, string>)[],
+): Record<string, string>[] {
+  const entries = Array.isArray(value) ? value : [value];
+  return entries.flatMap((entry) => {
+    if (typeof entry === 'string')
+      return splitNumbers(entry).map((number, index) => ({ [index + 1]: number }));
+    return Object.entries(entry).flatMap(([label, text]) =>
+      splitNumbers(text).map((number) => ({ [label]: number })),
+    );
+  });
+}
+
+function splitNumbers(text: string): string[] {
+  return text
+    .split(/[;,]/)
+    .map((piece) => piece.trim())
+    .filter(Boolean);
+}
