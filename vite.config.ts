@@ -1,6 +1,24 @@
 import { defineConfig } from 'vite';
-import { templates } from './build/templates-plugin.ts';
+import { appSources } from './build/app-sources.ts';
+import { localRun } from './build/local-run-plugin.ts';
+import { readRunSettings } from './build/run-settings.ts';
 
-export default defineConfig({
-  plugins: [templates()],
+/**
+ * `vite` and the mode "preview" run the app on this machine, with its own CRM server and phone. A plain build
+ * has neither: it is what goes to phones and web servers.
+ */
+export default defineConfig(({ command, mode }) => {
+  const isLocalRun = command === 'serve' || mode === 'preview';
+  const run = readRunSettings();
+  const listen = { port: run.port, strictPort: run.port !== undefined };
+  return {
+    ...appSources,
+    // The page works from any folder of a server or a phone.
+    base: './',
+    plugins: [...appSources.plugins, isLocalRun && localRun(run)],
+    server: listen,
+    preview: listen,
+    worker: { format: 'es' },
+    build: { outDir: isLocalRun ? '.cache/preview' : 'dist', emptyOutDir: true },
+  };
 });

@@ -1,15 +1,16 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { appSources } from './build/app-sources.ts';
 import { CHROMIUM_ARGUMENTS, findChromium } from './build/chromium.ts';
-import { templates } from './build/templates-plugin.ts';
 
 const launchOptions = { executablePath: await findChromium(), args: CHROMIUM_ARGUMENTS };
 
 export default defineConfig({
+  ...appSources,
   test: {
     projects: [
       {
-        plugins: [templates()],
+        extends: true,
         test: {
           name: 'node',
           include: ['{src,server,phone,build}/**/*.test.ts'],
@@ -17,7 +18,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [templates()],
+        extends: true,
         test: {
           name: 'browser',
           include: ['{src,phone}/**/*.browser.test.ts'],

@@ -23,11 +23,12 @@ const POOL = {
 const CODES: Record<number, number> = { 13: 4, 10: 4, 1: 5 };
 
 const databases = new Map<string, Database>();
-let files: Promise<SAHPoolUtil> | undefined;
+// Started with the page, so that the files are ready when the app asks. Each call hears of a failure.
+const files = openFiles();
+files.catch(() => {});
 
 const actions = {
   async open(name: string): Promise<void> {
-    files ??= openFiles();
     const { OpfsSAHPoolDb } = await files;
     if (!databases.has(name)) databases.set(name, new OpfsSAHPoolDb(`/${name}`));
   },

@@ -19,26 +19,21 @@ interface Waiting {
 /** The phone's database: real SQL in a worker, in files that survive a reload. It can't be encrypted. */
 export function database(startWorker = startDatabaseWorker): Answers['Database'] {
   const waiting = new Map<number, Waiting>();
-  let worker: Worker | undefined;
+  const worker = startWorker();
   let lastId = 0;
 
-  function start(): Worker {
-    const started = startWorker();
-    started.onmessage = ({ data }: MessageEvent<DatabaseAnswer>) => {
-      const call = waiting.get(data.id);
-      waiting.delete(data.id);
-      if ('error' in data) call?.reject(data.error);
-      else call?.resolve(data.result as never);
-    };
-    started.onerror = () => {
-      for (const call of waiting.values()) call.reject({ code: 0, message: "The database can't be started" });
-      waiting.clear();
-    };
-    return started;
-  }
+  worker.onmessage = ({ data }: MessageEvent<DatabaseAnswer>) => {
+    const call = waiting.get(data.id);
+    waiting.delete(data.id);
+    if ('error' in data) call?.reject(data.error);
+    else call?.resolve(data.result as never);
+  };
+  worker.onerror = () => {
+    for (const call of waiting.values()) call.reject({ code: 0, message: "The database can't be started" });
+    waiting.clear();
+  };
 
   function ask<Result>(action: DatabaseRequest['action'], ...args: unknown[]): Promise<Result> {
-    worker ??= start();
     const request: DatabaseRequest = { id: ++lastId, action, args };
     worker.postMessage(request);
     return new Promise((resolve, reject) => waiting.set(request.id, { resolve, reject }));

@@ -1,4 +1,4 @@
-import { cloneDeep } from 'lodash-es';
+import { cloneDeep, mergeWith } from 'lodash-es';
 import type { AppConfig } from '../../framework/app';
 import { type BuiltInConfig, builtInConfig } from './built-in-config';
 
@@ -32,7 +32,17 @@ declare module '../../framework/app' {
   }
 }
 
+/** Some settings with other values: objects are merged, lists replaced. */
+export type ConfigChanges = {
+  [Key in keyof AppConfig]?: AppConfig[Key] extends unknown[] | undefined
+    ? AppConfig[Key]
+    : Partial<AppConfig[Key]>;
+};
+
 /** A configuration of its own for one start of the app, which changes it while it runs. */
-export function createConfig(): AppConfig {
-  return cloneDeep(builtInConfig);
+export function createConfig(changes: ConfigChanges = {}): AppConfig {
+  const replaceLists = (_value: unknown, change: unknown) => (Array.isArray(change) ? change : undefined);
+  const config: AppConfig = cloneDeep(builtInConfig);
+  mergeWith(config, changes, replaceLists);
+  return config;
 }

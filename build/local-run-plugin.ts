@@ -1,0 +1,43 @@
+import type { IndexHtmlTransformResult, Plugin, PreviewServer, ViteDevServer } from 'vite';
+import { createSampleServer } from '../server/index.ts';
+import type { ConfigChanges } from '../src/app/config/config.ts';
+import { SETTINGS_ID } from '../src/app/config/page-settings.ts';
+import type { RunSettings } from './run-settings.ts';
+
+/**
+ * Adds to the page what a run on this machine needs: the sample CRM server under the same address, the settings
+ * that point to it, and a stand-in for the phone.
+ */
+export function localRun(run: RunSettings): Plugin {
+  const mountServer = ({ middlewares }: ViteDevServer | PreviewServer) => {
+    const server = createSampleServer(run.server);
+    middlewares.use((request, response, next) => server.handle(request, response, next));
+  };
+  return {
+    name: 'local-run',
+    configureServer: mountServer,
+    configurePreviewServer: mountServer,
+    transformIndexHtml: { order: 'pre', handler: () => pageParts(run) },
+  };
+}
+
+function pageParts(run: RunSettings): IndexHtmlTransformResult {
+  return [
+    {
+      tag: 'script',
+      attrs: { type: 'application/json', id: SETTINGS_ID },
+      children: JSON.stringify(pageSettings(run)),
+    },
+    // In front of the app's own script, which finds the phone there when it starts.
+    { tag: 'script', attrs: { type: 'module', src: '/phone/main.ts' } },
+  ];
+}
+
+function pageSettings({ scheme, isFirstLaunch }: RunSettings): ConfigChanges {
+  const ownAddress = isFirstLaunch ? '' : '/';
+  return {
+    siteUrl: ownAddress,
+    loginSettings: { defaultServerUrl: ownAddress, useHttps: false },
+    ...(scheme && { scheme }),
+  };
+}

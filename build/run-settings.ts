@@ -1,0 +1,39 @@
+import type { SampleServerOptions } from '../server/index.ts';
+import type { AppConfig } from '../src/framework/app.ts';
+
+/** How the app and its sample server run on this machine. */
+export interface RunSettings {
+  /** The port to listen to; a free one when none is given. */
+  port?: number;
+  /** "e2e", "debug" and "qa" switch on aids for testing. */
+  scheme?: AppConfig['scheme'];
+  /** No server is set up yet: the user has to enter one. */
+  isFirstLaunch?: boolean;
+  server?: SampleServerOptions;
+}
+
+/**
+ * Reads the settings from the environment:
+ *
+ *     PORT=8080              port to listen to
+ *     LARGE=1                thousands of records
+ *     SERVER_VERSION=12.0    version that the sample server reports
+ *     TOKEN_LIFE=60          seconds until an access token expires
+ *     FIRST_LAUNCH=1         no server is set up yet
+ *     SCHEME=e2e             build scheme
+ */
+export function readRunSettings(env: NodeJS.ProcessEnv = process.env): RunSettings {
+  return {
+    port: toNumber(env.PORT),
+    // A scheme that the app doesn't know switches nothing on.
+    scheme: env.SCHEME as AppConfig['scheme'] | undefined,
+    isFirstLaunch: Boolean(env.FIRST_LAUNCH),
+    server: {
+      large: Boolean(env.LARGE),
+      serverVersion: env.SERVER_VERSION,
+      accessTokenLife: toNumber(env.TOKEN_LIFE),
+    },
+  };
+}
+
+const toNumber = (text?: string) => (text ? Number(text) : undefined);
