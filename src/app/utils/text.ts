@@ -1,4 +1,5 @@
-const LETTER = /[\p{L}\p{N}_]/u;
+const WORD_START = /^[\p{L}\p{N}_]+/u;
+const WORD_END = /[\p{L}\p{N}_]$/u;
 
 /** Text that a regular expression takes literally. */
 export { escapeRegExp } from 'lodash-es';
@@ -17,17 +18,17 @@ export function truncateString(text = '', length = 20): string {
   return text.length > length ? `${text.slice(0, length)}...` : text;
 }
 
-/** The first part of a comment, with the tag or word that the limit would cut through. */
+/** The first part of a comment, with the whole of the tag or word that the limit would cut through. */
 export function truncateComment(text: string, limit?: number): string {
   if (!limit || text.length <= limit) return text;
-  const [kept, rest] = [text.slice(0, limit), text.slice(limit)];
-  return (kept + getEndOfUnit(kept, rest)).trim();
-}
-
-function getEndOfUnit(kept: string, rest: string): string {
-  const isInTag = kept.lastIndexOf('<') > kept.lastIndexOf('>');
-  if (isInTag) return rest.match(/^.*?\/[a-z]+>/is)?.[0] ?? rest;
-  return LETTER.test(kept.slice(-1)) ? (rest.match(/^[\p{L}\p{N}_]+/u)?.[0] ?? '') : '';
+  const kept = text.slice(0, limit);
+  const tagStart = kept.lastIndexOf('<');
+  if (tagStart > kept.lastIndexOf('>')) {
+    const tagged = text.slice(tagStart).match(/^.*?\/[a-z]+>/is)?.[0] ?? text.slice(tagStart);
+    return (text.slice(0, tagStart) + tagged).trim();
+  }
+  const endOfWord = WORD_END.test(kept) ? text.slice(limit).match(WORD_START)?.[0] : '';
+  return (kept + (endOfWord ?? '')).trim();
 }
 
 /** A name under which every file system takes the file. */

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { type Activity, calendar } from './calendar';
+
+test('gives a text always the same colour', () => {
+  expect(calendar.pastelColor('abc')).toBe('#b58946');
+});
+
+test.each([
+  ['b', ['b', 'a', 'c']],
+  ['d', ['d', 'a', 'b', 'c']],
+  ['a', ['a', 'b', 'c', 'd']],
+  ['x', ['a', 'b', 'c', 'd']],
+])('puts the owner %s in front of those invited', (assignedUserId, order) => {
+  const invitees = ['a', 'b', 'c', 'd'].map((id) => ({ id }));
+  expect(calendar.prepareParticipants({ assignedUserId, invitees }).map(({ id }) => id)).toEqual(order);
+});
+
+test('lists a period day by day, with tasks on the day when they are due', () => {
+  const activities: Record<string, (Activity & { id: string })[]> = {
+    Calls: [
+      { id: 'late', date_start: '2024-02-29T17:00:00' },
+      { id: 'early', date_start: '2024-02-29T09:00:00' },
+      { id: 'nowhere', date_end: '2024-02-29T09:00:00' },
+    ],
+    Tasks: [{ id: 'due', date_end: '2024-03-01T12:00:00' }],
+  };
+  const start = new Date(2024, 1, 28);
+  const end = new Date(2024, 2, 1, 23, 59, 59, 999);
+  const days = calendar.convertToListRecords(start, end, activities, 'D.M.', new Date(2024, 1, 20));
+  expect(days.records.map((day) => [day.dateLabel, day.activities.map(({ id }) => id)])).toEqual([
+    ['28.2.', []],
+    ['29.2.', ['early', 'late']],
+    ['1.3.', ['due']],
+  ]);
+  expect(days.records[0]?.id).toBe(start.getTime());
+  expect(days.next_offset).toBe(10);
+});

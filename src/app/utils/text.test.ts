@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { humanFileSize } from './file-size';
+import { formatLinks, stringToHtmlEntities } from './markup';
+import { getHashCode, replaceGuid, sanitizeFileName, stripLastEmptyStrings, truncateComment } from './text';
+
+test.each([
+  ['<b>Done</b> yesterday', 14, '<b>Done</b> yesterday'],
+  ['<b>Done</b> yesterday evening', 14, '<b>Done</b> yesterday'],
+  ['<b>Done</b> yesterday', 9, '<b>Done</b>'],
+  ['see <a href="x', 8, 'see <a href="x'],
+  ['one two three', 5, 'one two'],
+  ['one two three', 7, 'one two'],
+  ['eins für drei', 6, 'eins für'],
+  ['short', undefined, 'short'],
+])('cuts the comment "%s" at %s to "%s"', (text, limit, expected) => {
+  expect(truncateComment(text, limit)).toBe(expected);
+});
+
+test.each([
+  ['www.example.com.', '<a href="http://www.example.com">www.example.com</a>.'],
+  [
+    'https://example.com/?a=1&b=2',
+    '<a href="https://example.com/?a=1&amp;b=2">https://example.com/?a=1&amp;b=2</a>',
+  ],
+  ['"http://x.example"', '&quot;<a href="http://x.example">http://x.example</a>&quot;'],
+  ['http://x" onclick="alert(1)', '<a href="http://x">http://x</a>&quot; onclick=&quot;alert(1)'],
+  ['<img src=x onerror=alert(1)>', '&lt;img src=x onerror=alert(1)&gt;'],
+  ['javascript:alert(1)', 'javascript:alert(1)'],
+])('the comment %s becomes harmless markup with its links', (comment, markup) => {
+  expect(formatLinks(stringToHtmlEntities({ stringToTransform: comment, allowUrlChars: true }))).toBe(markup);
+});
+
+test.each([
+  [500, false, '0.5 KB'],
+  [1536, false, '1.6 KB'],
+  [10485760, true, '10 MB'],
+  [0, false, '0.1 B'],
+])('%i bytes are shown as %s', (bytes, isWhole, text) => {
+  expect(String(humanFileSize(bytes, isWhole))).toBe(text);
+});
+
+test('file sizes speak the language of the user, and an unknown one has no text', () => {
+  Object.assign(app, { lang: { getAppString: (key: string) => (key.endsWith('_KB') ? 'Ko' : undefined) } });
+  expect(humanFileSize(1536)?.toString(true)).toBe('1.6 Ko');
+  expect(humanFileSize(5_000_000)?.toString(true)).toBe('4.8 MB');
+  expect(humanFileSize(-1)).toBeNull();
+});
+
+test('small changes to texts', () => {
+  expect(getHashCode('abc')).toBe(96354);
+  expect(getHashCode('')).toBe(0);
+  expect(sanitizeFileName('Größe/a:b 1.pdf')).toBe('Gr__e_a_b 1.pdf');
+  expect(stripLastEmptyStrings('a\n\nb\n\n')).toBe('a\n\nb');
+  expect(replaceGuid('x/01234567-89ab-cdef-0123-456789abcdef/y', ':id')).toBe('x/:id/y');
+});

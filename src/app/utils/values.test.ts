@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest';
+import { promise } from './promises';
+import { getSplitPhoneNumbers, normalizeTagFilterDef } from './records';
+import { isEmptyValue, isInt64, merge } from './values';
+
+test('merges records, and no key reaches what all objects share', () => {
+  const union = (first: string[], second: string[]) => [...first, ...second];
+  expect(merge({ a: ['1'], b: ['2'] }, { b: ['3'] }, union)).toEqual({ a: ['1'], b: ['2', '3'] });
+  expect(merge(undefined, { a: 1 })).toEqual({ a: 1 });
+  merge({}, JSON.parse('{"__proto__": {"polluted": 1}}'));
+  expect({}).not.toHaveProperty('polluted');
+});
+
+test.each([
+  [null, true],
+  ['', true],
+  [[], true],
+  [{}, true],
+  [false, true],
+  [Number.NaN, true],
+  [0, false],
+  ['0', false],
+])('%j is empty: %s', (value, isEmpty) => {
+  expect(isEmptyValue(value)).toBe(isEmpty);
+});
+
+test.each([
+  ['9223372036854775807', true],
+  ['9223372036854775808', false],
+  ['1.5', false],
+  ['many', false],
+])('%s fits into 64 bits: %s', (value, fits) => {
+  expect(isInt64(value)).toBe(fits);
+});
+
+test('splits phone numbers and keeps their labels', () => {
+  expect(getSplitPhoneNumbers('030 1; ; 030 2')).toEqual([{ 1: '030 1' }, { 2: '030 2' }]);
+  expect(getSplitPhoneNumbers([{ Mobile: '0171,0172' }, '030'])).toEqual([
+    { Mobile: '0171' },
+    { Mobile: '0172' },
+    { 1: '030' },
+  ]);
+});
+
+test('tags compare in lower case, typed or chosen', () => {
+  expect(normalizeTagFilterDef('VIP')).toEqual([
+    { id: undefined, name: 'VIP', name_lower: 'vip', tags__name_lower: 'vip' },
+  ]);
+  expect(normalizeTagFilterDef([{ id: 't1', name: 'Big', tags__name_lower: 'big' }])).toEqual([
+    { id: 't1', name: 'Big', name_lower: 'big', tags__name_lower: 'big' },
+  ]);
+  expect(normalizeTagFilterDef(null)).toEqual([]);
+});
+
+test('a series runs one after the other and ends with the first failure', async () => {
+  const steps: string[] = [];
+  const work = async (item: string, index: number) => {
+    steps.push(`${item} starts`);
+    await Promise.resolve();
+    if (item === 'b') throw new Error('b failed');
+    steps.push(`${item} ends`);
+    return index;
+  };
+  await expect(promise.mapSeries(['a', 'a'], work)).resolves.toEqual([0, 1]);
+  expect(steps).toEqual(['a starts', 'a ends', 'a starts', 'a ends']);
+  await expect(promise.mapSeries(['b', 'c'], work)).rejects.toThrow('b failed');
+  expect(steps).not.toContain('c starts');
+});
+
+test('a throw becomes a failure, and waiting for all of them never fails', async () => {
+  const fail = () => {
+    throw new Error('no');
+  };
+  await expect(promise.try(fail)).rejects.toThrow('no');
+  expect(await promise.allSettled([promise.try(fail), 1, Promise.resolve(2)])).toEqual([
+    new Error('no'),
+    1,
+    2,
+  ]);
+});
