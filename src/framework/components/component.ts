@@ -1,51 +1,34 @@
+import type { EventHandler } from 'backbone';
 import Handlebars from 'handlebars/runtime';
-import $ from 'jquery';
-import { result, uniqueId } from 'lodash-es';
 import { app } from '../app';
-import { VetoEmitter } from '../before-events';
+import type { AppEvents } from '../event-hub';
+import type { ComponentMetadata } from '../metadata/metadata-types';
 import type { BeanCollection } from '../records/bean-collection';
 import { Context } from '../records/context';
 import type { Model } from '../records/model';
+import type { PluginEntry } from '../records/plugin-manager';
+import { type ElementOptions, ElementOwner } from './element-owner';
 import type { Layout } from './layout';
 
-/**
- * Handles a DOM event. Taken from a method, so that a handler may name the very event it expects, a click
- * for example.
- */
-type DomEventHandler = {
-  handler(event: JQuery.TriggeredEvent, ...extra: unknown[]): unknown;
-}['handler'];
-
-/**
- * DOM events inside a component's element, with their handlers: `{ 'click .save': this.onSave }`.
- * Also takes the name of a method, for events that metadata declares.
- */
-export type DomEvents = Record<string, DomEventHandler | string>;
+/** Events of the whole app, with their handlers, that a component hears while it is on show. */
+export type GlobalEvents = { [Name in keyof AppEvents]?: (...args: AppEvents[Name]) => void };
 
 /** What a component is made with. Members that it doesn't know are there for its children. */
-export interface ComponentOptions {
+export interface ComponentOptions extends ElementOptions {
   context?: Context;
   module?: string;
   model?: Model;
   collection?: BeanCollection;
-  meta?: object;
+  meta?: ComponentMetadata;
   layout?: Layout;
-  /** An element of the page, or its selector, to use in place of a new one. */
-  el?: HTMLElement | string;
-  id?: string;
-  className?: string;
-  tagName?: string;
-  attributes?: Record<string, string>;
-  events?: DomEvents;
-  /** Values that reach the template engine beside the component itself. */
+  globalEvents?: GlobalEvents;
+  /** Values for the template engine besides the component itself. */
   templateOptions?: Record<string, Record<string, unknown>>;
   [member: string]: unknown;
 }
 
-const EVENT_AND_SELECTOR = /^(\S+)\s*(.*)$/;
-
 /**
- * A piece of the screen with an element of its own.
+ * A piece of the screen.
  *
  * It starts in two steps: the constructor keeps the options, then `init`, which the factory that made it
  * calls, does everything else. So a subclass sets its element, template and state as plain class members:
@@ -58,22 +41,13 @@ const EVENT_AND_SELECTOR = /^(\S+)\s*(.*)$/;
  *       }
  *     }
  */
-export class Component extends VetoEmitter {
-  /** Unique among all components; stands in placeholders and in event names. */
-  readonly cid = uniqueId('view');
-  tagName = 'div';
-  className = '';
-  id = '';
-  attributes: Record<string, string> = {};
-  /** Names of the plugins to mix in, or objects of one member: a name and its options. */
-  plugins?: (string | Record<string, object>)[];
+export class Component extends ElementOwner {
+  plugins?: PluginEntry[];
   disabledPlugins?: string[];
 
   options: ComponentOptions;
-  declare el: HTMLElement;
-  declare $el: JQuery;
   context?: Context;
-  meta?: object;
+  meta?: ComponentMetadata;
   module?: string;
   model?: Model;
   collection?: BeanCollection;
@@ -82,6 +56,7 @@ export class Component extends VetoEmitter {
   disposed = false;
   _isInitialized = false;
   _isVisible = false;
+  #heardEvents?: [name: string, handler: EventHandler][];
   #superLevels = new Map<string, object>();
 
   constructor(options: ComponentOptions = {}) {
@@ -92,8 +67,7 @@ export class Component extends VetoEmitter {
   /** Starts the component, once: builds its element, initialises it, binds its DOM events, fires "init". */
   init(): this {
     if (this._isInitialized) return this;
-    this.#takeStandardOptions();
-    this.setElement(this.options.el ?? this.#createElement());
+    this.buildElement(this.options);
     this.initialize(this.options);
     this._isInitialized = true;
     this.delegateEvents();
@@ -109,71 +83,9 @@ export class Component extends VetoEmitter {
     this.model = options.model ?? this.context.get('model');
     this.collection = options.collection ?? this.context.get('collection');
     this.layout = options.layout;
-    if (isStyled(this.meta)) this.$el.addClass(this.meta.css_class);
+    this.$el.addClass(this.meta?.css_class ?? '');
     this.updateVisibleState(true);
     app.user.lastState.register(this);
-  }
-
-  #takeStandardOptions(): void {
-    const { tagName, className, id, attributes, events } = this.options;
-    this.tagName = tagName ?? this.tagName;
-    this.className = className ?? this.className;
-    this.id = id ?? this.id;
-    this.attributes = attributes ?? this.attributes;
-    if (events) this.events = () => events;
-  }
-
-  #createElement(): HTMLElement {
-    const element = document.createElement(this.tagName);
-    for (const [name, value] of Object.entries(this.attributes)) element.setAttribute(name, value);
-    if (this.id) element.id = this.id;
-    if (this.className) element.className = this.className;
-    return element;
-  }
-
-  /** Makes an element of the page this component's own, and moves its DOM events there. */
-  setElement(element: HTMLElement | JQuery | string): this {
-    if (this.$el) this.undelegateEvents();
-    const $element: JQuery = typeof element === 'string' ? $(element) : $(element);
-    const [first] = $element;
-    if (!first) throw new Error(`There is no element for ${this}`);
-    this.$el = $element;
-    this.el = first;
-    this.delegateEvents();
-    return this;
-  }
-
-  /** Finds elements inside the component's own. */
-  $(selector: string): JQuery {
-    return this.$el.find(selector);
-  }
-
-  /** The component's DOM events. A subclass hands its own to the inherited version, which adds them. */
-  events(own: DomEvents = {}): DomEvents {
-    return { ...own };
-  }
-
-  /** Binds the DOM events; waits for the end of the start, so that `initialize` can still change them. */
-  delegateEvents(events: DomEvents = result(this, 'events')): this {
-    if (!this._isInitialized) return this;
-    this.undelegateEvents();
-    for (const [key, handler] of Object.entries(events)) {
-      const method = typeof handler === 'string' ? Reflect.get(this, handler) : handler;
-      const [, eventName, selector] = EVENT_AND_SELECTOR.exec(key) ?? [];
-      if (eventName && typeof method === 'function') this.delegate(eventName, selector, method.bind(this));
-    }
-    return this;
-  }
-
-  /** Binds one DOM event; without a selector to the component's own element. */
-  delegate(eventName: string, selector: string | undefined, listener: DomEventHandler): this {
-    this.$el.on(`${eventName}.delegate${this.cid}`, selector || null, listener);
-    return this;
-  }
-
-  undelegateEvents(): this {
-    this.$el.off(`.delegate${this.cid}`);
-    return this;
   }
 
   /** Draws the component; false when it is disposed or a before-listener objects. */
@@ -193,16 +105,32 @@ export class Component extends VetoEmitter {
 
   /** Adds values for the template engine under one of its options, "partials" for example. */
   setTemplateOption(key: string, values: Record<string, unknown>): void {
-    const templateOptions = this.options.templateOptions ?? {};
+    const { templateOptions = {} } = this.options;
     this.options.templateOptions = { ...templateOptions, [key]: { ...templateOptions[key], ...values } };
   }
 
   /** Listens to the data that the component shows. Called once, after the start. */
   bindDataChange(): void {}
 
-  /** Loads what the component shows; settles when the load succeeded, failed, was aborted or wasn't needed. */
+  /** Loads what the component shows. Settles in any case: also when the load is aborted or not needed. */
   loadData(_options?: object): Promise<unknown> {
     return Promise.resolve();
+  }
+
+  /** The events of the whole app to hear while the component is on show. */
+  globalEvents(): GlobalEvents {
+    return this.options.globalEvents ?? {};
+  }
+
+  bindGlobalEvents(): void {
+    if (this.#heardEvents) return;
+    this.#heardEvents = Object.entries(this.globalEvents());
+    for (const [name, handler] of this.#heardEvents) this.listenTo(app.events, name, handler);
+  }
+
+  unbindGlobalEvents(): void {
+    for (const [name, handler] of this.#heardEvents ?? []) this.stopListening(app.events, name, handler);
+    this.#heardEvents = undefined;
   }
 
   /** Shows the element; false when a before-listener objects. */
@@ -250,11 +178,12 @@ export class Component extends VetoEmitter {
     return new Handlebars.SafeString(`<span cid="${this.cid}"></span>`);
   }
 
-  /** Ends the component, once: nothing listens, and its element leaves the page. */
+  /** Ends the component, once: nothing listens any more, and its element leaves the page. */
   dispose(): void {
     if (this.disposed) return;
-    this._dispose();
+    // First the mark: what ends now may call back, and must find the component gone.
     this.disposed = true;
+    this._dispose();
   }
 
   protected _dispose(): void {
@@ -269,7 +198,7 @@ export class Component extends VetoEmitter {
   /** Stops listening to the record and the collection. */
   unbindData(): void {
     for (const source of [this.model, this.collection]) {
-      this.stopListening(source);
+      if (source) this.stopListening(source);
       source?.off(undefined, undefined, this);
     }
   }
@@ -287,10 +216,9 @@ export class Component extends VetoEmitter {
   /** Runs the next inherited version of a method, for components of extensions that can't say `super`. */
   _super(method: string, args: unknown[] = []): unknown {
     const level = this.#superLevels.get(method) ?? this;
-    let ancestor: object | null = level;
-    while (ancestor && Reflect.get(ancestor, method) === Reflect.get(level, method)) {
-      ancestor = Reflect.getPrototypeOf(ancestor);
-    }
+    const current = Reflect.get(level, method);
+    let ancestor = Reflect.getPrototypeOf(level);
+    while (ancestor && Reflect.get(ancestor, method) === current) ancestor = Reflect.getPrototypeOf(ancestor);
     const inherited = ancestor && Reflect.get(ancestor, method);
     if (!ancestor || typeof inherited !== 'function') {
       app.logger.error(`Unable to find method ${method} on parent class of ${this}`);
@@ -308,8 +236,4 @@ export class Component extends VetoEmitter {
   override toString(): string {
     return `${this.cid}-${this.id || '<no-id>'}/${this.module}/${this.model}/${this.collection}`;
   }
-}
-
-function isStyled(meta: object | undefined): meta is { css_class: string } {
-  return meta !== undefined && 'css_class' in meta && typeof meta.css_class === 'string';
 }

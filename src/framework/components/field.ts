@@ -1,8 +1,15 @@
+import Handlebars from 'handlebars/runtime';
+import { isEmpty, isEqual, result } from 'lodash-es';
+import { app } from '../app';
+import type { TextDirection } from '../language/language';
 import type { FieldDefinition, ViewField } from '../metadata/metadata-types';
+import type { ValidationErrors } from '../records/bean-validation';
 import type { Context } from '../records/context';
 import type { TarvoBean } from '../records/tarvo-bean';
 import { Component, type ComponentOptions } from './component';
-import type { Template } from './template-registry';
+import type { DomEventHandler, DomEvents } from './element-owner';
+import { chooseFieldView } from './field-view-choice';
+import { render, type Template } from './template-registry';
 import type { View } from './view';
 
 /** What a field is made with. */
@@ -18,45 +25,224 @@ export interface FieldOptions extends ComponentOptions {
   nested?: boolean;
 }
 
+/** The members that a type names, without the ones that just pass through. */
+type Named<Type> = { [Key in keyof Type as string extends Key ? never : Key]: Type[Key] };
+
+/** What the module says of a field, with the view's own entry for it laid over. */
+export type FieldSettings = Omit<Named<FieldDefinition>, keyof Named<ViewField>> &
+  ViewField & { name: string };
+
 /** A component that shows, and on edit screens changes, one value of a record. */
 export class Field extends Component {
   declare options: FieldOptions;
   declare context: Context;
   declare model: TarvoBean;
   declare view: View;
-  override tagName = 'span';
   /** Selector of the input inside the field's element. */
   fieldTag = 'input';
   sfId = 0;
   name = '';
   type = '';
   label = '';
-  /** The module's definition of the field with the view's definition over it. */
-  def: FieldDefinition = { name: '' };
-  fieldDefs: FieldDefinition = { name: '' };
+  def: FieldSettings = { name: '' };
+  fieldDefs: FieldSettings = { name: '' };
   viewDefs: ViewField = {};
-  /** "edit", "detail", "list", "disabled" ...; not set before the first render. */
+  /** What the field does now: "edit", "detail", "list", "disabled" ...; settled by the first render. */
   action?: string;
+  _previousAction?: string;
   template?: Template;
+  /** The view whose template the field shows; none where the user has no access. */
   tplName?: string;
   /** What the template shows: the record's value in the form in which people read it. */
   value: unknown;
-  /** The view to fall back to where the user has no access: view name to view name. */
-  viewFallbackMap: Record<string, string> = {};
+  /** Text direction of values that every language writes the same way, such as phone numbers. */
+  direction?: TextDirection;
+  /** The same where it differs from the language's. */
+  dir?: TextDirection;
+  /** The view to fall back to where the user has no access to the field's action. */
+  viewFallbackMap: Record<string, string> = {
+    view: 'disabled',
+    edit: 'disabled',
+    about: 'disabled',
+    settings: 'edit',
+  };
+  /** The field is drawn anew each time a kept screen is shown again. */
+  cacheDisabled = false;
+  /** What the user was allowed when the field was drawn. */
+  hasAccess = false;
+  /** Hears the DOM events that metadata declares under names which are no methods; a plugin has it. */
+  triggerMetadataEvent?(event: JQuery.TriggeredEvent, handlerName: string): void;
 
+  override initialize(options: FieldOptions): void {
+    app.plugins.attach(this, 'field');
+    super.initialize(options);
+    const { sfId = 0, view, viewDefs = {}, def = {} } = options;
+    this.sfId = sfId;
+    this.view = view;
+    this.viewDefs = viewDefs;
+    this.name = viewDefs.name ?? def.name ?? '';
+    const definition = this.model?.fields?.[this.name];
+    this.fieldDefs = { ...definition, ...Object(viewDefs.defs), name: this.name };
+    this.def = { ...definition, ...def, name: this.name };
+    this.type = viewDefs.type ?? this.def.type ?? this.fieldDefs.type ?? '';
+    this.label = this.#getLabel();
+    this.template = app.template.empty;
+    if (this.model) this.#listenToRecord();
+  }
+
+  #getLabel(): string {
+    const key = this.viewDefs.label ?? this.def.label ?? this.def.vname ?? this.name;
+    return key === false ? '' : app.lang.get(key, this.module);
+  }
+
+  #listenToRecord(): void {
+    this.listenTo(this.model, `error:validation:${this.name}`, this.handleValidationError);
+    this.listenTo(this.model, 'validation:start attributes:revert', this.removeValidationErrors);
+    this.listenTo(this.model, `acl:change:${this.name}`, this.handleAclChange);
+  }
+
+  /** Draws the field anew when the record's value changes, unless the change came from this very view. */
+  override bindDataChange(): void {
+    if (!this.model) return;
+    this.listenTo(this.model, `change:${this.name}`, (_model, _value, options) => {
+      if (options?.disableRenderForContext !== this.view) this.render();
+    });
+  }
+
+  /** Chooses the action anew: the user's access to the field has changed. */
+  handleAclChange(): void {
+    this.action = undefined;
+    this.render();
+  }
+
+  _checkAccessToAction(action: string): boolean {
+    return app.acl.hasAccessToModel(action, this.model, this.name);
+  }
+
+  /** Whether the user may now do with the field what its view is for. */
+  getAccess(): boolean {
+    return this._checkAccessToAction(this.view.action);
+  }
+
+  /** Chooses action and template by view, state and access. */
+  _loadTemplate(): void {
+    const { view } = this;
+    const { viewName, action } = chooseFieldView({
+      viewName: this.options.viewName || this.def.view || view.meta?.type || view.name,
+      action: this.action,
+      view,
+      fallbacks: this.viewFallbackMap,
+      hasAccess: (wanted) => this._checkAccessToAction(wanted),
+    });
+    this.template = (viewName && this.#findTemplate(viewName)) || app.template.empty;
+    this.tplName = viewName || undefined;
+    this.action = action || undefined;
+  }
+
+  #findTemplate(viewName: string): Template | undefined {
+    const module = this.module ?? this.context.get('module');
+    const fallback = this._getFallbackTemplate(viewName);
+    return (
+      app.template.getField(this.type, viewName, module, fallback) ??
+      app.template.getField('base', viewName, module, fallback)
+    );
+  }
+
+  /** The view whose template serves when the field type has none for this one. */
+  _getFallbackTemplate(viewName: string): string {
+    return viewName === 'disabled' ? 'readonly' : this.view.fallbackFieldTemplate;
+  }
+
+  protected override _render(): void {
+    this._loadTemplate();
+    if (this.model) this.value = this.getFormattedValue();
+    this.dir = this.direction === app.lang.direction ? undefined : this.direction;
+    this.unbindDom();
+    this.$el.html(this.template ? render(this.template, this) : '');
+    this.getFieldElement().addClass(String(this.def.css_class ?? ''));
+    if (this.dir) this.$(this.fieldTag).attr('dir', this.dir);
+    this.bindDomChange();
+    this.hasAccess = this.getAccess();
+  }
+
+  /** The element that is styled, shown and hidden as the field. */
+  getFieldElement(): JQuery {
+    return this.$el;
+  }
+
+  /** DOM events declared by metadata count for a field that has none itself. */
+  override delegateEvents(events: DomEvents = result(this, 'events')): this {
+    return super.delegateEvents(isEmpty(events) ? Object(this.def.events) : events);
+  }
+
+  protected override findHandler(handler: DomEventHandler | string): DomEventHandler | undefined {
+    const found = super.findHandler(handler);
+    if (found || typeof handler !== 'string') return found;
+    return (event) => this.triggerMetadataEvent?.(event, handler);
+  }
+
+  /** Hears the input; every render binds this anew. */
+  bindDomChange(): void {
+    if (!this.model) return;
+    this.$(this.fieldTag)
+      .on(`change.input${this.cid}`, () => this.onFieldChange())
+      .on(`keyup.input${this.cid}`, (event) => this.trigger('input:keyup', event));
+  }
+
+  unbindDom(): void {
+    this.$(this.fieldTag).off(`.input${this.cid}`);
+  }
+
+  /** Takes into the record what the user has entered. */
+  onFieldChange(): void {
+    this.model.set(this.name, this.unformat(this.$(this.fieldTag).val()));
+  }
+
+  /** A record's value in the form in which people read it. */
   format(value: unknown): unknown {
     return value;
   }
 
+  /** What a person has entered, in the form in which the record keeps it. */
   unformat(value: unknown): unknown {
     return value;
   }
 
-  /** Disables the field, or with false enables it again. */
-  setDisabled(_disable: unknown = true, _options: { trigger?: boolean } = {}): void {}
+  getFormattedValue(): unknown {
+    return this.format(this.model.get(this.name) ?? null);
+  }
+
+  /** Whether the record's value differs from the one that the server has. */
+  hasChanged(): boolean {
+    return !isEqual(this.format(this.model.getSynced(this.name)), this.getFormattedValue());
+  }
+
+  equals(other: Field): boolean {
+    return this.type === other.type && isEqual(this.getFormattedValue(), other.getFormattedValue());
+  }
+
+  /** Shows what is wrong with the value. */
+  handleValidationError(_errors?: ValidationErrors[string]): void {}
+
+  removeValidationErrors(): void {}
 
   isDisabled(): boolean {
     return this.action === 'disabled';
+  }
+
+  /** Disables the field, or with false enables it again; the trigger option tells it on the context. */
+  setDisabled(disable: unknown = true, { trigger = false }: { trigger?: boolean } = {}): void {
+    if (disable && !this.isDisabled()) {
+      this._previousAction = this.action;
+      this.action = 'disabled';
+    } else if (disable === false && this.isDisabled()) {
+      this.action = this._previousAction;
+      this._previousAction = undefined;
+    } else {
+      return;
+    }
+    this.render();
+    if (trigger) this.context.trigger('field:disabled', this.name, disable, this);
   }
 
   /** Lets the field take its templates from another view. */
@@ -65,13 +251,38 @@ export class Field extends Component {
   }
 
   /** Switches the field to another action; a disabled field takes it when it is enabled again. */
-  setMode(_mode: string): void {}
-
-  hasChanged(): boolean {
-    return false;
+  setMode(mode: string): void {
+    if (this.isDisabled()) this._previousAction = mode;
+    else this.action = mode;
+    this.setViewName(mode);
+    this.render();
   }
 
-  getFieldElement(): JQuery {
-    return this.$el;
+  override getPlaceholder(): Handlebars.SafeString {
+    return new Handlebars.SafeString(`<span sfuuid="${this.sfId}"></span>`);
+  }
+
+  override closestComponent(name: string): Component | undefined {
+    return this.view.name === name ? this.view : this.view.closestComponent(name);
+  }
+
+  protected override _show(): void {
+    this.getFieldElement().removeClass('hide').show();
+    this.updateVisibleState(true);
+  }
+
+  protected override _hide(): void {
+    this.getFieldElement().addClass('hide').hide();
+    this.updateVisibleState(false);
+  }
+
+  protected override _dispose(): void {
+    app.plugins.detach(this, 'field');
+    this.unbindDom();
+    super._dispose();
+  }
+
+  override toString(): string {
+    return `field-${this.name}-${this.sfId}-${super.toString()}`;
   }
 }

@@ -1,13 +1,19 @@
-import type { ComponentDefinition, FieldDefinition, LayoutMetadata } from '../metadata/metadata-types';
-import type { Context } from '../records/context';
+import { compact, isString, union } from 'lodash-es';
+import { app } from '../app';
+import type { ComponentDefinition, ComponentMetadata, LayoutMetadata } from '../metadata/metadata-types';
+import { Context } from '../records/context';
 import { Component, type ComponentOptions } from './component';
-import type { Template } from './template-registry';
+import type { FieldSettings } from './field';
+import { type LoadOptions, loadContext } from './load-context';
+import { render, type Template } from './template-registry';
 import type { View } from './view';
 
 export interface CommonLayoutOptions extends ComponentOptions {
   label?: string;
   meta?: LayoutMetadata;
+  /** The layout's entry in the metadata of its own layout. */
   def?: ComponentDefinition;
+  /** Module whose templates and metadata serve the layout when its own has none. */
   loadModule?: string;
 }
 
@@ -27,38 +33,201 @@ export class Layout extends Component {
   label = '';
   template?: Template;
   _components: (View | Layout)[] = [];
+  /** Children that wait until the owner asks for them. */
+  _componentsMeta?: ComponentDefinition[];
+  readonly #madeByTemplate = new Set<ComponentDefinition>();
 
-  /** Makes the children from their definitions, and theirs; the metadata's children when none are given. */
-  initComponents(
-    _definitions?: ComponentDefinition[],
-    _context?: Context,
-    _module?: string,
-  ): (View | Layout)[] {
-    return [];
+  override initialize(options: LayoutOptions): void {
+    app.plugins.attach(this, 'layout');
+    super.initialize(options);
+    this.meta = this.#holdBackChildren(options.meta ?? {});
+    this.type = this.meta.type ?? options.type ?? '';
+    this.name = this.meta.name ?? options.name ?? this.type;
+    this.label = this.meta.label ?? String(options.def?.label ?? options.label ?? '');
+    this.template = this.#findTemplate(options);
+    if (this.template) {
+      this.$el.append(render(this.template, this, options.templateOptions));
+      this.placeComponentsFromTemplate();
+    }
+    this.listenTo(app.events, 'app:locale:change', this.render);
   }
 
-  createComponentFromDef(
-    _definition: ComponentDefinition,
-    _context?: Context,
-    _module?: string,
+  #holdBackChildren(meta: LayoutMetadata): LayoutMetadata {
+    if (!meta.lazy_loaded) return meta;
+    this._componentsMeta = meta.components;
+    return { ...meta, components: [] };
+  }
+
+  #findTemplate({ loadModule }: LayoutOptions): Template | undefined {
+    const names = this.meta.template ? [this.meta.template] : [this.name, this.type];
+    const templates = [this.module, loadModule].flatMap((module) =>
+      names.map((name) => app.template.getLayout(name, module)),
+    );
+    return templates.find(Boolean);
+  }
+
+  /** Puts the children that the template has made into their places. */
+  placeComponentsFromTemplate(): void {
+    const placeholders = this.$('span[cid]').get();
+    for (const placeholder of placeholders) {
+      const child = this._components.find(({ cid }) => cid === placeholder.getAttribute('cid'));
+      if (child) placeholder.replaceWith(child.el);
+    }
+  }
+
+  /**
+   * Makes the children, and theirs: those of the definitions, else those of the metadata that the template
+   * hasn't made already.
+   */
+  initComponents(definitions?: ComponentDefinition[], context?: Context, module?: string): (View | Layout)[] {
+    if (this.disposed) return [];
+    const missing =
+      definitions ?? this.meta.components?.filter((definition) => !this.#madeByTemplate.has(definition));
+    const children = compact(
+      missing?.map((definition) => this.#addComponentFromDef(definition, context, module)),
+    );
+    for (const child of children) if (child instanceof Layout) child.initComponents();
+    this.trigger('init');
+    return children;
+  }
+
+  #addComponentFromDef(
+    definition: ComponentDefinition,
+    context?: Context,
+    module?: string,
   ): View | Layout | undefined {
+    const child = this.createComponentFromDef(definition, context, module);
+    if (child) this.addComponent(child);
+    return child;
+  }
+
+  /** Makes the child of that name for the layout's template; nothing when the metadata has none. */
+  initComponentInTemplate(name: string): View | Layout | undefined {
+    const definition = this.meta.components?.find((each) => getDefinedName(each) === name);
+    if (!definition) return undefined;
+    this.#madeByTemplate.add(definition);
+    const [child] = this.initComponents([definition]);
+    return child;
+  }
+
+  /** Makes one child. A definition with a context gives it a context of its own. */
+  createComponentFromDef(
+    def: ComponentDefinition,
+    context = this.context,
+    module = this.module,
+  ): View | Layout | undefined {
+    const { view, layout, loadModule, primary } = def;
+    const ownContext = def.context ? getOwnContext(def.context, context) : undefined;
+    const place = {
+      context: ownContext ?? context,
+      module: ownContext ? ownContext.get('module') : module,
+      def,
+      loadModule,
+      layout: this,
+    };
+    if (isString(view)) return app.view.createView({ ...place, name: view, primary });
+    if (view) return app.view.createView({ ...place, ...pickNames(view), primary: Boolean(view.primary) });
+    if (isString(layout)) return app.view.createLayout({ ...place, name: layout });
+    if (layout) return app.view.createLayout({ ...place, ...pickNames(layout) });
+    app.logger.warn(`Invalid layout definition:\n${layout}`);
     return undefined;
   }
 
-  addComponent(_component: View | Layout, _definition?: ComponentDefinition): void {}
-
-  /** Takes a child out of the layout; its element stays where it is. */
-  removeComponent(_component: View | Layout | number): void {}
-
-  getComponent(_name: string): View | Layout | undefined {
-    return undefined;
+  /** Takes a component as the last child. */
+  addComponent(child: View | Layout): void {
+    child.layout ??= this;
+    this._components.push(child);
+    this._placeComponent(child);
   }
 
-  getFieldNames(_module?: string): string[] {
-    return [];
+  /** Puts a new child's element into the layout's. */
+  protected _placeComponent(child: View | Layout): void {
+    this.$el.append(child.el);
   }
 
-  getFields(_module?: string): Record<string, FieldDefinition> {
-    return {};
+  /** Lets go of a child; its element stays where it is. */
+  removeComponent(child: View | Layout | number): void {
+    const index = typeof child === 'number' ? child : this._components.indexOf(child);
+    const [removed] = index < 0 ? [] : this._components.splice(index, 1);
+    if (removed) removed.layout = undefined;
   }
+
+  getComponent(name: string): View | Layout | undefined {
+    return this._components.find((child) => child.name === name);
+  }
+
+  protected override _render(): void {
+    for (const child of this._components) child.render();
+    if (this._components.length) return;
+    app.logger.info(
+      `Can't render anything because the layout has no components: ${this}\n` +
+        'Either supply metadata or override Layout.render method',
+    );
+  }
+
+  /** Loads the layout's own context, then every child. */
+  override loadData(options: LoadOptions = {}): Promise<unknown> {
+    if (this.disposed) return Promise.resolve();
+    return Promise.all([
+      loadContext(this.context, options),
+      ...this._components.map((child) => child.loadData(options)),
+    ]);
+  }
+
+  /** Names of the fields that the children of a module load. */
+  getFieldNames(module = this.module): string[] {
+    return union(...this.#getChildrenOf(module).map((child) => child.getFieldNames(module)));
+  }
+
+  getFields(module = this.module): Record<string, FieldSettings> {
+    return Object.assign({}, ...this.#getChildrenOf(module).map((child) => child.getFields(module)));
+  }
+
+  #getChildrenOf(module: string | undefined): (View | Layout)[] {
+    return this._components.filter((child) => child.module === module);
+  }
+
+  override closestComponent(name: string): Component | undefined {
+    return this.layout?.name === name ? this.layout : this.layout?.closestComponent(name);
+  }
+
+  protected override _show(): void {
+    super._show();
+    this.#markChildrenVisible();
+  }
+
+  protected override _hide(): void {
+    super._hide();
+    this.#markChildrenVisible();
+  }
+
+  /** As in a view: what is inside keeps its own state. */
+  #markChildrenVisible(): void {
+    for (const child of this._components) child.updateVisibleState(true);
+  }
+
+  protected override _dispose(): void {
+    app.plugins.detach(this, 'layout');
+    for (const child of this._components) child.dispose();
+    this._components = [];
+    super._dispose();
+  }
+
+  override toString(): string {
+    return `layout-${this.options.type ?? this.options.name}-${super.toString()}`;
+  }
+}
+
+function getOwnContext(context: unknown, parent: Context): Context {
+  return context instanceof Context ? context : parent.getChildContext(Object(context)).prepare();
+}
+
+/** The options that an inline description of a component stands for. */
+function pickNames<Meta extends ComponentMetadata>(meta: Meta): { meta: Meta; name?: string; type?: string } {
+  return { meta, name: meta.name, type: meta.type };
+}
+
+function getDefinedName({ view, layout }: ComponentDefinition): string | undefined {
+  const component = view ?? layout;
+  return isString(component) ? component : (component?.name ?? component?.type);
 }

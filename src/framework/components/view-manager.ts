@@ -1,7 +1,12 @@
-import type { Component, ComponentOptions } from './component';
-import type { Field, FieldOptions } from './field';
-import type { CommonLayoutOptions, Layout } from './layout';
-import type { CommonViewOptions, View } from './view';
+import { isString } from 'lodash-es';
+import { app } from '../app';
+import type { ComponentDefinition, ComponentMetadata } from '../metadata/metadata-types';
+import { AlertView } from './alert-view';
+import { Component, type ComponentOptions } from './component';
+import { type ClassLookup, type ComponentClass, findClass } from './component-classes';
+import { Field, type FieldOptions } from './field';
+import { type CommonLayoutOptions, Layout } from './layout';
+import { type CommonViewOptions, View } from './view';
 
 declare module '../app' {
   interface Services {
@@ -9,11 +14,17 @@ declare module '../app' {
   }
 }
 
-export type ComponentKind = 'view' | 'layout' | 'field';
-export type ComponentClass<Type extends Component = Component> = new (options?: ComponentOptions) => Type;
 export type ViewClass<Type extends View = View> = ComponentClass<Type>;
 export type LayoutClass<Type extends Layout = Layout> = ComponentClass<Type>;
 export type FieldClass<Type extends Field = Field> = ComponentClass<Type>;
+
+interface ClassByKind {
+  view: ViewClass;
+  layout: LayoutClass;
+  field: FieldClass;
+}
+
+export type ComponentKind = keyof ClassByKind;
 
 /** Options of a new view; its class may stand in the place of its name. */
 export interface NewViewOptions extends CommonViewOptions {
@@ -27,23 +38,145 @@ export interface NewLayoutOptions extends CommonLayoutOptions {
   type?: string | LayoutClass;
 }
 
-/** Finds the class of a component by its name, and makes and starts components. */
-export declare class ViewManager {
-  Component: typeof Component;
-  View: typeof View;
-  Layout: typeof Layout;
-  Field: typeof Field;
-  /** The app's own base classes, which serve every name that has no class of its own. */
-  TarvoView?: ViewClass;
-  TarvoLayout?: LayoutClass;
-  TarvoField?: FieldClass;
+interface PluginQuestion extends ClassLookup {
+  type?: 'view' | 'layout';
+  name?: string;
+  plugin?: string;
+}
 
+/** Finds the class of a component by its name, and makes and starts components. */
+export class ViewManager {
+  readonly Component = Component;
+  readonly View = View;
+  readonly Layout = Layout;
+  readonly Field = Field;
+  readonly AlertView = AlertView;
+  /** The app's own base classes: they serve every name that has no class. */
+  TarvoView: ViewClass = View;
+  TarvoLayout: LayoutClass = Layout;
+  TarvoField: FieldClass = Field;
+
+  /** Classes that extensions have declared, by name, such as "MobileAccountsRecordView". */
+  readonly views = new Map<string, ViewClass>();
+  readonly layouts = new Map<string, LayoutClass>();
+
+  readonly #finders: {
+    [Kind in ComponentKind]: (name: string, lookup: ClassLookup) => ClassByKind[Kind];
+  } = {
+    view: (name, lookup) =>
+      findClass({ kind: 'View', classes: this.views, fallback: this.TarvoView }, name, lookup),
+    layout: (name, lookup) =>
+      findClass({ kind: 'Layout', classes: this.layouts, fallback: this.TarvoLayout }, name, lookup),
+    field: (baseType, { module }) =>
+      app.componentRegistry.getFieldClass({ baseType, module }) ?? this.TarvoField,
+  };
+
+  #fieldId = 0;
+
+  /** Makes a view, by its name or its class. */
   createView<Type extends View>(options: NewViewOptions & { name: ViewClass<Type> }): Type;
   createView(options: NewViewOptions): View;
+  createView(options: NewViewOptions): View {
+    const settings = complete(options, (...place) => app.metadata.getView(...place));
+    const name = findClassAmong(options.type, options.name) ?? settings.type ?? '';
+    const module = settings.loadModule ?? settings.module;
+    return this._createComponent(this.declareComponent('view', name, { module }), settings);
+  }
+
+  /** Makes a layout, by its name or its class; its children come with `initComponents`. */
   createLayout<Type extends Layout>(options: NewLayoutOptions & { name: LayoutClass<Type> }): Type;
   createLayout(options: NewLayoutOptions): Layout;
-  createField(options: FieldOptions): Field;
+  createLayout(options: NewLayoutOptions): Layout {
+    const settings = complete(options, (...place) => app.metadata.getLayout(...place));
+    const name = findClassAmong(options.type, options.name) ?? settings.type ?? '';
+    const module = settings.loadModule ?? settings.module;
+    return this._createComponent(this.declareComponent('layout', name, { module }), settings);
+  }
+
+  /** Makes a field and enters it in its view. */
+  createField(options: FieldOptions): Field {
+    const { view, viewDefs, def, nested } = options;
+    const context = options.context ?? view.context ?? app.controller?.context;
+    const model = options.model ?? context?.get('model');
+    const module = options.module ?? Object(model).module ?? context?.get('module') ?? '';
+    const fieldClass = this.declareComponent('field', viewDefs?.type ?? def?.type ?? '', { module });
+    this.#fieldId += 1;
+    const field = this._createComponent(fieldClass, {
+      ...options,
+      context,
+      model,
+      module,
+      sfId: this.#fieldId,
+    });
+    (nested ? view.nestedFields : view.fields).set(field.sfId, field);
+    return field;
+  }
+
   /** The running number of the field made last. */
-  getFieldId(): number;
-  reset(): void;
+  getFieldId(): number {
+    return this.#fieldId;
+  }
+
+  /** The class that serves a name; a class given in the name's place is the answer itself. */
+  declareComponent<Kind extends ComponentKind>(
+    kind: Kind,
+    name: string | ClassByKind[Kind],
+    lookup: ClassLookup = {},
+  ): ClassByKind[Kind] {
+    const platform = lookup.platform ?? app.config.platform;
+    return isString(name) ? this.#finders[kind](name, { ...lookup, platform }) : name;
+  }
+
+  /** Every component of the app comes from here, started and listening to its data. */
+  _createComponent<Type extends Component>(
+    componentClass: ComponentClass<Type>,
+    options: ComponentOptions,
+  ): Type {
+    const component = new componentClass(options).init();
+    component.bindDataChange();
+    return component;
+  }
+
+  /** Whether the class of a view or layout mixes in a plugin. */
+  componentHasPlugin({ type, name, plugin, ...lookup }: PluginQuestion): boolean | null {
+    if (!type || !name || !plugin) {
+      app.logger.error('componentHasPlugin requires type, name, and plugin parameters');
+      return null;
+    }
+    const componentClass = this.declareComponent(type, name, lookup);
+    return new componentClass().plugins?.includes(plugin) ?? false;
+  }
+
+  /** Forgets the classes that extensions have declared. */
+  reset(): void {
+    this.views.clear();
+    this.layouts.clear();
+  }
+}
+
+function findClassAmong<Class extends ComponentClass>(
+  ...choices: (string | Class | undefined)[]
+): Class | undefined {
+  return choices.find((choice) => typeof choice === 'function');
+}
+
+interface NamedOptions extends ComponentOptions {
+  name?: unknown;
+  type?: unknown;
+  loadModule?: string;
+  def?: ComponentDefinition;
+}
+
+/** Fills in what the caller has left out, from the context and the metadata. */
+function complete<Options extends NamedOptions, Meta extends ComponentMetadata>(
+  options: Options & { meta?: Meta },
+  getMeta: (module: string | undefined, name: string, loadModule?: string) => Meta | undefined,
+) {
+  const context = options.context ?? app.controller?.context;
+  const module = options.module ?? context?.get('module');
+  const name = [options.name, options.type].find(isString);
+  const known = options.meta ?? (name ? getMeta(module, name, options.loadModule) : undefined);
+  const meta = options.def?.xmeta ? { ...known, ...options.def.xmeta } : known;
+  const type = isString(options.type) ? options.type : (meta?.type ?? name);
+  return { ...options, context, module, name, meta, type };
 }

@@ -1,15 +1,14 @@
-import type {
-  ComponentDefinition,
-  FieldDefinition,
-  ViewField,
-  ViewMetadata,
-} from '../metadata/metadata-types';
+import { app } from '../app';
+import type { ComponentDefinition, ViewField, ViewMetadata } from '../metadata/metadata-types';
 import type { BeanCollection } from '../records/bean-collection';
 import type { Context } from '../records/context';
 import type { TarvoBean } from '../records/tarvo-bean';
+import { deepCopy } from '../utils/objects';
 import { Component, type ComponentOptions } from './component';
-import type { Field } from './field';
-import type { Template } from './template-registry';
+import type { Field, FieldSettings } from './field';
+import { type LoadOptions, loadContext } from './load-context';
+import { findPanelField, getPanelFieldNames } from './panel-fields';
+import { render, type Template } from './template-registry';
 
 export interface CommonViewOptions extends ComponentOptions {
   meta?: ViewMetadata;
@@ -28,17 +27,7 @@ export interface ViewOptions extends CommonViewOptions {
   type?: string;
 }
 
-/** How the data of a view is loaded. */
-export interface LoadOptions {
-  /** Loads also what is loaded already. */
-  forceFetch?: boolean;
-  success?: (...results: unknown[]) => void;
-  error?: (...results: unknown[]) => void;
-  complete?: (...results: unknown[]) => void;
-  [option: string]: unknown;
-}
-
-/** A component with a template, in which the fields of one record have their places. */
+/** A component with a template, in which the fields of a record have their places. */
 export class View extends Component {
   declare options: ViewOptions;
   declare context: Context;
@@ -49,6 +38,7 @@ export class View extends Component {
   name = '';
   /** What the user must be allowed to do with the record to see the view. */
   action = '';
+  /** A subclass may give the template's name; after the start it is the template. */
   template?: Template | string;
   /** The name under which the template was found; null for one given as an option. */
   tplName: string | null = '';
@@ -56,7 +46,7 @@ export class View extends Component {
   fields = new Map<number, Field>();
   /** Fields that belong to another field of the view. */
   nestedFields = new Map<number, Field>();
-  /** View whose templates serve the field types that have none for this view. */
+  /** View whose templates serve the field types that have none for this one. */
   fallbackFieldTemplate = 'detail';
   primary = false;
   /** Name by which the server knows which fields to send. */
@@ -64,26 +54,157 @@ export class View extends Component {
   modulePlural = '';
   moduleSingular = '';
 
+  override initialize(options: ViewOptions): void {
+    app.plugins.attach(this, 'view');
+    super.initialize(options);
+    this.type = options.type ?? '';
+    this.name = options.name ?? this.type;
+    this.action = this.meta?.action ?? this.name;
+    this.primary = options.primary ?? false;
+    this._loadTemplate(options);
+    this._setLabels();
+    if (this.dataView) this.context.set('dataView', this.dataView);
+    else this.context.addFields(this.getFieldNames());
+    this.listenTo(app.events, 'app:locale:change', this._setLabels);
+  }
+
+  /** Takes the template given, else the first that exists under a name of the view. */
+  protected _loadTemplate({ template, loadModule }: ViewOptions): void {
+    const names = template ? [] : [this.meta?.template, this.name, this.meta?.type];
+    const name = names.find((each) => each && this.#findTemplate(each, loadModule));
+    this.template = template ?? (name ? this.#findTemplate(name, loadModule) : app.template.empty);
+    this.tplName = template ? null : (name ?? '');
+  }
+
+  #findTemplate(name: string, loadModule?: string): Template | undefined {
+    return app.template.getView(name, this.module) ?? app.template.getView(name, loadModule);
+  }
+
+  /** The names under which the module's records are shown. */
+  _setLabels(): void {
+    const module = this.module ?? '';
+    this.modulePlural = app.lang.getAppListStrings('moduleList')[module] ?? module;
+    this.moduleSingular = app.lang.getAppListStrings('moduleListSingular')[module] ?? this.modulePlural;
+  }
+
+  protected override _render(): void {
+    if (app.acl.hasAccessToModel(this.action, this.model)) {
+      this.#disposeFields();
+      this._renderHtml();
+      this.#renderFields();
+      return;
+    }
+    app.logger.info(
+      `Current user does not have access to this module view. name: ${this.name} module: ${this.module}`,
+    );
+    if (this.primary) app.error.handleRenderError(this, 'view_render_denied');
+  }
+
+  /** Fills the element from the template, whose helpers make the fields and leave placeholders for them. */
+  protected _renderHtml(data: unknown = this, templateOptions = this.options.templateOptions): void {
+    if (typeof this.template !== 'function') return;
+    try {
+      this.$el.html(render(this.template, data, templateOptions));
+    } catch (error) {
+      this.#reportFailure(this, error, '_renderHtml');
+    }
+  }
+
+  #renderFields(): void {
+    const placeholders = new Map(
+      this.$('span[sfuuid]')
+        .get()
+        .map((element) => [Number(element.getAttribute('sfuuid')), element]),
+    );
+    for (const [id, field] of this.fields) this._renderField(field, placeholders.get(id));
+  }
+
+  /** Draws a field in its place. One that fails leaves the others standing. */
+  _renderField(field: Field, placeholder = this.$(`span[sfuuid="${field.sfId}"]`).get(0)): void {
+    try {
+      if (placeholder) field.setElement(placeholder);
+      field.render();
+    } catch (error) {
+      this.#reportFailure(field, error, '_renderField', field);
+    }
+  }
+
+  #reportFailure(component: Component, error: unknown, kind: string, field?: Field): void {
+    const place = field ? ` on ${this}` : '';
+    app.logger.error(`Failed to render ${component}${place}\n${error}`);
+    app.error.handleRenderError(this, kind, field);
+  }
+
+  /** Loads the data of the view's context, when the user may read the module. */
+  override loadData(options: LoadOptions = {}): Promise<unknown> {
+    if (!app.acl.hasAccess('read', this.module ?? '')) return Promise.resolve();
+    return loadContext(this.context, options);
+  }
+
   /** Names of the fields to load for the view. */
-  getFieldNames(_module?: string): string[] {
-    return [];
+  getFieldNames(module = this.context.get('module')): string[] {
+    return getPanelFieldNames(this.meta?.panels, module);
   }
 
   /** The definition of every field that the view shows, by name. */
-  getFields(_module?: string, _model?: TarvoBean): Record<string, FieldDefinition> {
-    return {};
+  getFields(module?: string, model?: TarvoBean): Record<string, FieldSettings> {
+    const fields = this.getFieldNames(module).map((name) => this.getField(name, model));
+    return Object.fromEntries(fields.flatMap((field) => (field ? [[field.name, field.def]] : [])));
   }
 
   /** The field of that name, of that record when one is given. */
-  getField(_name: string, _model?: TarvoBean): Field | undefined {
-    return undefined;
+  getField(name: string, model?: TarvoBean): Field | undefined {
+    return this.#allFields().find((field) => field.name === name && (!model || field.model === model));
+  }
+
+  #allFields(): Field[] {
+    return [...this.fields.values(), ...this.nestedFields.values()];
   }
 
   /** A panel's entry for a field; with the flag also an entry inside a fieldset. */
-  getFieldMeta(_name: string, _includeNested = false): ViewField | undefined {
-    return undefined;
+  getFieldMeta(name: string, includeNested = false): ViewField | undefined {
+    return findPanelField(this.meta?.panels, name, includeNested);
   }
 
-  /** Lays values over a panel's entry for a field. */
-  setFieldMeta(_name: string, _values: Partial<ViewField>): void {}
+  /** Lays values over a panel's entry for a field, for this view alone: others have the same metadata. */
+  setFieldMeta(name: string, values: Partial<ViewField>): void {
+    this.meta = deepCopy(this.meta);
+    Object.assign(this.getFieldMeta(name, true) ?? {}, values);
+  }
+
+  override closestComponent(name: string): Component | undefined {
+    return this.layout?.name === name ? this.layout : this.layout?.closestComponent(name);
+  }
+
+  protected override _show(): void {
+    super._show();
+    this.#markFieldsVisible();
+  }
+
+  protected override _hide(): void {
+    super._hide();
+    this.#markFieldsVisible();
+  }
+
+  /** A field hides itself only: hiding the view leaves it as it is, ready to be shown with the view. */
+  #markFieldsVisible(): void {
+    for (const field of this.#allFields()) field.updateVisibleState(true);
+  }
+
+  protected override _dispose(): void {
+    app.plugins.detach(this, 'view');
+    this.#disposeFields();
+    super._dispose();
+  }
+
+  /** A nested field is disposed by the field that made it. */
+  #disposeFields(): void {
+    for (const field of this.fields.values()) field.dispose();
+    this.fields.clear();
+    this.nestedFields.clear();
+  }
+
+  override toString(): string {
+    return `view-${this.name}-${super.toString()}`;
+  }
 }
