@@ -2,6 +2,7 @@ import { omit } from 'lodash-es';
 import { HttpError } from '../api/http-error';
 import { app } from '../app';
 import { deepCopy } from '../utils';
+import { BASE_HASH } from './base/base-metadata';
 import { FIELD_TYPES } from './field-types';
 import { mergeMetadata } from './merge-metadata';
 import { MetadataReader } from './metadata-reader';
@@ -35,9 +36,6 @@ export interface MetadataSyncOptions {
   /** Takes the server's metadata over though the app has it. */
   forceRefresh?: boolean;
 }
-
-/** Hash of the metadata that the app ships: nothing of a server is stored yet. */
-export const BASE_HASH = '_base_';
 
 const DATA_KEY = 'meta:data';
 const HASH_KEY = 'meta:hash';

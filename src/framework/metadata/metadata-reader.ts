@@ -11,6 +11,7 @@ import type {
   Metadata,
   ModuleMetadata,
   Relationship,
+  ServerConfig,
   ServerInfo,
   ViewField,
   ViewMetadata,
@@ -107,7 +108,7 @@ export class MetadataReader {
     return this.metadata[kind] ?? {};
   }
 
-  getConfig(): Record<string, unknown> {
+  getConfig(): ServerConfig {
     return this.metadata.config ?? {};
   }
 

@@ -209,6 +209,22 @@ export interface ServerInfo {
   [member: string]: unknown;
 }
 
+/** The server's settings. The app follows those named here; they go over its own configuration. */
+export interface ServerConfig {
+  /** The server allows records on the device. */
+  offlineEnabled?: boolean;
+  activityStreamsEnabled?: boolean;
+  leadConvActivityOpt?: string;
+  pushNotification?: { enabled?: boolean };
+  maps?: unknown;
+  connectors?: Record<string, { enabled?: boolean }>;
+  inboundEmailCaseSubjectMacro?: string;
+  defaultCurrencySignificantDigits?: number;
+  defaultDecimalSeparator?: string;
+  defaultNumberGroupingSeparator?: string;
+  [setting: string]: unknown;
+}
+
 /** A list of texts by key: an object, a list of texts, or a list of pairs. */
 export type ListStrings = Record<string, string> | string[] | [key: string, text: string][];
 
@@ -222,7 +238,7 @@ export interface LabelFile {
 export interface Metadata extends LabelFile {
   _hash?: string;
   server_info?: ServerInfo;
-  config?: Record<string, unknown>;
+  config?: ServerConfig;
   modules?: Record<string, ModuleMetadata>;
   modules_info?: Record<string, ModuleFlags>;
   relationships?: Record<string, Relationship>;

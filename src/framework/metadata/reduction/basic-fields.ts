@@ -1,4 +1,5 @@
 import { uniq } from 'lodash-es';
+import { lookUp } from '../look-up';
 import type { FieldDefinitions, ModuleMetadata, ServerInfo } from '../metadata-types';
 import type { Reduction } from './reduction';
 
@@ -51,7 +52,7 @@ export function addBasicFields(reduction: Reduction): void {
 
 function getBasicFields(name: string, module: ModuleMetadata, reduction: Reduction): string[] {
   const { fields = {} } = module;
-  const shown = ['my_favorite', 'following', 'name', ...(MODULE_FIELDS[name] ?? [])];
+  const shown = ['my_favorite', 'following', 'name', ...(lookUp(MODULE_FIELDS, name) ?? [])];
   const hasCurrency = shown.some((field) => fields[field]?.type === 'currency');
   return [
     ...shown,
@@ -59,7 +60,7 @@ function getBasicFields(name: string, module: ModuleMetadata, reduction: Reducti
     ...(name === 'Quotes' ? getFooterFields(module) : []),
     ...(name === 'Notes' ? getNoteFields(fields, reduction) : []),
     ...(reduction.isOfflineEnabled && fields.parent_type ? ['parent_type'] : []),
-    ...(reduction.config.files.knownMultiAttachments[name] ?? []),
+    ...(lookUp(reduction.config.files.knownMultiAttachments, name) ?? []),
     ...(fields.email ? ['email1'] : []),
     ...(hasFullTextSearch(module, reduction.server) ? [] : getSearchedFields(fields)),
     ...(module.isEscalatable ? ['is_escalated'] : []),

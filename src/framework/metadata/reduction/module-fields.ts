@@ -1,4 +1,5 @@
 import { app } from '../../app';
+import { lookUp } from '../look-up';
 import type { FieldDefinition, ModuleMetadata } from '../metadata-types';
 import { decodeTexts } from './decode-texts';
 import { fixFields } from './field-fixes';
@@ -58,7 +59,7 @@ export function reduceFields(module: ModuleMetadata, name: string, reduction: Re
   if (!reduction.hasPortal) delete fields.portal_flag;
   for (const [key, field] of Object.entries(fields)) {
     if (isSupported(field, name)) reduceField(field, module, name, reduction);
-    else if (key !== '_hash') deleteMembers(fields, [key]);
+    else deleteMembers(fields, [key]);
   }
   fixFields(fields, name);
 }
@@ -68,7 +69,7 @@ function isSupported(field: FieldDefinition, module: string): boolean {
   return (
     field.type !== 'collection' ||
     field.name === 'commentlog' ||
-    Boolean(COLLECTION_FIELDS[module]?.includes(field.name))
+    Boolean(lookUp(COLLECTION_FIELDS, module)?.includes(field.name))
   );
 }
 

@@ -47,7 +47,6 @@ function getActivityViews({ base, config }: Reduction): Views {
 
 function showPipelinePeriod(pipeline?: ComponentEntry<ViewMetadata>): void {
   if (!pipeline) return;
-  delete pipeline.templates;
   delete pipeline.meta?.panels;
   editAsEnum(pipeline.meta?.timeperiod);
 }

@@ -5,6 +5,9 @@ import { reduceFilters } from './module-filters';
 import { reduceLayouts } from './module-layouts';
 import { reduceViews } from './module-views';
 import { deleteMembers, getNewModules, type ModuleStep, type Reduction } from './reduction';
+import { dropServerCode } from './server-code';
+
+const SERVER_MEMBERS = ['fieldTemplates', 'datas', 'menu'];
 
 /** Modules whose own settings the app follows. */
 const MODULES_WITH_CONFIG = ['Forecasts', 'Quotes', 'Opportunities'];
@@ -16,6 +19,7 @@ const STEPS: ModuleStep[] = [
   reduceFields,
   reduceViews,
   convertLegacySubpanels,
+  dropServerCode,
 ];
 
 /** Cuts every module down to what the app shows and edits. Modules that were reduced before stay as they are. */
@@ -26,11 +30,8 @@ export function reduceModules(reduction: Reduction): void {
 }
 
 function reduceSettings(module: ModuleMetadata, name: string, { config }: Reduction): void {
-  deleteMembers(module, [
-    'fieldTemplates',
-    'menu',
-    ...(MODULES_WITH_CONFIG.includes(name) ? [] : ['config']),
-  ]);
+  deleteMembers(module, SERVER_MEMBERS);
+  if (!MODULES_WITH_CONFIG.includes(name)) delete module.config;
   if (config.modules.nonSearchableModules.includes(name)) module.globalSearchEnabled = false;
   if (name === 'Quotes') fixWorksheetColumns(module);
 }

@@ -1,11 +1,12 @@
 import { pick } from 'lodash-es';
 import { app } from '../../app';
+import type { ServerConfig } from '../metadata-types';
 
 /**
  * The part of the server's settings that the app follows. They go over the app's own, so everything else has to
  * stay out. Settings that were reduced before stay as they are.
  */
-export function reduceServerConfig(config: Record<string, unknown>): Record<string, unknown> {
+export function reduceServerConfig(config: ServerConfig): ServerConfig {
   return {
     ...pick(config, 'localSecurity'),
     ...app.localSecurityManager?.processConfig(config),

@@ -3,7 +3,7 @@ import type { ModuleMetadata } from '../metadata-types';
 import { deleteMembers, getNewModules, type Reduction } from './reduction';
 
 /** Kinds of labels that servers have in great numbers and the app hardly shows. Others always stay. */
-const RARELY_SHOWN = /^(NTC_|MSG_|EXCEPTION_|TPL_|LBL_SHORTCUT_|LBL_SWEETSPOT_|LBL_TOUR_)/;
+const RARELY_SHOWN = /^(NTC|MSG|EXCEPTION|TPL|LBL_(SHORTCUT|SWEETSPOT|TOUR))_/;
 
 /** Drops the labels and lists that neither the metadata nor the app's own screens show. */
 export function dropUnusedLabels(reduction: Reduction): void {

@@ -1,0 +1,83 @@
+import type { LabelFile, Metadata, ModuleFlags, Relationship } from '../metadata-types';
+import { calendar } from './calendar';
+import { documentMerges } from './document-merges';
+import { documentTemplates } from './document-templates';
+import { docusignEnvelopes } from './docusign-envelopes';
+import { emailTemplates, userSignatures } from './email-parts';
+import { activities, processInbox, tags } from './small-modules';
+
+/** Hash of the metadata that the app ships: nothing of a server is stored yet. */
+export const BASE_HASH = '_base_';
+
+/** How the app itself understands these relationships, whatever a server says of them. */
+const relationships: Record<string, Relationship> = {
+  comments: {
+    name: 'comments',
+    relationship_type: 'one-to-many',
+    lhs_module: 'Activities',
+    lhs_table: 'activities',
+    lhs_key: 'id',
+    rhs_module: 'Comments',
+    rhs_table: 'comments',
+    rhs_key: 'parent_id',
+  },
+  product_templates_product_types: {
+    name: 'product_templates_product_types',
+    relationship_type: 'one-to-many',
+    lhs_module: 'ProductTypes',
+    lhs_table: 'product_types',
+    lhs_key: 'id',
+    rhs_module: 'ProductTemplates',
+    rhs_table: 'product_templates',
+    rhs_key: 'type_id',
+  },
+  product_templates_product_categories: {
+    name: 'product_templates_product_categories',
+    relationship_type: 'one-to-many',
+    lhs_module: 'ProductCategories',
+    lhs_table: 'product_categories',
+    lhs_key: 'id',
+    rhs_module: 'ProductTemplates',
+    rhs_table: 'product_templates',
+    rhs_key: 'category_id',
+  },
+};
+
+function describeVisibility(isTab: boolean): ModuleFlags {
+  return { enabled: true, visible: true, display_tab: isTab, show_subpanels: false, quick_create: false };
+}
+
+/**
+ * What the app knows before it has met a server: modules that servers leave out for phones, and the app's own
+ * texts. A server's metadata is laid over it.
+ */
+export function createBaseMetadata({ app_strings, mod_strings }: LabelFile): Metadata {
+  return {
+    _hash: BASE_HASH,
+    modules_info: {
+      Tags: describeVisibility(true),
+      zulo_Inbox: describeVisibility(false),
+      Calendar: describeVisibility(false),
+      UserSignatures: describeVisibility(false),
+      EmailTemplates: describeVisibility(false),
+      DocumentMerges: describeVisibility(false),
+      DocumentTemplates: describeVisibility(true),
+      DocuSignEnvelopes: describeVisibility(false),
+    },
+    modules: {
+      Activities: activities,
+      Tags: tags,
+      zulo_Inbox: processInbox,
+      Calendar: calendar,
+      UserSignatures: userSignatures,
+      EmailTemplates: emailTemplates,
+      DocumentMerges: documentMerges,
+      DocumentTemplates: documentTemplates,
+      DocuSignEnvelopes: docusignEnvelopes,
+    },
+    views: { 'activitystream-dashlet': { meta: {} } },
+    relationships,
+    app_strings,
+    mod_strings,
+  };
+}

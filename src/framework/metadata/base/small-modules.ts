@@ -1,0 +1,43 @@
+import type { ModuleMetadata } from '../metadata-types';
+import { ALL_RECORDS, defineFilters } from './filters';
+import { defineFields, getRecordFields } from './record-fields';
+import { defineRecentView, defineView } from './views';
+
+/** The stream of what happened. Its dashlet has no fields; the limit of posts is set with each server. */
+export const activities: ModuleMetadata = {
+  _hash: 'ActivitiesHash',
+  fields: {},
+  views: { 'activitystream-dashlet': { meta: { view: {} } } },
+  layouts: {},
+};
+
+export const tags: ModuleMetadata = {
+  _hash: 'TagsHash',
+  fields: {
+    ...getRecordFields('Tags'),
+    ...defineFields({ name_lower: { type: 'varchar', len: 255 } }),
+  },
+  views: {
+    list: defineRecentView('name', 'assigned_user_name', 'date_modified'),
+    detail: defineView('name', 'description', 'assigned_user_name', 'date_entered'),
+  },
+  layouts: {},
+  filters: defineFilters(['name', 'assigned_user_name', 'date_modified'], [ALL_RECORDS]),
+};
+
+/** The tasks that business processes give to the user. */
+export const processInbox: ModuleMetadata = {
+  _hash: 'zulo_InboxHash',
+  fields: defineFields({
+    id: { type: 'id', required: true },
+    name: { type: 'name', vname: 'LBL_RECORD_NAME' },
+    cas_id: { type: 'int', vname: 'LBL_CAS_ID' },
+    cas_due_date: { type: 'datetimecombo', vname: 'LBL_ZULO_LABEL_DUE_DATE' },
+    cas_assignment_method: { type: 'varchar' },
+    date_entered: { type: 'datetimecombo', vname: 'LBL_DATE_ENTERED' },
+    date_modified: { type: 'datetimecombo', vname: 'LBL_DATE_MODIFIED' },
+  }),
+  views: { list: defineView('name', 'cas_id', 'cas_due_date', 'date_entered') },
+  layouts: {},
+  filters: defineFilters(['name'], [ALL_RECORDS]),
+};

@@ -1,0 +1,25 @@
+import { dates } from './dates';
+import { errors } from './errors';
+import { files } from './files';
+import { general } from './general';
+import { moduleLabels } from './module-labels';
+import { offline } from './offline';
+import { records } from './records';
+import { serverLabels, serverLists, serverModuleLabels } from './server-labels';
+import { validation } from './validation';
+
+/** The app's own texts: what it shows before the first sync, and where a server has no text. A feature adds a table. */
+export const builtInLabels = {
+  app_strings: { ...general, ...errors, ...validation, ...dates, ...files, ...offline, ...records },
+  mod_strings: moduleLabels,
+};
+
+/** What stays of a server's labels although its metadata doesn't name it. */
+export const keptLabels = {
+  app_strings: [...Object.keys(builtInLabels.app_strings), ...serverLabels],
+  mod_strings: [
+    ...serverModuleLabels,
+    ...Object.values(moduleLabels).flatMap((labels) => Object.keys(labels)),
+  ],
+  app_list_strings: serverLists,
+};
