@@ -1,23 +1,49 @@
-export type LogLevelName = 'dev' | 'prod' | 'error';
+import type { Logger } from '../framework/logger';
+import { toPrintable } from './log-format';
 
-export interface LoggerOptions {
-  logLevel?: string;
-  shouldLogDomEvents?: boolean;
-  shouldLogCmpEvents?: boolean;
-  shouldLogPlugins?: boolean;
-}
+export const LogLevel = { dev: 0, prod: 1, error: 2 } as const;
 
-/** Writes a line that only developers need. */
+export type LogLevelName = keyof typeof LogLevel;
+
+let level: LogLevelName = 'dev';
+
+/** Writes a line for developers. */
 export function logDev(...items: unknown[]): void {
-  console.log(...items);
+  write('dev', items);
 }
 
 /** Writes a line that helps to follow what happened on a customer's device. */
 export function logProd(...items: unknown[]): void {
-  console.log(...items);
+  write('prod', items);
 }
 
 /** Writes an error. */
 export function logError(...items: unknown[]): void {
-  console.error(...items);
+  write('error', items);
+}
+
+/** Sets how weighty a line must be to be written. An unknown name counts as "prod". */
+export function setLogLevel(name: string): void {
+  level = isLevelName(name) ? name : 'prod';
+}
+
+/** The framework's log lines end up in the same place. */
+export const frameworkLogger: Logger = {
+  trace: logDev,
+  debug: logDev,
+  info: logDev,
+  warn: logDev,
+  error: logError,
+  fatal: logError,
+};
+
+function isLevelName(name: string): name is LogLevelName {
+  return Object.hasOwn(LogLevel, name);
+}
+
+function write(lineLevel: LogLevelName, items: unknown[]): void {
+  if (LogLevel[lineLevel] < LogLevel[level]) return;
+  const time = new Date().toLocaleTimeString('en-US').replace('\u202f', ' ');
+  const print = lineLevel === 'error' ? console.error : console.log;
+  print(`[${time}]`, ...toPrintable(items, level === 'dev'));
 }

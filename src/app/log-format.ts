@@ -1,0 +1,57 @@
+import { castArray, isObject } from 'lodash-es';
+import { maskMember, maskSecrets } from '../framework/mask-secrets';
+
+type Picker = (items: unknown[]) => unknown[];
+
+/** What lines of a kind say, by the first item: a few names in place of whole objects. */
+const PICKERS = new Map<unknown, Picker>([
+  ['NAVIGATE', ([tag, request]) => [tag, Object(request).url, Object(request).initiator?.name]],
+  ['LOADSCREEN', ([tag, screen]) => [tag, ...castArray(Object(screen).layouts).slice(0, 2).map(getViewName)]],
+  ['APPEVENT', pickAppEvent],
+  [
+    'CMPEVENT',
+    (items) => (items[1] === 'container:view:create' ? [...items.slice(0, 2), Object(items[2]).name] : items),
+  ],
+]);
+
+/** The items as the console may print them: short, without secrets, and never the live objects. */
+export function toPrintable(items: unknown[], isDetailed: boolean): unknown[] {
+  const pick = PICKERS.get(items[0]);
+  return (pick ? pick(items) : items).map((item) => print(item, isDetailed));
+}
+
+function print(item: unknown, isDetailed: boolean): unknown {
+  if (typeof item === 'function') return item.name || 'anonymous';
+  if (!isObject(item)) return maskSecrets(item);
+  // An error has no members that JSON would show.
+  if (item instanceof Error) return maskSecrets(isDetailed ? item.stack : item.message || item.name);
+  if (!isDetailed) return maskSecrets(Object(item).message) ?? '[Object]';
+  try {
+    return JSON.stringify(item, maskMember);
+  } catch {
+    // It refers to itself, as everything on the screen does.
+    return Object.prototype.toString.call(item);
+  }
+}
+
+function pickAppEvent(items: unknown[]): unknown[] {
+  const [tag, name, event] = items;
+  // Its argument is the server's answer with the tokens.
+  if (name === 'app:login:success') return [tag, name];
+  if (name !== 'ajaxSuccess' && name !== 'ajaxError') return items;
+  const { status, responseURL } = Object(event).detail.response;
+  return [tag, name, status, dropTokens(responseURL)];
+}
+
+/** The address without the tokens that let an image or a file load by itself. */
+function dropTokens(url = ''): string {
+  const [path, query = ''] = url.split('?');
+  const members = query.split('&').filter((member) => member && !/^(oauth|download)_token=/.test(member));
+  return members.length ? `${path}?${members.join('&')}` : String(path);
+}
+
+/** The name of a layout's first view, given as a class or with its options. */
+function getViewName(layout: unknown): unknown {
+  const [view] = castArray(Object(layout).views);
+  return Object(view).name;
+}

@@ -1,0 +1,124 @@
+import { inspect } from 'node:util';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { FakeNetwork } from '../framework/api/fake-network';
+import { RestClient } from '../framework/api/rest-client';
+import { app } from '../framework/app';
+import { EventHub } from '../framework/event-hub';
+import { logAppEvents } from './log-wiring';
+import { logDev, logError, logProd, setLogLevel } from './logger';
+
+let lines: unknown[][];
+
+beforeEach(() => {
+  lines = [];
+  vi.spyOn(console, 'log').mockImplementation((...line) => lines.push(line));
+  vi.spyOn(console, 'error').mockImplementation((...line) => lines.push(['error', ...line]));
+  vi.useFakeTimers({ now: new Date(2024, 0, 5, 15, 4, 9), toFake: ['Date'] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test.each([
+  ['dev', ['dev', 'prod', 'error']],
+  ['prod', ['prod', 'error']],
+  ['error', ['error']],
+  ['toString', ['prod', 'error']],
+])('at level %s these lines are written: %j', (level, written) => {
+  setLogLevel(level);
+  logDev('dev');
+  logProd('prod');
+  logError('error');
+  expect(lines.map((line) => line.at(-1))).toEqual(written);
+  expect(lines.at(-1)).toEqual(['error', '[3:04:09 PM]', 'error']);
+});
+
+const response = { status: 404, responseURL: 'https://crm/file?oauth_token=a&fields=name&download_token=b' };
+const view = { name: 'ListView' };
+const circular: Record<string, unknown> = {};
+circular.self = circular;
+
+test.each<[items: unknown[], line: unknown[], detailed?: unknown[]]>([
+  [
+    ['saved', 3, { id: 1 }, { message: 'Done' }],
+    ['saved', 3, '[Object]', 'Done'],
+    ['saved', 3, '{"id":1}', '{"message":"Done"}'],
+  ],
+  [
+    [circular, new TypeError('broken')],
+    ['[Object]', 'broken'],
+    ['[object Object]', expect.stringMatching('broken\n')],
+  ],
+  [
+    ['NAVIGATE', { url: 'Accounts/1', initiator: { name: 'LIST' } }],
+    ['NAVIGATE', 'Accounts/1', 'LIST'],
+  ],
+  [
+    ['LOADSCREEN', { layouts: [{ views: view }, { views: [{ name: 'DetailView' }] }] }],
+    ['LOADSCREEN', 'ListView', 'DetailView'],
+  ],
+  [
+    ['APPEVENT', 'ajaxError', { detail: { response } }],
+    ['APPEVENT', 'ajaxError', 404, 'https://crm/file?fields=name'],
+  ],
+  [
+    ['APPEVENT', 'app:login:success', { access_token: 'a' }, 'mia'],
+    ['APPEVENT', 'app:login:success'],
+  ],
+  [
+    ['CMPEVENT', 'container:view:create', view],
+    ['CMPEVENT', 'container:view:create', 'ListView'],
+  ],
+])('%j is written as %j', (items, line, detailed = line) => {
+  setLogLevel('prod');
+  logProd(...items);
+  setLogLevel('dev');
+  logProd(...items);
+  expect(lines.map(([, ...printed]) => printed)).toEqual([line, detailed]);
+});
+
+test.each(['dev', 'prod', 'error'])('no token and no password reaches the log at level %s', async (level) => {
+  const network = new FakeNetwork();
+  const api = new RestClient({ http: network.http });
+  api.debug = true;
+  Object.assign(app, {
+    api,
+    events: new EventHub(),
+    error: { handleHttpError: logError },
+    lang: { getLanguage: () => 'en_us' },
+    metadata: { getServerInfo: () => ({}) },
+  });
+  app.off();
+  app.events.register('app:login:success', app);
+  app.events.registerAjaxEvents();
+  logAppEvents();
+  setLogLevel(level);
+
+  const success = (...answer: unknown[]) => logProd('Signed in', ...answer);
+  const tokens = { access_token: 'SECRET1', refresh_token: 'SECRET2', download_token: 'SECRET3' };
+  app.login({ username: 'mia', password: 'SECRET4' }, {}, { success });
+  await network.last().answer(tokens);
+  api.updatePassword('SECRET4', 'SECRET5');
+  await network.last().answer({ error: 'need_login', ...tokens }, 401);
+  api.file(
+    'read',
+    { module: 'Notes', id: '1' },
+    undefined,
+    {},
+    { passOAuthToken: true, passDownloadToken: true },
+  );
+  await network.last().answer({ error: 'invalid_grant' }, 401);
+  await network.last('token').fail('timeout');
+  app.login(
+    { username: 'mia', password: 'SECRET4' },
+    {},
+    { error: (error) => logError(error, String(error), error.request) },
+  );
+  await network.last().answer({ error: 'need_login', password: 'SECRET4' }, 401);
+  app.logout();
+
+  const printed = inspect(lines, { depth: Number.POSITIVE_INFINITY, showHidden: true });
+  expect(printed).toContain('oauth2/token');
+  expect(printed).not.toContain('SECRET');
+});

@@ -1,0 +1,38 @@
+import { logAppEvents, logComponentEvents, logDomEvents, logPluginCalls } from './log-wiring';
+import { logDev, logError, logProd, setLogLevel } from './logger';
+
+export interface LoggerOptions {
+  /** "dev", "prod" or "error"; any other name counts as "prod". */
+  logLevel?: string;
+  shouldLogDomEvents?: boolean;
+  shouldLogCmpEvents?: boolean;
+  shouldLogPlugins?: boolean;
+}
+
+let isStarted = false;
+
+/** The app's one log: the console, which a phone collects. */
+export const TarvoLogger = {
+  dev: logDev,
+  prod: logProd,
+  error: logError,
+  setLogLevel,
+
+  /** Also logs what the user does, what the app tells itself and what it asks of the phone. Once is enough. */
+  start(options: LoggerOptions = {}): void {
+    if (isStarted) return;
+    isStarted = true;
+    const { shouldLogDomEvents = true, shouldLogCmpEvents = true, shouldLogPlugins = true } = options;
+    TarvoLogger.configure(options);
+    if (shouldLogDomEvents) logDomEvents();
+    if (shouldLogCmpEvents) {
+      logAppEvents();
+      logComponentEvents();
+    }
+    if (shouldLogPlugins) logPluginCalls();
+  },
+
+  configure({ logLevel }: LoggerOptions): void {
+    if (logLevel) setLogLevel(logLevel);
+  },
+};
