@@ -1,0 +1,66 @@
+import { beforeEach, expect, test } from 'vitest';
+import { User } from '../../framework/access/user';
+import { app } from '../../framework/app';
+import { Bean } from '../../framework/records/bean';
+import { getRecordName, getRelationshipTitle, isNameErased } from './record-names';
+import { isModelSynchronized } from './records';
+
+const nameFormat = { s: 'salutation', f: 'first_name', l: 'last_name' };
+const modules: Record<string, object> = {
+  Contacts: { nameFormat, fields: { name: { name: 'name', type: 'fullname' } } },
+  Documents: { nameFormat: [], fields: { name: { name: 'name', type: 'name', len: 12 } } },
+};
+
+beforeEach(() => {
+  const getModule = (module: string, part: string) => Reflect.get(modules[module] ?? {}, part);
+  Object.assign(app, {
+    lang: { get: (_key: string, _module: string, parent: string) => `Document of ${parent}` },
+    metadata: {
+      getModule,
+      getField: ({ module, name }: { module: string; name: string }) => getModule(module, 'fields')?.[name],
+    },
+    network: { type: 'none' },
+    plugins: { attach() {} },
+    user: new User({ preferences: { default_locale_name_format: 'l f' } }),
+  });
+});
+
+test.each([
+  [{ _module: 'Contacts', first_name: 'Mia', last_name: 'Long', name: 'M. Long' }, 'Long Mia'],
+  [{ _module: 'Contacts', name: 'Unknown caller' }, 'Unknown caller'],
+  [{ _module: 'Documents', document_name: 'Offer', name: 'offer.pdf' }, 'Offer'],
+  [{ _module: 'Emails', subject: 'Hello' }, 'Hello'],
+  [{ _module: 'Emails' }, ''],
+])('%j is called "%s"', (attributes, name) => {
+  expect(getRecordName(new Bean(attributes))).toBe(name);
+});
+
+test.each([
+  [['last_name'], '', true],
+  [['last_name'], 'Long', false],
+  [['phone'], '', false],
+  [undefined, '', false],
+])(
+  'with the fields %j erased and the last name "%s", the name is erased: %s',
+  (fields, lastName, isErased) => {
+    const record = new Bean({ _module: 'Contacts', last_name: lastName, _erased_fields: fields });
+    expect(isNameErased(record)).toBe(isErased);
+  },
+);
+
+test('the title of a related record fits into its field', () => {
+  expect(getRelationshipTitle('Documents', 'Acme')).toBe('Document ...');
+  expect(getRelationshipTitle('Contacts', 'Acme')).toBe('Document of Acme');
+  expect(getRelationshipTitle('Contacts')).toBeUndefined();
+});
+
+test.each([
+  ['none', { date_modified: '1', _client_date_modified: '2', name: 'a' }, false],
+  ['wifi', { date_modified: '1', _client_date_modified: '2', name: 'a' }, true],
+  ['wifi', { date_modified: '1', name: 'b' }, false],
+  ['wifi', { date_modified: '2', name: 'a' }, false],
+])('over the connection "%s" a record agrees with %j: %s', (type, data, isSynchronized) => {
+  Object.assign(app, { network: { type } });
+  const attributes = { date_modified: '1', _client_date_modified: '1', name: 'a' };
+  expect(isModelSynchronized({ attributes }, data)).toBe(isSynchronized);
+});
