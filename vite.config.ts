@@ -2,6 +2,7 @@ import { defineConfig } from 'vite';
 import { appSources } from './build/app-sources.ts';
 import { localRun } from './build/local-run-plugin.ts';
 import { readRunSettings } from './build/run-settings.ts';
+import { LOCAL_BUILD } from './build/start-app.ts';
 
 /**
  * `vite` and the mode "preview" run the app on this machine, with its own CRM server and phone. A plain build
@@ -19,6 +20,6 @@ export default defineConfig(({ command, mode }) => {
     server: listen,
     preview: listen,
     worker: { format: 'es' },
-    build: { outDir: isLocalRun ? '.cache/preview' : 'dist', emptyOutDir: true },
+    build: { outDir: isLocalRun ? LOCAL_BUILD : 'dist', emptyOutDir: true },
   };
 });
