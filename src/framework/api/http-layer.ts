@@ -1,5 +1,6 @@
 import { app } from '../app';
 import { CacheBypass } from './cache-bypass';
+import type { FileUpload } from './record-requests';
 import { announce } from './request-events';
 import { toWireRequest, type WireRequest } from './wire-request';
 import { sendByXhr } from './xhr-transport';
@@ -20,13 +21,6 @@ export interface HttpResponse {
 /** A request on its way. */
 export interface HttpExchange extends HttpResponse {
   abort(): void;
-}
-
-/** A file on its way to a record's field, with the form fields that go along. */
-export interface FileUpload {
-  fieldName: string;
-  fileData: { name?: string; type?: string; binary: BlobPart };
-  formData?: Record<string, string>;
 }
 
 /** One request as the HTTP layer takes it. */

@@ -1,5 +1,4 @@
 import type { HttpError } from './http-error';
-import type { FileUpload } from './http-layer';
 import type { FileUrlOptions } from './urls';
 
 /**
@@ -57,6 +56,13 @@ export interface FilePath {
   id: string;
   field?: string;
   fileId?: string;
+}
+
+/** A file on its way to a record's field, with the form fields that go along. */
+export interface FileUpload {
+  fieldName: string;
+  fileData: { name?: string; type?: string; binary: BlobPart };
+  formData?: Record<string, string>;
 }
 
 /**

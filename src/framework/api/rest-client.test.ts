@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../app';
 import { FakeNetwork } from './fake-network';
 import type { HttpError } from './http-error';
-import type { FileUpload } from './http-layer';
+import type { FileUpload } from './record-requests';
 import { RestClient } from './rest-client';
 import { ServerRequests } from './server-requests';
 import { createMemoryStore } from './tokens';

@@ -1,10 +1,10 @@
 import { omit } from 'lodash-es';
 import { prepareSearchAnswer, toSearchRequest } from './global-search';
 import { HttpError } from './http-error';
-import type { FileUpload } from './http-layer';
 import type {
   FilePath,
   FileRequestOptions,
+  FileUpload,
   QueryParams,
   RecordRequests,
   RelationshipPath,

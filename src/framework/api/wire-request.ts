@@ -1,4 +1,5 @@
-import type { FileUpload, HttpParameters } from './http-layer';
+import type { HttpParameters } from './http-layer';
+import type { FileUpload } from './record-requests';
 
 /** A request as it goes on the wire. */
 export interface WireRequest {
