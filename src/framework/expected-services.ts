@@ -13,6 +13,10 @@ export interface ScreenHistory {
   getCurrentUrl(): string;
 }
 
+export interface Navigation {
+  history: ScreenHistory;
+}
+
 /** A sign-in for which consent to cookies is given or missing. */
 export interface ConsentingLogin {
   serverUrl: string;
@@ -63,7 +67,7 @@ export interface OfflineMode {
   isSupported(server: ServerInfo): boolean;
   /** How the records on the device are doing; nothing before the first report. */
   status?: { state: number };
-  State: { WARNING: number; ERROR: number };
+  State?: { WARNING: number; ERROR: number };
 }
 
 export interface DeviceServices {
@@ -85,11 +89,6 @@ export type ExpressionContextClass = new (
 
 export interface CallerId {
   getAvailableModules(): string[];
-}
-
-export interface CustomizationApi {
-  /** Field types that extensions have added. */
-  getCustomFields(): string[];
 }
 
 /** What the app's own library offers to the framework's records. */
@@ -119,14 +118,13 @@ declare module './app' {
     callerId?: CallerId;
     controller?: ScreenController;
     cookieConsent?: CookieConsent;
-    customizationApi?: CustomizationApi;
     deviceServices?: DeviceServices;
     DorvaneExpressionContext?: ExpressionContextClass;
     /** Keeps the sign-in safe on a phone. */
     keychain?: TokenStore;
     localSecurityManager?: LocalSecurityManager;
     loginManager?: LoginManager;
-    navigation?: { history: ScreenHistory };
+    navigation?: Navigation;
     offline?: OfflineMode;
     offlineEnabled?: boolean;
     router?: AppRouter;

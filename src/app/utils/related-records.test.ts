@@ -1,0 +1,85 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { Emitter } from '../../framework/emitter';
+import type { FieldDefinition, ModuleMetadata } from '../../framework/metadata/metadata-types';
+import { DataManager } from '../../framework/records/data-manager';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { addCollectionFieldValidator } from './collection-validation';
+import { korvelLogic, type RelatedRecordsView } from './korvel-logic';
+
+const modules: Record<string, ModuleMetadata> = {
+  Quotes: {
+    fields: {
+      bundles: { name: 'bundles', type: 'collection', links: ['groups'] },
+      groups: { name: 'groups', type: 'link', relationship: 'quote_groups', module: 'Groups' },
+    },
+  },
+  Groups: {
+    fields: { name: { name: 'name', required: true }, notes: { name: 'notes', required: true } },
+    dependencies: ['total'],
+  },
+};
+
+let quote: TarvoBean;
+
+beforeEach(() => {
+  Object.assign(app, {
+    config: {},
+    data: new DataManager(),
+    error: { handleValidationError() {} },
+    metadata: {
+      getField: ({ module, name }: { module: string; name: string }) => modules[module]?.fields?.[name],
+      getModule: (module: string, part?: string) => (part ? modules[module]?.[part] : modules[module]),
+      getRelationship: () => ({ lhs_module: 'Quotes', rhs_module: 'Groups' }),
+      getView: () => ({ dependencies: ['discount'] }),
+    },
+    plugins: { attach() {} },
+    validation: {
+      requiredValidator: ({ required }: FieldDefinition, _name: string, _record: unknown, value: unknown) =>
+        required && !value ? true : undefined,
+      validators: {},
+    },
+  });
+  app.data.declareModels(modules);
+  quote = app.data.createBean('Quotes', { id: 'q1' });
+  quote.set({ bundles: [{ id: 'g1', _module: 'Groups', _link: 'groups', name: 'Hardware' }] });
+});
+
+function validate(): Promise<unknown> {
+  return new Promise((resolve) => quote.isValidAsync(undefined, (_isValid, errors) => resolve(errors)));
+}
+
+test('a record is valid only with its related records, each of which shows its own errors', async () => {
+  addCollectionFieldValidator(quote, { Groups: ['name'] });
+  expect(await validate()).toEqual({});
+  const [first, second] = [{ id: 'g1' }, { id: 'g2' }].map((group) => ({
+    ...group,
+    _module: 'Groups',
+    _link: 'groups',
+  }));
+  quote.set({ bundles: [first, second] });
+  const complained = vi.fn();
+  for (const group of quote.getRelatedCollection('groups').models)
+    group.on('error:validation:name', complained);
+  expect(await validate()).toEqual({ bundles: { isCollectionInvalid: true } });
+  expect(complained).toHaveBeenCalledTimes(2);
+});
+
+test('the rules for fields apply to related records from the start, when they are added, and no longer than the view', () => {
+  const initialize = vi.fn();
+  const dispose = vi.fn();
+  class Rules {
+    initialize = initialize;
+    dispose = dispose;
+  }
+  Object.assign(app, { DorvaneExpressionContext: Rules });
+  const view: RelatedRecordsView = Object.assign(new Emitter(), { model: quote });
+  korvelLogic.setupForView(view);
+  expect(initialize.mock.calls).toEqual([[['total', 'discount']]]);
+  const groups = quote.getRelatedCollection('groups');
+  groups.add({ id: 'g2' });
+  expect([...(view._korvelLogicContexts?.keys() ?? [])]).toEqual(groups.models.map(({ cid }) => cid));
+  view.trigger('view:dispose');
+  expect(dispose).toHaveBeenCalledTimes(2);
+  expect(view._korvelLogicContexts).toBeNull();
+});
