@@ -1,8 +1,5 @@
 import { logError } from '../logger';
 
-/** Called when an operation has ended: with its error, or with null and the result. */
-export type Callback<Result = void> = (error: unknown, result?: Result) => void;
-
 /** The stored rows of one bucket, key to JSON text, wherever a back-end keeps them. */
 export interface BucketRows {
   read(key: string): Promise<string | undefined>;
@@ -26,12 +23,12 @@ export interface SyncBucket {
 /** A group of stored values that is read from the store each time. */
 export interface AsyncBucket {
   readonly version: number;
-  get(key: string, callback: Callback<unknown>): void;
-  getAll(callback: Callback<Record<string, unknown>>): void;
-  has(key: string, callback: Callback<boolean>): void;
-  set(key: string, value: unknown, callback?: Callback): void;
-  cut(key: string, callback?: Callback): void;
-  cutAll(callback?: Callback): void;
+  get(key: string): Promise<unknown>;
+  getAll(): Promise<Record<string, unknown>>;
+  has(key: string): Promise<boolean>;
+  set(key: string, value: unknown): Promise<void>;
+  cut(key: string): Promise<void>;
+  cutAll(): Promise<void>;
 }
 
 const VERSION = 1;
@@ -93,38 +90,29 @@ export class StoredBucket implements AsyncBucket {
     this.#rows = rows;
   }
 
-  get(key: string, callback: Callback<unknown>): void {
-    report(this.#rows.read(key).then(parse), callback);
+  async get(key: string): Promise<unknown> {
+    return parse(await this.#rows.read(key));
   }
 
-  getAll(callback: Callback<Record<string, unknown>>): void {
-    report(this.#rows.readAll().then(parseAll), callback);
+  async getAll(): Promise<Record<string, unknown>> {
+    return parseAll(await this.#rows.readAll());
   }
 
-  has(key: string, callback: Callback<boolean>): void {
-    const isStored = this.#rows.read(key).then((text) => text !== undefined);
-    report(isStored, callback);
+  async has(key: string): Promise<boolean> {
+    return (await this.#rows.read(key)) !== undefined;
   }
 
-  set(key: string, value: unknown, callback?: Callback): void {
-    report(this.#rows.write(key, serialize(value)), callback);
+  set(key: string, value: unknown): Promise<void> {
+    return this.#rows.write(key, serialize(value));
   }
 
-  cut(key: string, callback?: Callback): void {
-    report(this.#rows.remove(key), callback);
+  cut(key: string): Promise<void> {
+    return this.#rows.remove(key);
   }
 
-  cutAll(callback?: Callback): void {
-    report(this.#rows.clear(), callback);
+  cutAll(): Promise<void> {
+    return this.#rows.clear();
   }
-}
-
-/** Hands the end of an operation to a callback. */
-export function report<Result>(operation: Promise<Result>, callback: Callback<Result> = () => {}): void {
-  operation.then(
-    (result) => callback(null, result),
-    (error) => callback(error),
-  );
 }
 
 function serialize(value: unknown): string {

@@ -2,8 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { database, startDatabaseWorker } from '../../../phone/database';
 import { standInPhone } from '../../../phone/stand-in-phone';
-import type { AsyncBucket, Callback, SyncBucket } from './bucket';
-import type { BucketName, KeyValueStore } from './key-value-store';
+import type { KeyValueStore } from './key-value-store';
 import { LocalStorageKeyValueStore } from './local-storage-key-value-store';
 import { SqlKeyValueStore } from './sql-key-value-store';
 
@@ -23,23 +22,10 @@ async function restart(Store: new () => KeyValueStore): Promise<void> {
   await store.open({ name });
 }
 
-/** Waits for the call of a callback and gives its result. */
-const done = <Result>(work: (callback: Callback<Result>) => void) =>
-  new Promise<Result | undefined>((resolve, reject) => {
-    work((error, result) => (error === null ? resolve(result) : reject(error)));
-  });
-
-const openSync = (bucket: BucketName) =>
-  done<SyncBucket>((callback) => store.initBucket({ name: bucket }, callback)) as Promise<SyncBucket>;
-const openAsync = (bucket: BucketName) =>
-  done<AsyncBucket>((callback) =>
-    store.initBucket({ name: bucket, async: true }, callback),
-  ) as Promise<AsyncBucket>;
-
 /** Changes are stored in order: when a later one is, all are. */
 async function written(): Promise<void> {
-  const bucket = await openAsync('dashlet_data');
-  await done((callback) => bucket.cut('none', callback));
+  const bucket = await store.initBucket({ name: 'dashlet_data', async: true });
+  await bucket.cut('none');
 }
 
 const setFreeSpace = (quotaSize?: number) =>
@@ -69,7 +55,7 @@ describe.each(backEnds)('$Store.name', ({ Store, fill }) => {
   });
 
   test('values of a bucket are there at once and after a restart', async () => {
-    const filters = await openSync('filters');
+    const filters = await store.initBucket({ name: 'filters' });
     const filter = { name: "Robert'); DROP TABLE filters", ids: ['1'] };
     filters.set('007', filter);
     filters.set('7', false);
@@ -77,27 +63,31 @@ describe.each(backEnds)('$Store.name', ({ Store, fill }) => {
     filters.cut('old');
     filter.ids.push('2');
     (filters.get('007') as typeof filter).ids.push('3');
-    (await openSync('ac')).set('007', 'of another bucket');
+    (await store.initBucket({ name: 'ac' })).set('007', 'of another bucket');
 
     const expected = { '007': { name: "Robert'); DROP TABLE filters", ids: ['1'] }, '7': false };
     expect(filters.getAll()).toEqual(expected);
 
     await written();
     await restart(Store);
-    const stored = await openSync('filters');
+    const stored = await store.initBucket({ name: 'filters' });
     expect(stored.getAll()).toEqual(expected);
     expect(stored.has('old')).toBe(false);
     expect(stored.get('old')).toBeUndefined();
   });
+
   test('a full store says so and keeps what it has', async () => {
     const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-    const [settings, dashlets] = [await openSync('ac'), await openAsync('dashlet_data')];
+    const [settings, dashlets] = await Promise.all([
+      store.initBucket({ name: 'ac' }),
+      store.initBucket({ name: 'dashlet_data', async: true }),
+    ]);
     settings.set('theme', 'dark');
-    await done((callback) => dashlets.set('d1', { rows: 3 }, callback));
+    await dashlets.set('d1', { rows: 3 });
 
     await fill();
     const large = 'x'.repeat(5_000_000);
-    await expect(done((callback) => dashlets.set('d1', large, callback))).rejects.toBeTruthy();
+    await expect(dashlets.set('d1', large)).rejects.toBeTruthy();
     settings.set('theme', large);
     await expect.poll(() => log.mock.calls.flat().join()).toContain('theme');
     expect(settings.get('theme')).toBe(large);
@@ -105,7 +95,13 @@ describe.each(backEnds)('$Store.name', ({ Store, fill }) => {
     vi.restoreAllMocks();
     await setFreeSpace();
     await restart(Store);
-    expect((await openSync('ac')).getAll()).toEqual({ theme: 'dark' });
-    expect((await openSync('dashlet_data')).getAll()).toEqual({ d1: { rows: 3 } });
+    expect((await store.initBucket({ name: 'ac' })).getAll()).toEqual({ theme: 'dark' });
+    const stored = await store.initBucket({ name: 'dashlet_data', async: true });
+    expect(await stored.getAll()).toEqual({ d1: { rows: 3 } });
+    expect([await stored.has('d1'), await stored.has('d2'), await stored.get('d2')]).toEqual([
+      true,
+      false,
+      undefined,
+    ]);
   });
 });

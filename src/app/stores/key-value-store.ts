@@ -1,12 +1,4 @@
-import {
-  type AsyncBucket,
-  type BucketRows,
-  type Callback,
-  MemoryBucket,
-  report,
-  StoredBucket,
-  type SyncBucket,
-} from './bucket';
+import { type AsyncBucket, type BucketRows, MemoryBucket, StoredBucket, type SyncBucket } from './bucket';
 
 declare module '../../framework/app' {
   interface Services {
@@ -35,22 +27,17 @@ export abstract class KeyValueStore {
   /** Finds the rows of a bucket, and makes the bucket when it is new. */
   protected abstract openRows(name: BucketName): Promise<BucketRows>;
 
-  initBucket(options: { name: BucketName; async: true }, callback: Callback<AsyncBucket>): void;
-  initBucket(options: { name: BucketName; async?: false }, callback: Callback<SyncBucket>): void;
-  initBucket(
-    { name, async }: { name: BucketName; async?: boolean },
-    callback: Callback<AsyncBucket> & Callback<SyncBucket>,
-  ): void {
-    if (async) report<AsyncBucket>(this.#openStored(name), callback);
-    else report<SyncBucket>(this.#openMemory(name), callback);
-  }
-
-  async #openStored(name: BucketName): Promise<AsyncBucket> {
-    return new StoredBucket(await this.openRows(name));
-  }
-
-  async #openMemory(name: BucketName): Promise<SyncBucket> {
+  /** Opens a bucket: one that answers at once, or one that reads the store each time. */
+  initBucket(options: { name: BucketName; async: true }): Promise<AsyncBucket>;
+  initBucket(options: { name: BucketName; async?: false }): Promise<SyncBucket>;
+  async initBucket({
+    name,
+    async,
+  }: {
+    name: BucketName;
+    async?: boolean;
+  }): Promise<AsyncBucket | SyncBucket> {
     const rows = await this.openRows(name);
-    return new MemoryBucket(rows, await rows.readAll());
+    return async ? new StoredBucket(rows) : new MemoryBucket(rows, await rows.readAll());
   }
 }

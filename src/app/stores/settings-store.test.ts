@@ -1,0 +1,41 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { Cache } from '../../framework/cache/cache';
+import { SettingsStore, Stores } from './settings-store';
+
+const settings = new SettingsStore();
+const store = Stores.CALENDAR;
+
+beforeEach(() => {
+  const values = new Map<string, unknown>();
+  app.augment(
+    'cache',
+    new Cache({
+      has: (key) => values.has(key),
+      get: (key) => values.get(key),
+      set: (key, value) => values.set(key, value),
+      cut: (key) => values.delete(key),
+      cutAll: () => values.clear(),
+      getAll: () => Object.fromEntries(values),
+    }),
+  );
+});
+
+test('settings are stored one by one or several at once', () => {
+  expect(settings.getCachedItem(store)).toEqual({});
+  settings.setSetting({ store, name: 'view', value: 'day' });
+  settings.setSetting({ store, name: { view: 'week', start: 1 } });
+  settings.setSetting({ store, name: 'end', value: 5 });
+  expect(settings.getCachedItem(store)).toEqual({ view: 'week', start: 1, end: 5 });
+  expect(settings.getSetting({ store, name: 'none' })).toBeUndefined();
+});
+
+test('settings are removed one by one, several at once or all', () => {
+  settings.setSetting({ store, name: { a: 1, b: 2, c: 3, d: 4 } });
+  settings.removeSetting({ store, name: 'a' });
+  settings.removeSetting({ store, name: ['b', 'c'] });
+  settings.removeSetting({ store, name: undefined });
+  expect(settings.getCachedItem(store)).toEqual({ d: 4 });
+  settings.cleanStore({ store });
+  expect(app.cache.has(store)).toBe(false);
+});
