@@ -11,8 +11,8 @@ import { addTasks } from './records/tasks.ts';
 import { addTeams } from './records/teams.ts';
 import { World } from './records/world.ts';
 
-export { appStrings } from './app-strings.ts';
 export { currencies } from './currencies.ts';
+export { appStrings } from './labels/index.ts';
 export { lists } from './lists.ts';
 export { type FieldAccess, type ModuleAccess, type SampleUser, users } from './users.ts';
 

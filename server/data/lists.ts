@@ -175,7 +175,7 @@ export const lists: Record<string, SampleList> = {
   appointment_status_dom: list({
     Planned: ['Planned', 'Geplant'],
     Held: ['Held', 'Stattgefunden'],
-    'Not Held': ['Cancelled', 'Abgesagt'],
+    'Not Held': ['Canceled', 'Abgesagt'],
   }),
   call_direction_dom: list({ Outbound: ['Outgoing', 'Ausgehend'], Inbound: ['Incoming', 'Eingehend'] }),
   reminder_time_options: list({

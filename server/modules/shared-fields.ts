@@ -53,7 +53,7 @@ export const recordFields: Fields = {
     rname: 'full_name',
     readonly: true,
   }),
-  my_favorite: { type: 'bool', label: texts('Favourite', 'Favorit'), source: 'non-db' },
+  my_favorite: { type: 'bool', label: texts('Favorite', 'Favorit'), source: 'non-db' },
   following: { type: 'bool', label: texts('Following', 'Folge ich'), source: 'non-db' },
 };
 

@@ -1,0 +1,21 @@
+import type { Texts } from '../../module-definition.ts';
+import { calendar } from './calendar.ts';
+import { device } from './device.ts';
+import { errors } from './errors.ts';
+import { general } from './general.ts';
+import { listLabels } from './lists.ts';
+import { records } from './records.ts';
+import { settings } from './settings.ts';
+import { time } from './time.ts';
+
+/** The texts of the server's label file that belong to no module. */
+export const appStrings: Record<string, Texts> = {
+  ...general,
+  ...records,
+  ...listLabels,
+  ...device,
+  ...calendar,
+  ...settings,
+  ...errors,
+  ...time,
+};

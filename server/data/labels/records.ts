@@ -1,0 +1,109 @@
+import { texts } from '../../modules/texts.ts';
+
+/** What can be done with a record, and what the app says while and after it is done. */
+export const records = {
+  LBL_DETAILS: texts('Details'),
+  LBL_DETAIL_RELATED: texts('Related', 'Zugehörig'),
+  LBL_DASHBOARDS: texts('Dashboards'),
+  LBL_ACTIVITY_STREAM: texts('Activity Stream', 'Aktivitäten'),
+
+  LBL_VIEW_BUTTON: texts('View', 'Ansehen'),
+  LBL_EDIT_BUTTON: texts('Edit', 'Bearbeiten'),
+  LBL_DELETE_BUTTON: texts('Delete', 'Löschen'),
+  LBL_DELETE: texts('Delete', 'Löschen'),
+  LBL_UNLINK_BUTTON: texts('Unlink', 'Verknüpfung lösen'),
+  LBL_DUPLICATE_BUTTON_LABEL: texts('Copy', 'Kopieren'),
+  LBL_FAVORITE: texts('Favorite', 'Favorit'),
+  LBL_UNFAVORITE: texts('Unfavorite', 'Kein Favorit'),
+  LBL_CALL_BUTTON: texts('Call', 'Anrufen'),
+  LBL_SMS_BUTTON: texts('Message', 'Nachricht'),
+  LBL_EMAIL_BUTTON: texts('Email', 'E-Mail'),
+  LBL_URL_BUTTON: texts('Website', 'Webseite'),
+  LBL_MAP_BUTTON: texts('Map', 'Karte'),
+  LBL_FILE_BUTTON: texts('File', 'Datei'),
+  LBL_RECORD_SHARE_BUTTON: texts('Share', 'Teilen'),
+  LBL_CLOSE_BUTTON_TITLE: texts('Done', 'Erledigt'),
+  LBL_CLOSE_AND_SAVE_BUTTON: texts(
+    'Close {{moduleSingular}} and save',
+    '{{moduleSingular}} abschließen und speichern',
+  ),
+  LBL_ESCALATE_BUTTON_LABEL: texts('Escalate', 'Eskalieren'),
+  LBL_CONVERT: texts('Convert', 'Umwandeln'),
+  LBL_MOBILE_PDF_DOWNLOAD: texts('Download {{{pdfTemplateName}}} PDF', 'PDF laden: {{{pdfTemplateName}}}'),
+  LBL_MOBILE_PDF_EMAIL: texts('Email {{{pdfTemplateName}}} PDF', 'PDF mailen: {{{pdfTemplateName}}}'),
+
+  LBL_MOBILE_DELETE_CONFIRM: texts('Delete this record?', 'Diesen Datensatz löschen?'),
+  LBL_MOBILE_UNLINK_CONFIRM: texts('Unlink this record?', 'Verknüpfung mit diesem Datensatz lösen?'),
+  LBL_MOBILE_DELETE_ALL_OCCURRENCES: texts('Delete All Recurrences', 'Alle Wiederholungen löschen'),
+  LBL_EDIT_ALL_RECURRENCES: texts('Edit All Recurrences', 'Alle Wiederholungen bearbeiten'),
+  LBL_RECORD_NOT_FOUND: texts('This record does not exist any more.', 'Diesen Datensatz gibt es nicht mehr.'),
+  LBL_RELATED_RECORD_NOT_FOUND: texts(
+    'The related record does not exist any more.',
+    'Den zugehörigen Datensatz gibt es nicht mehr.',
+  ),
+  LBL_VALUE_ERASED: texts('Value erased', 'Wert gelöscht'),
+  LBL_DUPLICATES_FOUND: texts(
+    '{{{duplicateCount}}} similar found.',
+    '{{{duplicateCount}}} ähnliche gefunden.',
+  ),
+  LBL_IGNORE_DUPLICATE_AND_SAVE: texts('Save anyway', 'Trotzdem speichern'),
+  LBL_DROPDOWN_VIEW_CHANGE_INFO: texts(
+    'An edit you made to this record has changed this view.',
+    'Ihre Änderung hat diese Ansicht verändert.',
+  ),
+  LBL_LOCKED_FIELD_RECORD_VIEW_WARNING: texts(
+    'This record is participating in a process and may contain some locked fields.',
+    'Dieser Datensatz nimmt an einem Prozess teil und kann gesperrte Felder enthalten.',
+  ),
+  LBL_OVERWRITE_PROCESS_CLAIM_QUESTION: texts(
+    'The selected {{entityName}} has related values: {{localizedFieldNames}}. Cancel to keep existing values. Confirm to overwrite with new values.',
+    'Ausgewählt wurde: {{entityName}}. Dazu gibt es Werte für {{localizedFieldNames}}. Sollen sie die vorhandenen ersetzen?',
+  ),
+  LBL_CASCADE_RLI_EDIT: texts('Update Open Revenue Line Items', 'Offene Positionen anpassen'),
+  LBL_RLI_MISSING_ERROR: texts('{{{moduleName}}} cannot be empty.', '{{{moduleName}}} dürfen nicht fehlen.'),
+
+  LBL_LEAD_CONVERSION_SUCCESS: texts(
+    'You successfully converted the lead {{{name}}}',
+    'Der Lead {{{name}}} wurde umgewandelt',
+  ),
+  LBL_LEAD_ALREADY_CONVERTED: texts(
+    'Selected lead is already converted.',
+    'Dieser Lead wurde schon umgewandelt.',
+  ),
+  LBL_LEAD_CONVERSION_MISSING_REQUIRED: texts(
+    'Missing required records: {{{missingRecords}}}',
+    'Es fehlen noch: {{{missingRecords}}}',
+  ),
+  LBL_MOVE_RELATED_ACTIVITIES_PROMPT: texts(
+    'Do you want to move related activities to the contact record?',
+    'Sollen die Aktivitäten zum Kontakt übernommen werden?',
+  ),
+  LBL_CREATING_NEW_RECORD: texts('Creating New {{{moduleSingular}}}', 'Neu: {{{moduleSingular}}}'),
+  LBL_SELECTING_EXISTING_RECORD: texts('Selecting {{{moduleSingular}}}', '{{{moduleSingular}}} auswählen'),
+  LBL_SELECT_DUPLICATE_RECORD: texts(
+    'Select From Duplicate {{{modulePlural}}}',
+    'Ähnliche {{{modulePlural}}}',
+  ),
+
+  LBL_COMMENT_ADD: texts('Add a Comment', 'Kommentar schreiben'),
+  LBL_COMMENT_VIEW: texts('View a Comment', 'Kommentar ansehen'),
+  LBL_COMMENT: texts('Comment', 'Kommentar'),
+  LBL_COMMENTLOG_EXPANDBUTTON_COLLAPSE: texts('Collapse', 'Weniger anzeigen'),
+  LBL_COMMENTLOG_EXPANDBUTTON_EXPAND: texts(
+    'Show the next {{{commentsLeft}}} comments',
+    'Die nächsten {{{commentsLeft}}} Kommentare zeigen',
+  ),
+  LBL_COMMENTLOG_ERROR_IS_EMPTY: texts('Comment Log cannot be empty', 'Der Kommentar ist leer'),
+
+  LBL_EMAIL_ACTION_SET_PRIMARY: texts('Primary', 'Hauptadresse'),
+  LBL_EMAIL_ACTION_SET_OPT_IN: texts('Opt-in', 'Post erwünscht'),
+  LBL_EMAIL_ACTION_SET_OPT_OUT: texts('Opt-out', 'Post unerwünscht'),
+  LBL_EMAIL_ACTION_SET_VALID: texts('Valid', 'Gültig'),
+  LBL_EMAIL_ACTION_SET_INVALID: texts('Invalid', 'Ungültig'),
+
+  TPL_RECORD_SHARE_SUBJECT: texts('{{{module}}}: {{{name}}}'),
+  TPL_RECORD_SHARE_BODY: texts(
+    'Have a look at {{{name}}}: {{{url}}}',
+    'Schauen Sie sich {{{name}}} an: {{{url}}}',
+  ),
+};
