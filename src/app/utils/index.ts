@@ -1,5 +1,6 @@
 import { flattenViewFields } from '../../framework/metadata/view-field-maps';
 import { deepCopy } from '../../framework/utils';
+import { migrateKeyValueStore } from '../stores/migrate-key-value-store';
 import { calendar } from './calendar';
 import { addCollectionFieldValidator } from './collection-validation';
 import * as connection from './connection';
@@ -47,6 +48,7 @@ export const utils = {
   humanFileSize,
   korvelLogic,
   lastState,
+  migrateKeyValueStore,
   modelSearchUtils,
   parseQueryString,
   promise,

@@ -1,0 +1,54 @@
+import { afterEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { createConfig } from '../config/config';
+import { type BucketRows, MemoryBucket, type SyncBucket } from './bucket';
+import { migrateKeyValueStore } from './migrate-key-value-store';
+
+const rows: BucketRows = {
+  read: async () => undefined,
+  readAll: async () => [],
+  write: async () => {},
+  remove: async () => {},
+  clear: async () => {},
+};
+
+function bucket(values: Record<string, unknown> = {}): SyncBucket {
+  return new MemoryBucket(
+    rows,
+    Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)]),
+  );
+}
+
+afterEach, expect, test } from 'vitest';
+
+import { app } from '../../framework/app';
+import { createConfig } from '../config/config';
+import { type BucketRows, MemoryBucket, type SyncBucket } from './bucket';
+import { migrateKeyValueStore } from './migrate-key-value-store';
+
+const bucket = (values: Record<string, unknown> = {}) => {
+  const texts = Object.entries(values).map(([key, value]): [string, string] => [key, JSON.stringify(value)]);
+  const done = async () => {};
+  return new MemoryBucket(
+    { read: done, readAll: async () => [], write: done, remove: done, clear: done },
+    texts,
+  );
+};
+
+afterEach(() => localStorage.clear());
+
+test('moves the old bucket each time and the browser storage once', () => {
+  app.config = createConfig();
+  localStorage.setItem('prod:tarvo:lang', '"de_DE"');
+  localStorage.setItem('other', '1');
+  const target = bucket();
+  const old = bucket({ a: [1] });
+
+  migrateKeyValueStore(target, old);
+  expect(target.getAll()).toEqual({ 'prod:tarvo:lang': 'de_DE', 'prod:tarvo:store:version': 1, a: [1] });
+  expect([old.getAll(), Object.keys(localStorage)]).toEqual([{}, ['other']]);
+
+  localStorage.setItem('prod:tarvo:lang', '"fr_FR"');
+  migrateKeyValueStore(target, bucket({ b: 2 }));
+  expect(target.getAll()).toMatchObject({ 'prod:tarvo:lang': 'de_DE', b: 2 });
+});

@@ -1,0 +1,29 @@
+import { app } from '../../framework/app';
+import { BrowserStore } from '../../framework/cache/browser-store';
+import type { SyncBucket } from './bucket';
+
+/**
+ * Moves what the app has stored into a new bucket: once what lies in the browser's storage, and whatever is in
+ * the old bucket.
+ */
+export function migrateKeyValueStore(newBucket: SyncBucket, oldBucket: SyncBucket): void {
+  const prefix = `${app.config.env}:${app.config.appId}:`;
+  const versionKey = `${prefix}store:version`;
+  if (newBucket.get(versionKey) !== newBucket.version) {
+    moveEntries(new BrowserStore(), newBucket, prefix);
+    newBucket.set(versionKey, newBucket.version);
+  }
+  moveEntries(oldBucket, newBucket);
+}
+
+function moveEntries(
+  from: Pick<SyncBucket, 'getAll' | 'cut'>,
+  to: Pick<SyncBucket, 'set'>,
+  prefix = '',
+): void {
+  for (const [key, value] of Object.entries(from.getAll())) {
+    if (!key.startsWith(prefix)) continue;
+    to.set(key, value);
+    from.cut(key);
+  }
+}
