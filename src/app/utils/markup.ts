@@ -13,9 +13,12 @@ export function stringToHtmlEntities({ stringToTransform }: TextOptions): string
   return escapeHtml(stringToTransform);
 }
 
-/** The text as the user wrote it. */
+/** One character, for text that is put together piece by piece. */
+export const charToHtmlEntity: (character: string) => string = escapeHtml;
+
+/** The text as the user wrote it. Servers write the apostrophe with a zero in front. */
 export function htmlEntitiesToString({ stringToTransform }: TextOptions): string {
-  return unescapeMarkup(stringToTransform);
+  return unescapeMarkup(stringToTransform.replaceAll('&#039;', '&#39;'));
 }
 
 /** Addresses as people write them. Neither blanks nor quotes nor tags are part of one. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { humanFileSize } from './file-size';
-import { formatLinks, stringToHtmlEntities } from './markup';
+import { formatLinks, htmlEntitiesToString, stringToHtmlEntities } from './markup';
 import { getHashCode, replaceGuid, sanitizeFileName, stripLastEmptyStrings, truncateComment } from './text';
 
 test.each([
@@ -29,6 +29,11 @@ test.each([
   ['javascript:alert(1)', 'javascript:alert(1)'],
 ])('the comment %s becomes harmless markup with its links', (comment, markup) => {
   expect(formatLinks(stringToHtmlEntities({ stringToTransform: comment, allowUrlChars: true }))).toBe(markup);
+});
+
+test('stored texts are shown as they were written', () => {
+  const stringToTransform = 'Mia&#039;s &lt;b&gt; &amp;amp; &#39;';
+  expect(htmlEntitiesToString({ stringToTransform })).toBe("Mia's <b> &amp; '");
 });
 
 test.each([

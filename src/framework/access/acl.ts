@@ -52,6 +52,14 @@ export class Acl {
   hasAccessToAny(action: string): boolean {
     return Object.keys(app.user.getAcls()).some((module) => this.hasAccess(action, module));
   }
+
+  /** Older extensions call this after they have changed rights; every check reads them anew anyway. */
+  clearCache(): void {
+    app.logger.warn(
+      '`Core.Acl#clearCache` is deprecated since 7.10 and will be removed in a future release. ' +
+        'This method has no effect. Please do not use it anymore',
+    );
+  }
 }
 
 /** The rights that came with a record; none of its own means those of its module. */

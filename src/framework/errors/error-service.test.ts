@@ -27,7 +27,10 @@ class NotingErrorService extends ErrorService {
 beforeEach(() => {
   Object.assign(app, {
     alert: { show: vi.fn() },
-    lang: { get: (key: string, module = '', context = {}) => `${key} ${module} ${JSON.stringify(context)}` },
+    lang: {
+      get: (key: string, module = '', context = {}) => `${key} ${module} ${JSON.stringify(context)}`,
+      getModuleName: (module: string) => module,
+    },
     logger: { error: vi.fn(), warn: vi.fn() },
   });
 });
@@ -64,4 +67,16 @@ test('names the rule that a value breaks in the words of its module', () => {
   expect(new ErrorService().getErrorString('maxValue', context)).toBe(
     'ERROR_MAXVALUE Accounts {"module":"Accounts","max":5}',
   );
+});
+
+test.each([
+  ['_renderField', 'error', 'ERR_RENDER_FIELD_FAILED_TITLE', 'ERR_RENDER_FIELD_FAILED_MSG  ["phone"]'],
+  ['view_render_denied', 'warning', 'ERR_NO_VIEW_ACCESS_TITLE', 'ERR_NO_VIEW_ACCESS_MSG  ["Accounts"]'],
+  ['other', 'error', 'ERR_GENERIC_TITLE', 'ERR_INTERNAL_ERR_MSG  ["Accounts"]'],
+])('a part of the screen that fails in %s is reported to the user', (kind, level, title, message) => {
+  new ErrorService().handleRenderError({ module: 'Accounts', name: 'detail' }, kind, { name: 'phone' });
+  const [key, options] = vi.mocked(app.alert.show).mock.calls[0] ?? [];
+  expect([key, options?.level]).toEqual(['render_error_Accounts_detail', level]);
+  expect(options?.title).toContain(title);
+  expect(options?.messages?.[0]).toBe(message);
 });

@@ -1,0 +1,43 @@
+import { setCookie } from '../utils/page';
+
+declare module '../app' {
+  interface Services {
+    cookie: CookieStore;
+  }
+}
+
+/** Cookies of a page beside the app's own, for extensions that share values with it. Empty until it is loaded. */
+export class CookieStore {
+  #frame?: HTMLIFrameElement;
+
+  /** Loads the page in a hidden frame and calls back when its cookies can be read. */
+  initAsync(callback: () => void): void {
+    this.#frame = document.createElement('iframe');
+    this.#frame.hidden = true;
+    this.#frame.src = getPagePath();
+    this.#frame.addEventListener('load', callback, { once: true });
+    document.body.append(this.#frame);
+  }
+
+  has(name: string): boolean {
+    return this.get(name) !== undefined;
+  }
+
+  get(name: string): string | undefined {
+    const cookies = this.#frame?.contentDocument?.cookie.split('; ') ?? [];
+    const entry = cookies.find((cookie) => cookie.startsWith(`${encodeURIComponent(name)}=`));
+    return entry && decodeURIComponent(entry.slice(entry.indexOf('=') + 1));
+  }
+
+  set(name: string, value: string): void {
+    setCookie(name, value, { path: getPagePath() });
+  }
+
+  cut(name: string): void {
+    setCookie(name, '', { path: getPagePath(), days: -1 });
+  }
+}
+
+function getPagePath(): string {
+  return location.pathname.replace(/[^/]*$/, 'cookie.html');
+}
