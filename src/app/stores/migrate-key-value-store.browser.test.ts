@@ -13,27 +13,10 @@ const rows: BucketRows = {
 };
 
 function bucket(values: Record<string, unknown> = {}): SyncBucket {
-  return new MemoryBucket(
-    rows,
-    Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)]),
-  );
+  const filled = new MemoryBucket(rows, []);
+  for (const [key, value] of Object.entries(values)) filled.set(key, value);
+  return filled;
 }
-
-afterEach, expect, test } from 'vitest';
-
-import { app } from '../../framework/app';
-import { createConfig } from '../config/config';
-import { type BucketRows, MemoryBucket, type SyncBucket } from './bucket';
-import { migrateKeyValueStore } from './migrate-key-value-store';
-
-const bucket = (values: Record<string, unknown> = {}) => {
-  const texts = Object.entries(values).map(([key, value]): [string, string] => [key, JSON.stringify(value)]);
-  const done = async () => {};
-  return new MemoryBucket(
-    { read: done, readAll: async () => [], write: done, remove: done, clear: done },
-    texts,
-  );
-};
 
 afterEach(() => localStorage.clear());
 
