@@ -1,5 +1,5 @@
 import { castArray, isObject } from 'lodash-es';
-import { maskMember, maskSecrets } from '../framework/mask-secrets';
+import { maskSecrets, toMaskedJson } from '../framework/mask-secrets';
 
 type Picker = (items: unknown[]) => unknown[];
 
@@ -27,7 +27,7 @@ function print(item: unknown, isDetailed: boolean): unknown {
   if (item instanceof Error) return maskSecrets(isDetailed ? item.stack : item.message || item.name);
   if (!isDetailed) return maskSecrets(Object(item).message) ?? '[Object]';
   try {
-    return JSON.stringify(item, maskMember);
+    return toMaskedJson(item);
   } catch {
     // It refers to itself, as everything on the screen does.
     return Object.prototype.toString.call(item);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { maskMember, maskSecrets } from './mask-secrets';
+import { maskSecrets, toMaskedJson } from './mask-secrets';
 
 test.each([
   [
@@ -17,6 +17,10 @@ test.each([
     'response: {"access_token": "***", "expires_in": 3600}',
   ],
   [
+    JSON.stringify({ data: JSON.stringify({ password: 'a"s3' }) }),
+    JSON.stringify({ data: JSON.stringify({ password: '***' }) }),
+  ],
+  [
     { 'OAuth-Token': 's3', 'X-Metadata-Hash': 'h1' },
     { 'OAuth-Token': '***', 'X-Metadata-Hash': 'h1' },
   ],
@@ -31,5 +35,5 @@ test.each([
   ['The token is 5 days old, next_offset=20', 'The token is 5 days old, next_offset=20'],
 ])('%j is printed as %j', (value, printed) => {
   expect(maskSecrets(value)).toEqual(printed);
-  expect(JSON.stringify({ value }, maskMember)).toBe(JSON.stringify({ value: printed }));
+  expect(toMaskedJson({ value })).toBe(JSON.stringify({ value: printed }));
 });

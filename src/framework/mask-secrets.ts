@@ -1,4 +1,4 @@
-import { isPlainObject, mapValues } from 'lodash-es';
+import { isPlainObject, isString, mapValues } from 'lodash-es';
 
 const MASK = '***';
 
@@ -12,15 +12,33 @@ const IN_JSON = new RegExp(`("(?:${SECRET})"\\s*:\\s*)(?:"(?:[^"\\\\]|\\\\.)*"?|
 /** A copy that may be printed or sent to others: of an address, a text, headers, a body or any plain data. */
 export function maskSecrets<Value>(value: Value): Value;
 export function maskSecrets(value: unknown): unknown {
-  if (typeof value === 'string') {
-    return value.replace(IN_ADDRESS, `$1$2=${MASK}`).replace(IN_JSON, `$1"${MASK}"`);
-  }
+  if (isString(value)) return maskText(value);
   if (Array.isArray(value)) return value.map((item) => maskSecrets(item));
-  if (isPlainObject(value)) return mapValues(Object(value), (member, name) => maskMember(name, member));
-  return value;
+  if (!isPlainObject(value)) return value;
+  return mapValues(Object(value), (member, name) => (isSecret(name, member) ? MASK : maskSecrets(member)));
 }
 
-/** One member of an object as it may be printed. Also the second argument of `JSON.stringify`. */
-export function maskMember(name: string, value: unknown): unknown {
-  return SECRET_NAME.test(name) && value ? MASK : maskSecrets(value);
+/** The JSON text of anything, as it may be printed or sent to others. */
+export function toMaskedJson(value: unknown, indent?: number): string {
+  const mask = (name: string, member: unknown) => {
+    if (isSecret(name, member)) return MASK;
+    return isString(member) ? maskText(member) : member;
+  };
+  return JSON.stringify(value, mask, indent);
+}
+
+function maskText(text: string): string {
+  // JSON may hold texts that are JSON themselves, with their quotes escaped.
+  if (/^[[{]/.test(text)) {
+    try {
+      return toMaskedJson(JSON.parse(text));
+    } catch {
+      // It only looks like JSON.
+    }
+  }
+  return text.replace(IN_ADDRESS, `$1$2=${MASK}`).replace(IN_JSON, `$1"${MASK}"`);
+}
+
+function isSecret(name: string, value: unknown): boolean {
+  return SECRET_NAME.test(name) && !!value;
 }

@@ -1,5 +1,6 @@
 import { app } from '../app';
 import { CacheBypass } from './cache-bypass';
+import { HttpError } from './http-error';
 import type { FileUpload } from './record-requests';
 import { announce } from './request-events';
 import { toWireRequest, type WireRequest } from './wire-request';
@@ -60,7 +61,9 @@ const NOTHING_SENT: HttpExchange = {
   abort: () => {},
 };
 
-/** The one road to the network. Every request ends once, and never before `send` has returned. */
+/**
+ * The one road to the network, to any server. Every request ends once, and never before `send` has returned.
+ */
 export class HttpLayer {
   readonly #transport: Transport;
   readonly #cacheBypass = new CacheBypass();
@@ -84,6 +87,16 @@ export class HttpLayer {
     if (this.#running++ === 0) announce('ajaxStart');
     announce('ajaxSend', { request, response });
     return response;
+  }
+
+  /** Sends one request and promises its answer. */
+  request(parameters: HttpParameters): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      const xhr = this.send(parameters, (outcome) => {
+        if (outcome.textStatus === 'success') resolve(outcome.answer);
+        else reject(new HttpError({ xhr, params: parameters }, outcome.textStatus, outcome.errorThrown));
+      });
+    });
   }
 
   #start(request: WireRequest, onEnd: (end: 'load' | Failure) => void): HttpExchange {

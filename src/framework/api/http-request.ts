@@ -13,8 +13,6 @@ export class HttpRequest implements RequestHandle {
   readonly uid = nextRequestId();
   readonly params: HttpParameters;
   readonly callbacks: RequestCallbacks;
-  /** What the client was busy with when it sent the request. */
-  state: Record<string, unknown> = {};
   xhr?: Partial<HttpResponse>;
   aborted = false;
   /** Sent once more because the server hadn't accepted the access token. */

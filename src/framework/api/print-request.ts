@@ -1,4 +1,4 @@
-import { maskMember, maskSecrets } from '../mask-secrets';
+import { maskSecrets, toMaskedJson } from '../mask-secrets';
 import type { HttpRequest } from './http-request';
 
 /** Prints a request to the console, without its secrets. */
@@ -8,7 +8,7 @@ export function printRequest({ params }: HttpRequest): void {
     '====== Ajax Request Begin ======',
     `${type} ${maskSecrets(url)}`,
     `Payload: ${typeof data === 'string' ? maskSecrets(data) : 'N/A'}`,
-    `Parameters: ${JSON.stringify(others, maskMember)}`,
+    `Parameters: ${toMaskedJson(others)}`,
     '====== Request End ======',
   ];
   console.log(lines.join('\n'));

@@ -33,6 +33,8 @@ const VERBS = new Map([
  */
 export abstract class RequestSender {
   readonly platform: string;
+  /** Also takes requests to other servers, which must not learn the user's tokens. */
+  readonly http: HttpLayer;
   /** Milliseconds. */
   timeout: number;
   /** Prints every request that is sent. */
@@ -40,7 +42,6 @@ export abstract class RequestSender {
   defaultErrorHandler?: (error: HttpError) => void;
   handleExternalLogin: ExternalLoginHandler = (_request, _error, report) => report();
 
-  protected readonly http: HttpLayer;
   protected readonly tokens: Tokens;
   readonly #store: TokenStore;
   readonly #running = new Map<number, HttpRequest>();

@@ -1,3 +1,4 @@
+import { omit } from 'lodash-es';
 import { type BulkAnswer, type BulkPart, BulkQueue, shareAnswers } from './bulk-queue';
 import { openDownload } from './downloads';
 import type { HttpRequest } from './http-request';
@@ -180,10 +181,11 @@ export class RestClient extends SessionClient implements RecordRequests {
     callbacks?: RequestCallbacks,
   ): HttpRequest {
     const success = ({ id, module_name }: { id: string; module_name: string }) => {
-      this.fileDownload(this.buildURL(module_name, `export/${id}`, null, params), callbacks, { iframe });
+      const download = this.buildURL(module_name, `export/${id}`, null, params);
+      this.fileDownload(download, omit(callbacks, 'complete'), { iframe });
     };
     const url = this.buildURL(module, 'record_list');
-    return this.call('create', url, { records: uid }, { ...callbacks, success, complete: undefined });
+    return this.call('create', url, { records: uid }, { ...callbacks, success });
   }
 
   protected override start(request: HttpRequest): void {

@@ -1,5 +1,5 @@
 import { app } from '../app';
-import { maskMember } from '../mask-secrets';
+import { toMaskedJson } from '../mask-secrets';
 import { HttpError } from './http-error';
 import type { HttpRequest } from './http-request';
 import type { QueryParams, RequestCallbacks, RequestHandle, RequestOptions } from './record-requests';
@@ -108,7 +108,7 @@ export class SessionClient extends RequestSender {
 
   setIdmSettings(service: IdentityService): void {
     this.#identityService = service;
-    if (this.debug) console.log(`====== IDM Settings ======\n${JSON.stringify(service, maskMember, 2)}`);
+    if (this.debug) console.log(`====== IDM Settings ======\n${toMaskedJson(service, 2)}`);
   }
 
   protected async renewTokens(): Promise<void> {
@@ -134,25 +134,18 @@ export class SessionClient extends RequestSender {
   }
 
   #askIdentityService(url: string): Promise<unknown> {
-    const data = encodeQuery({
-      grant_type: 'refresh_token',
-      client_id: this.#identityService.clientId,
-      refresh_token: this.getRefreshToken(),
-    });
-    const parameters = {
+    return this.http.request({
       type: 'POST',
       url,
       headers: { Accept: 'application/json' },
       contentType: 'application/x-www-form-urlencoded',
       dataType: 'json',
       timeout: this.timeout,
-      data,
-    };
-    return new Promise((resolve, reject) => {
-      this.http.send(parameters, (outcome) => {
-        if (outcome.textStatus === 'success') resolve(outcome.answer);
-        else reject(new Error(outcome.errorThrown));
-      });
+      data: encodeQuery({
+        grant_type: 'refresh_token',
+        client_id: this.#identityService.clientId,
+        refresh_token: this.getRefreshToken(),
+      }),
     });
   }
 }
