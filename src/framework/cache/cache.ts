@@ -1,6 +1,4 @@
 import { app } from '../app';
-import { Emitter } from '../emitter';
-import { BrowserStore } from './browser-store';
 
 declare module '../app' {
   interface Services {
@@ -27,19 +25,14 @@ export interface CacheSettings {
 const TOKEN_KEYS = ['AuthAccessToken', 'AuthRefreshToken', 'DownloadToken'];
 
 /** Values that survive a restart, under keys that begin with the environment and the app. */
-export class Cache extends Emitter {
+export class Cache {
   store: CacheStore;
-  #settings: CacheSettings = { env: '', appId: '' };
+  readonly #settings: CacheSettings;
   #prefix = '';
 
-  constructor(store: CacheStore = new BrowserStore()) {
-    super();
+  constructor(store: CacheStore, settings: CacheSettings) {
     this.store = store;
-  }
-
-  configure(settings: CacheSettings): this {
     this.#settings = settings;
-    return this;
   }
 
   init(): void {

@@ -1,0 +1,63 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../app';
+import { Cache, type CacheStore } from './cache';
+
+/** A store that has room for short texts only. */
+class SmallStore implements CacheStore {
+  texts = new Map<string, string>();
+  has = (key: string) => this.texts.has(key);
+  get = (key: string) => JSON.parse(this.texts.get(key) ?? 'null') ?? undefined;
+  cut = (key: string) => void this.texts.delete(key);
+  cutAll = () => this.texts.clear();
+  getAll = () => Object.fromEntries(this.texts);
+  set(key: string, value: unknown): void {
+    const text = JSON.stringify(value);
+    if (text.length > 20) throw new DOMException('The store is full', 'QuotaExceededError');
+    this.texts.set(key, text);
+  }
+}
+
+let store: SmallStore;
+let cache: Cache;
+
+beforeEach(() => {
+  store = new SmallStore();
+  cache = new Cache(store, { env: 'prod', appId: 'crm' });
+  cache.init();
+});
+
+test('keeps values under keys of its own', () => {
+  cache.set('columns', ['name', 2]);
+  expect(store.texts.get('prod:crm:columns')).toBe('["name",2]');
+  expect(cache.get('columns')).toEqual(['name', 2]);
+  cache.cut('columns');
+  expect([cache.has('columns'), cache.get('columns')]).toEqual([false, undefined]);
+});
+
+test('a full store is an error for the caller, and everything stored before is still there', () => {
+  cache.set('draft', 'old text');
+  cache.set('lang', 'de_DE');
+  expect(() => cache.set('draft', 'a text that is far too long')).toThrow('The store is full');
+  expect([cache.get('draft'), cache.get('lang')]).toEqual(['old text', 'de_DE']);
+});
+
+test('a store that fails is an error for the caller', () => {
+  store.texts.set('prod:crm:draft', '{broken');
+  expect(() => cache.get('draft')).toThrow(SyntaxError);
+  vi.spyOn(store, 'set').mockImplementation(() => {
+    throw new Error('disk I/O error');
+  });
+  expect(() => cache.set('draft', 'text')).toThrow('disk I/O error');
+});
+
+test('forgets its own values with the sign-in, and the whole store only when told to', () => {
+  const keychain = { get: vi.fn(), set: vi.fn(), cut: vi.fn() };
+  Object.assign(app, { keychain });
+  store.set('dev:crm:lang', 'fr_FR');
+  cache.set('lang', 'de_DE');
+  cache.cutAll();
+  expect([...store.texts.keys()]).toEqual(['dev:crm:lang']);
+  expect(keychain.cut.mock.calls.flat()).toEqual(['AuthAccessToken', 'AuthRefreshToken', 'DownloadToken']);
+  cache.cutAll(true);
+  expect(store.texts.size).toBe(0);
+});
