@@ -102,6 +102,8 @@ export interface AppUtilities {
   fileUtils: {
     buildMimeTypeFromType(file: object): string;
     isImage(file: object): boolean;
+    /** The module's field that holds several files. */
+    getMultiAttachFieldsByModule(module: string): { name: string } | undefined;
   };
 }
 

@@ -112,6 +112,10 @@ export interface Subpanel extends ComponentDefinition {
   module?: string;
   creatable?: boolean;
   linkable?: boolean;
+  unlinkable?: boolean;
+  /** Other names for the first two. */
+  canCreate?: boolean;
+  canLink?: boolean;
 }
 
 /** A subpanel as older servers describe it. */

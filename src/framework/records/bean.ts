@@ -1,72 +1,382 @@
-import type { RequestHandle } from '../api/record-requests';
+import { isEmpty, isEqual, isObject, omit, pickBy } from 'lodash-es';
+import type { RequestHandle, RequestMethod } from '../api/record-requests';
+import { app } from '../app';
 import type { FieldDefinition, FieldDefinitions } from '../metadata/metadata-types';
+import { deepCopy } from '../utils/objects';
+import { copyAttributes, getAccessChanges } from './bean-changes';
 import type { BeanCollection } from './bean-collection';
-import type { MixedBeanCollection } from './mixed-bean-collection';
+import {
+  allowErasedFields,
+  checkFields,
+  runValidationTasks,
+  type ValidationErrors,
+  type ValidationTask,
+} from './bean-validation';
+import { getCollectionField, setCollectionField } from './collection-fields';
+import { MixedBeanCollection } from './mixed-bean-collection';
 import { type Attributes, Model, type SetOptions } from './model';
-import type { FetchOptions, FieldSet, SaveOptions, SyncSettings } from './sync-options';
-
-/** Field name to what is wrong with it: name of the rule to its detail. */
-export type ValidationErrors = Record<string, Record<string, unknown>>;
-
-export type ValidationTask = (
-  fields: FieldSet,
-  errors: ValidationErrors,
-  next: (failure: unknown, fields: FieldSet, errors: ValidationErrors) => void,
-) => void;
+import type { PluginEntry } from './plugin-manager';
+import type {
+  FetchOptions,
+  FieldSet,
+  SaveOptions,
+  SyncOptions,
+  SyncResult,
+  SyncSettings,
+} from './sync-options';
 
 /** How a record belongs to another one. */
 export interface BeanLink {
+  /** The link field of the other record. */
   name: string;
   bean: Bean;
+  /** The two are not related on the server yet. */
   isNew?: boolean;
 }
 
-/** One record of a module. */
-export declare class Bean extends Model {
-  module: string;
-  fields: FieldDefinitions;
-  plugins?: unknown[];
-  link?: BeanLink;
-  searchInfo?: unknown;
-  dataFetched?: boolean;
-  inSync?: boolean | null;
-  isCopied?: boolean;
-  offlineReadDisabled?: boolean;
+/**
+ * One record of a module: its values, what the server last said of them, and the way there and back.
+ *
+ * The event library sets the first values before the members of a subclass exist. So members are only declared,
+ * here and in subclasses, and get their first values in `preinitialize`.
+ */
+export class Bean extends Model {
+  // The same for all records of a module: the data manager puts them on the prototype of the module's class.
+  declare module: string;
+  declare moduleFields?: FieldDefinitions;
+  declare plugins?: PluginEntry[];
+  declare _defaults?: Attributes;
 
-  fetch(options?: FetchOptions<this>): RequestHandle | undefined;
-  save(attributes?: Attributes | null, options?: SaveOptions<this>): RequestHandle | undefined;
-  destroy(options?: FetchOptions<this> & { wait?: boolean }): RequestHandle | undefined;
-  getFetchRequest(): RequestHandle | null;
-  abortFetchRequest(): void;
-  dispose(): void;
-  getRelatedCollection(link: string): BeanCollection;
-  getCollectionField(name: string): MixedBeanCollection | undefined;
+  declare link?: BeanLink;
+  /** Where a search found its words in the record. */
+  declare searchInfo?: unknown;
+  /** Data has arrived from the server. */
+  declare dataFetched?: boolean;
+  /** An answer is being applied. */
+  declare inSync?: boolean | null;
+  declare offlineReadDisabled?: boolean;
+  /** An e-mail that is only filed, not sent. */
+  declare isArchiveCreate?: boolean;
+  declare original_assigned_user_id?: unknown;
 
-  isValidAsync(fields?: FieldSet, callback?: (isValid: boolean, errors: ValidationErrors) => void): void;
-  override doValidate(fields?: FieldSet, callback?: (isValid: boolean) => void): void;
-  addValidationTask(name: string, task: ValidationTask): void;
-  removeValidationTask(name: string): void;
-  removeAllValidationTasks(): void;
+  declare _syncedAttributes: Attributes;
+  declare _persistentOptions?: SyncSettings;
+  declare _activeFetchRequest: RequestHandle | null;
+  declare _validationTasks: Map<string, ValidationTask>;
+  declare _relatedCollections: Map<string, BeanCollection>;
+  declare private ownFields?: FieldDefinitions;
 
-  copy(source: Bean, fieldNames?: string[], options?: SetOptions): void;
-  isCopy(): boolean;
-  favorite(flag?: boolean, options?: SaveOptions<this>): RequestHandle | undefined;
-  follow(flag?: boolean, options?: SaveOptions<this>): RequestHandle | undefined;
-  isFavorite(): boolean;
-  getChangeDiff(reference: Attributes, skip?: string[]): Attributes;
-  revertAttributes(options?: SetOptions): void;
-  setSyncedAttributes(attributes?: Attributes): void;
-  getSynced(): Attributes;
-  getSynced(name: string): unknown;
+  override preinitialize(attributes?: Attributes | null, _options?: SetOptions): void {
+    const module = attributes?._module;
+    if (typeof module === 'string' && module !== this.module) {
+      this.module = module;
+      this.moduleFields = app.metadata.getModule(module, 'fields');
+    }
+    this._syncedAttributes = {};
+    this._activeFetchRequest = null;
+    this._validationTasks = new Map();
+    this._relatedCollections = new Map();
+    app.plugins.attach(this, 'model');
+  }
+
+  override initialize(_attributes?: Attributes | null, _options?: SetOptions): void {
+    // Before the defaults are set: the server doesn't know these.
+    this.setSyncedAttributes(this.attributes);
+    this.on('sync', this.onSync);
+    if (this.isNew()) {
+      const missing = pickBy(this._defaults, (_value, name) => !this.has(name));
+      this.set(deepCopy(missing), { silent: true });
+    }
+    this.addValidationTask('dorvane', (fields, errors, next) => {
+      next(null, fields, Object.assign(errors, checkFields(this, fields)));
+    });
+  }
+
+  dispose(): void {
+    app.plugins.detach(this, 'model');
+  }
+
+  override toString(): string {
+    return `bean:${this.module}/${this.id ?? '<no-id>'}`;
+  }
+
+  // Fields and values
+
+  /**
+   * The record's own field definitions, which a screen may change. They are copied when somebody first asks:
+   * most records are rows of lists, where nobody does.
+   */
+  get fields(): FieldDefinitions {
+    this.ownFields ??= deepCopy(this.moduleFields ?? {});
+    return this.ownFields;
+  }
+
+  set fields(definitions: FieldDefinitions) {
+    this.ownFields = definitions;
+  }
+
+  /** A field's definition, to be read only. */
+  getFieldDefinition(name: string): FieldDefinition | undefined {
+    return (this.ownFields ?? this.moduleFields)?.[name];
+  }
+
+  fieldsOfType(type: string): FieldDefinition[] {
+    return Object.values(this.ownFields ?? this.moduleFields ?? {}).filter((field) => field.type === type);
+  }
+
+  override set(values: Partial<Attributes> | null | undefined, options?: SetOptions): this;
+  override set(name: string, value: unknown, options?: SetOptions): this;
+  override set(entry: unknown, second?: unknown, third?: SetOptions): this {
+    if (!entry) return this;
+    if (!isObject(entry)) return this.set({ [String(entry)]: second }, third);
+    const values: Attributes = { ...entry };
+    const options: SetOptions = Object(second);
+    const collections = this.getCollectionFields(values);
+    const result = super.set(omit(values, Object.keys(collections)), options);
+    for (const [name, content] of Object.entries(collections))
+      setCollectionField(this, name, content, options);
+    return result;
+  }
+
+  override get<Name extends keyof Attributes & string>(name: Name): Attributes[Name] {
+    if (this.isCollectionField(name)) getCollectionField(this, name);
+    return super.get(name);
+  }
+
+  /** The given values of collection-type fields. */
+  getCollectionFields(values: Attributes): Attributes {
+    return pickBy(values, (_value, name) => this.isCollectionField(name));
+  }
+
+  /** The related records of a link, which the record keeps. */
+  getRelatedCollection(link: string): BeanCollection {
+    return this._relatedCollections.get(link) ?? app.data.createRelatedCollection(this, link);
+  }
+
+  _setRelatedCollection(link: string, collection: BeanCollection): void {
+    this._relatedCollections.set(link, collection);
+  }
+
+  /** The values, with the changes of its links in place of each collection-type field. */
+  override toJSON(options: { fields?: string[] } = {}): Attributes {
+    const json: Attributes = {};
+    for (const name of options.fields ?? Object.keys(this.attributes)) {
+      const value = this.get(name);
+      if (value instanceof MixedBeanCollection) Object.assign(json, value.getDelta());
+      else json[name] = value;
+    }
+    return json;
+  }
+
   getDefault(): Attributes;
   getDefault(name: string): unknown;
+  getDefault(name?: string): unknown {
+    return name === undefined ? { ...this._defaults } : this._defaults?.[name];
+  }
+
+  /** Sets what fields of this record start with, and gives it to those without a value. */
   setDefault(values: Attributes): this;
   setDefault(name: string, value: unknown): this;
-  setOption(options: SyncSettings): this;
-  setOption(name: string, value: unknown): this;
-  unsetOption(name?: string): this;
+  setDefault(entry: string | Attributes, value?: unknown): this {
+    this._defaults = { ...this._defaults, ...(isObject(entry) ? entry : { [entry]: value }) };
+    const missing = pickBy(this._defaults, (_value, name) => this.get(name) === undefined);
+    return this.set(deepCopy(missing), { silent: true });
+  }
+
+  // Changes
+
+  /** The values as they last went to or came from the server. */
+  getSynced(): Attributes;
+  getSynced(name: string): unknown;
+  getSynced(name?: string): unknown {
+    return name === undefined ? this._syncedAttributes : this._syncedAttributes[name];
+  }
+
+  setSyncedAttributes(attributes: Attributes = {}): void {
+    this._syncedAttributes = copyAttributes(attributes);
+  }
+
+  /** Whether the last `set` changed the field; for a collection-type field, whether links await saving. */
+  override hasChanged(name?: string): boolean {
+    const value = name && this.attributes[name];
+    return value instanceof MixedBeanCollection ? value.hasDelta() : super.hasChanged(name);
+  }
+
+  /** What the last `set` changed, or the values of the given map that the record's own differ from. */
+  override changedAttributes(reference?: Attributes): Attributes | false {
+    if (!reference) return super.changedAttributes();
+    const changed = pickBy(reference, (value, name) => this.differsFrom(name, value));
+    return isEmpty(changed) ? false : changed;
+  }
+
+  /** The reference's value for every field of the record that differs from it. */
+  getChangeDiff(reference: Attributes = {}, skip: string[] = []): Attributes {
+    const names = Object.keys(omit(this.attributes, skip));
+    const changed = names.filter((name) => this.differsFrom(name, reference[name]));
+    return Object.fromEntries(changed.map((name) => [name, reference[name]]));
+  }
+
+  /** Puts back what the server last said. Fields that it said nothing of keep their values. */
+  revertAttributes(options: SetOptions = {}): void {
+    const changed = this.changedAttributes(this._syncedAttributes) || {};
+    // With a method the related records count as the server's, not as links to be saved.
+    this.set(copyAttributes(changed), { method: 'read', ...options, revert: true });
+    if (!options.silent) this.trigger('attributes:revert');
+  }
+
+  private isCollectionField(name: string): boolean {
+    return this.getFieldDefinition(name)?.type === 'collection';
+  }
+
+  private differsFrom(name: string, value: unknown): boolean {
+    if (!this.isCollectionField(name)) return !isEqual(this.attributes[name], value);
+    return getCollectionField(this, name)?.hasDelta() ?? false;
+  }
+
+  // Validation
+
+  addValidationTask(name: string, task: ValidationTask): void {
+    this._validationTasks.set(name, task);
+  }
+
+  removeValidationTask(name: string): void {
+    this._validationTasks.delete(name);
+  }
+
+  removeAllValidationTasks(): void {
+    this._validationTasks.clear();
+  }
+
+  /** Runs every validation task on the fields, all of them by default. */
+  isValidAsync(
+    fields: FieldSet = this.fields,
+    callback?: (isValid: boolean, errors: ValidationErrors) => void,
+  ): void {
+    const erased = this.get('_erased_fields');
+    runValidationTasks([...this._validationTasks.values()], fields, (found) => {
+      const errors = allowErasedFields(found, Array.isArray(erased) ? erased : []);
+      callback?.(isEmpty(errors), errors);
+    });
+  }
+
+  /** Validates and tells every field component what is wrong with its field. */
+  override doValidate(fields?: FieldSet, callback?: (isValid: boolean) => void): void {
+    this.trigger('validation:start');
+    this.isValidAsync(fields, (isValid, errors) => {
+      if (isValid) this.trigger('validation:success');
+      else this.announceErrors(errors);
+      this.trigger('validation:complete', isValid);
+      callback?.(isValid);
+    });
+  }
+
+  private announceErrors(errors: ValidationErrors): void {
+    app.error.handleValidationError(this);
+    for (const [name, broken] of Object.entries(errors)) this.trigger(`error:validation:${name}`, broken);
+    this.trigger('error:validation', errors);
+  }
+
+  // Loading and saving
+
+  override sync(method: RequestMethod, _model: unknown, options: SyncOptions): SyncResult {
+    return app.data.sync(method, this, options);
+  }
+
+  /** Loads the record. A load that still runs is given up. */
+  override fetch(options?: FetchOptions<this>): SyncResult {
+    this.abortFetchRequest();
+    const request = super.fetch({ ...this._persistentOptions, ...options });
+    this._activeFetchRequest = request || null;
+    return request;
+  }
+
+  /** The request of the last load, running or done. */
+  getFetchRequest(): RequestHandle | null {
+    return this._activeFetchRequest;
+  }
+
+  abortFetchRequest(): void {
+    this._activeFetchRequest?.abort();
+  }
+
+  /**
+   * Saves the fields that the options name. Nothing is sent when the server computes all of them itself, or when
+   * fields that are to be checked first are not valid.
+   */
+  override save(attributes?: Attributes | null, options: SaveOptions<this> = {}): SyncResult {
+    const fields = options.fields && this._filterOutCalculatedFields(options.fields);
+    if (options.fields?.length && !fields?.length) {
+      options.success?.();
+      options.complete?.();
+      return undefined;
+    }
+    const lastModified = this.get('date_modified');
+    const settings = { ...options, fields, lastModified: lastModified ? String(lastModified) : undefined };
+    if (!options.fieldsToValidate) return super.save(attributes, settings);
+    let request: SyncResult;
+    this.doValidate(options.fieldsToValidate, (isValid) => {
+      if (isValid) request = super.save(attributes, settings);
+    });
+    return request;
+  }
+
+  /** Leaves out what the server computes, except the primary address, which is sent whatever its definition says. */
+  _filterOutCalculatedFields(names: string[]): string[] {
+    return names.filter((name) => {
+      const field = this.moduleFields?.[name];
+      return name === 'email1' || (field && !(field.calculated && field.enforced));
+    });
+  }
+
+  favorite(flag?: unknown, options?: SaveOptions<this>): SyncResult {
+    return this.save({ my_favorite: Boolean(flag) }, { ...options, favorite: true });
+  }
+
+  follow(flag: unknown = false, options?: SaveOptions<this>): SyncResult {
+    return this.save({ following: flag }, { ...options, following: true });
+  }
+
+  isFavorite(): boolean {
+    return this.get('my_favorite') === '1' || this.get('my_favorite') === true;
+  }
+
+  /** Options laid under those of every load. */
   getOption(): SyncSettings | undefined;
   getOption(name: string): unknown;
-  fieldsOfType(type: string): FieldDefinition[];
-  merge(target: Attributes, source: Attributes): Attributes;
+  getOption(name?: string): unknown {
+    return name === undefined ? this._persistentOptions : this._persistentOptions?.[name];
+  }
+
+  setOption(options: SyncSettings): this;
+  setOption(name: string, value: unknown): this;
+  setOption(entry: string | SyncSettings, value?: unknown): this {
+    this._persistentOptions = {
+      ...this._persistentOptions,
+      ...(isObject(entry) ? entry : { [entry]: value }),
+    };
+    return this;
+  }
+
+  unsetOption(name?: string): this {
+    if (name) return this.setOption(name, undefined);
+    this._persistentOptions = {};
+    return this;
+  }
+
+  private onSync(_record: unknown, _answer: unknown, options?: SyncSettings): void {
+    const access = getAccessChanges(this.getSynced('_acl'), this.get('_acl'));
+    for (const name of access.fields) this.trigger(`acl:change:${name}`);
+    if (access.hasChanged) {
+      this.trigger('acl:change', Object.fromEntries(access.fields.map((name) => [name, true])));
+    }
+    // Screens fire the event by hand after a file upload: the changes of the links still await saving then.
+    if (options?.method) this.resetLinkChanges();
+    this.setSyncedAttributes(this.attributes);
+  }
+
+  private resetLinkChanges(): void {
+    for (const value of Object.values(this.attributes)) {
+      if (value instanceof MixedBeanCollection) value.resetDelta();
+    }
+  }
 }

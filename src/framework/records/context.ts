@@ -1,5 +1,8 @@
-import type { Bean } from './bean';
-import type { BeanCollection } from './bean-collection';
+import { isNil, omitBy, union } from 'lodash-es';
+import { app } from '../app';
+import { Bean } from './bean';
+import { BeanCollection } from './bean-collection';
+import { getLinkNames } from './link-names';
 import { type Attributes, Model, type SetOptions } from './model';
 import type { SyncSettings } from './sync-options';
 import type { TarvoBean } from './tarvo-bean';
@@ -43,20 +46,187 @@ export interface ResetOptions {
   resetCollection?: boolean;
 }
 
-/** The data of a screen or component: makes its record and collection, and loads them once. */
-export declare class Context extends Model<ContextAttributes> {
-  parent: Context | null;
-  children: Context[];
+export interface LoadOptions extends SyncSettings {
+  /** Loads in any case. */
+  forceFetch?: boolean;
+}
 
-  prepare(force?: boolean, prepareRelated?: boolean): this;
+/** The data of a screen or component: makes its record and collection, and loads them once. */
+export class Context extends Model<ContextAttributes> {
+  declare parent: Context | null;
+  declare children: Context[];
+  declare private isLoadCalled: boolean;
+  declare private hasFieldContexts: boolean;
+  /** The record and collection made here; others belong to whoever gave them. */
+  declare private owned: (TarvoBean | BeanCollection)[];
+
+  override preinitialize(): void {
+    this.parent = null;
+    this.children = [];
+    this.isLoadCalled = false;
+    this.hasFieldContexts = false;
+    this.owned = [];
+  }
+
+  override initialize(): void {
+    this.id = this.cid;
+  }
+
+  /** Makes the record and the collection, again when forced. */
+  prepare(force = false, prepareRelated = false): this {
+    const isMissing = !this.get('model') && !this.get('collection');
+    const isRelated = this.has('link');
+    if (force || isMissing) {
+      const made = isRelated ? this.createRelatedPair() : this.createPair();
+      this.owned = [made.model, made.collection];
+      this.set(made);
+      if (isRelated && !prepareRelated) return this;
+    }
+    if (force || !this.hasFieldContexts) this.prepareFieldContexts();
+    return this;
+  }
+
   /** Loads the record or the collection, once; true when a request was started, whose end the callbacks tell. */
-  loadData(options?: SyncSettings & { forceFetch?: boolean }): boolean;
-  reloadData(options?: SyncSettings & ResetOptions): void;
-  resetLoadFlag(options?: ResetOptions): void;
-  isDataFetched(): boolean;
-  isCreate(): boolean;
-  getChildContext(options?: ChildContextOptions): Context;
-  setFetch(fetch: boolean, options?: { recursive?: boolean }): void;
-  addFields(names?: string[]): void;
-  override clear(options?: SetOptions): this;
+  loadData({ forceFetch, ...options }: LoadOptions = {}): boolean {
+    if (!forceFetch && !this.shouldFetch()) return false;
+    const target = this.get(this.get('modelId') ? 'model' : 'collection');
+    if (!(target instanceof Bean || target instanceof BeanCollection)) {
+      app.logger.warn(
+        `Skipping fetch because model is not Bean, Bean Collection, or it is not defined, module: ${this.get('module')}`,
+      );
+      return false;
+    }
+    const order = app.config.orderByDefaults?.[this.get('module') ?? ''];
+    if (order && target instanceof BeanCollection) target.orderBy ??= order;
+    target.setOption(this.getFetchOptions());
+    this.isLoadCalled = true;
+    return !this.get('skipFetch') && target.fetch({ ...options, context: this }) !== false;
+  }
+
+  reloadData(options?: LoadOptions & ResetOptions): void {
+    this.resetLoadFlag(options);
+    this.loadData(options);
+    this.trigger('reload', this, options);
+  }
+
+  /** Lets the next `loadData` load again. */
+  resetLoadFlag({ recursive = true, resetModel = true, resetCollection = true }: ResetOptions = {}): void {
+    const { model, collection } = this.attributes;
+    this.isLoadCalled = false;
+    if (resetModel && model) model.dataFetched = false;
+    if (resetCollection && collection) collection.dataFetched = false;
+    if (recursive) for (const child of this.children) child.resetLoadFlag();
+  }
+
+  isDataFetched(): boolean {
+    const target = this.get(this.get('modelId') ? 'model' : 'collection');
+    return this.isLoadCalled || Boolean(target?.dataFetched);
+  }
+
+  isCreate(): boolean {
+    return this.get('create') === true;
+  }
+
+  /** Finds the child context for a link or module, or makes one. */
+  getChildContext({ forceNew = false, ...attributes }: ChildContextOptions = {}): Context {
+    const key = attributes.cid ?? attributes.name ?? attributes.link ?? attributes.module;
+    const present = forceNew || !key ? undefined : this.children.find((child) => child.isFor(key));
+    const child = present ?? this.addChild(attributes);
+    if (attributes.link) {
+      const parentModel = this.get('model');
+      child.set({ parentModel, parentModule: parentModel?.module });
+    } else if (!attributes.module) {
+      child.set({ module: this.get('module') });
+    }
+    this.trigger('context:child:add', child);
+    return child;
+  }
+
+  /** Allows or forbids loading here and in the child contexts. */
+  setFetch(fetch: boolean, { recursive = true } = {}): void {
+    this.set({ fetch });
+    if (recursive) for (const child of this.children) child.setFetch(fetch);
+  }
+
+  /** Names further fields to load. */
+  addFields(names?: string[]): void {
+    if (names) this.set({ fields: union(names, this.get('fields')) });
+  }
+
+  /** Ends the context, its child contexts, and the record and collection made for them. */
+  override clear(options?: SetOptions): this {
+    this.get('collection')?.abortFetchRequest();
+    for (const child of this.children) child.clear(options);
+    this.children = [];
+    this.parent = null;
+    for (const target of this.owned) {
+      target.off();
+      target.stopListening();
+      target.dispose();
+    }
+    this.owned = [];
+    this.off();
+    super.clear(options);
+    this.resetLoadFlag();
+    return this;
+  }
+
+  private isFor(key: string): boolean {
+    return [this.cid, this.get('link'), this.get('module')].includes(key);
+  }
+
+  private addChild(attributes: ContextAttributes): Context {
+    const child = new Context({ fetch: this.get('fetch'), ...attributes });
+    child.parent = this;
+    this.children.push(child);
+    return child;
+  }
+
+  private shouldFetch(): boolean {
+    return this.get('fetch') !== false && !this.isDataFetched() && !this.isCreate();
+  }
+
+  private getFetchOptions(): SyncSettings {
+    const { dataView, fields, limit, module_list, viewed } = this.attributes;
+    const view = typeof dataView === 'string' ? dataView : undefined;
+    return omitBy({ view, fields, limit, module_list, viewed }, isNil);
+  }
+
+  private createPair(): ContextAttributes & Pair {
+    const { module, modelId, create, mixed } = this.attributes;
+    const model = app.data.createBean(module, modelId ? { id: modelId } : null);
+    const records = modelId || create ? [model] : [];
+    const collection = mixed
+      ? app.data.createMixedBeanCollection(records)
+      : app.data.createBeanCollection(module, records);
+    return { model, collection };
+  }
+
+  private createRelatedPair(): ContextAttributes & Pair {
+    const { link = '', modelId, create, module, parentModule, parentModelId } = this.attributes;
+    const parentModel = this.get('parentModel') ?? app.data.createBean(parentModule, { id: parentModelId });
+    const model = app.data.createRelatedBean(parentModel, modelId ?? null, link);
+    const collection = app.data.createRelatedCollection(parentModel, link, modelId || create ? [model] : []);
+    // The record is saved by itself, not with the parent's links.
+    collection.resetDelta();
+    this.set(
+      { module: module ?? model.module, parentModule: parentModule ?? parentModel.module },
+      { silent: true },
+    );
+    return { model, collection, parentModel };
+  }
+
+  /** The related records in collection-type fields have contexts of their own. */
+  private prepareFieldContexts(): void {
+    this.hasFieldContexts = true;
+    const fields = this.get('collection')?.models.flatMap((record) => record.fieldsOfType('collection'));
+    for (const link of (fields ?? []).flatMap((field) => getLinkNames(field.links))) {
+      this.getChildContext({ link }).prepare();
+    }
+  }
+}
+
+interface Pair {
+  model: TarvoBean;
+  collection: BeanCollection;
 }

@@ -1,21 +1,209 @@
+import { groupBy, intersection, omit } from 'lodash-es';
+import type { RequestHandle } from '../api/record-requests';
+import { app } from '../app';
 import type { Bean } from './bean';
-import { BeanCollection, type CollectionOptions } from './bean-collection';
-import type { RecordSource } from './model';
+import { BeanCollection, type BeanSource, type CollectionOptions } from './bean-collection';
+import { Model, type SetOptions } from './model';
+import type { Endpoint, FetchOptions, SyncResult, SyncSettings } from './sync-options';
 import type { TarvoBean } from './tarvo-bean';
 
 export interface MixedCollectionOptions extends CollectionOptions {
+  /** Link name to the collection of its records, or to the module to make one of. */
   links?: Record<string, BeanCollection | string>;
+  /** The record whose collection-type field holds the records. */
   parentBean?: Bean;
   collectionField?: string;
 }
 
-/** Records of several modules: search results, recently viewed records, or the value of a collection-type field. */
-export declare class MixedBeanCollection extends BeanCollection {
-  module_list?: string[];
-  isStaticModuleList?: boolean;
-  xmod_aggs?: unknown;
-  tags?: unknown;
+/** Adds records, and leaves those that are there as they are. */
+const JOIN = { add: true, merge: false, remove: false };
 
-  constructor(records?: RecordSource<TarvoBean>[] | null, options?: MixedCollectionOptions);
-  groupByModule(): Record<string, TarvoBean[]>;
+const NO_REQUEST: RequestHandle = { uid: -1, aborted: false, abort() {} };
+
+/** Answers a load that can't find anything without asking the server. */
+const answerNothing: Endpoint = (_method, _collection, _options, callbacks) => {
+  callbacks.success({ records: [], next_offset: -1 }, NO_REQUEST);
+  callbacks.complete(NO_REQUEST);
+  return undefined;
+};
+
+/**
+ * Records of several modules: search results, recently viewed records, or the value of a collection-type field.
+ * The latter is made of one collection a link, which it mirrors; links to be saved are remembered there.
+ */
+export class MixedBeanCollection extends BeanCollection {
+  /** The modules of the last load, as the caller gave them. */
+  declare module_list?: string[];
+  /** The list of modules is not to be narrowed to those that the user can see. */
+  declare isStaticModuleList?: boolean;
+  /** Number of hits by module, and the tags found: extras of a search's answer. */
+  declare xmod_aggs?: unknown;
+  declare tags?: unknown;
+
+  declare _linkedCollections: Map<string, BeanCollection>;
+  declare _parentBean?: Bean;
+  declare _collectionField?: string;
+  /** The collection hands its own changes on to its links, which is no news to it. */
+  declare _updating: boolean;
+
+  override preinitialize(records?: BeanSource[] | null, options?: MixedCollectionOptions): void {
+    super.preinitialize(records, options);
+    this._linkedCollections = new Map();
+    this._updating = false;
+  }
+
+  override initialize(records?: BeanSource[] | null, options: MixedCollectionOptions = {}): void {
+    const { links, parentBean, collectionField, ...rest } = options;
+    if (links && !parentBean) {
+      app.logger.error(
+        'You cannot instantiate a mixed-bean-collection with linked collections but without a parent bean.',
+      );
+      return;
+    }
+    this._parentBean = parentBean;
+    this._collectionField = collectionField;
+    for (const [link, source] of Object.entries(links ?? {})) {
+      this.followLink(link, typeof source === 'string' ? app.data.createBeanCollection(source) : source);
+    }
+    super.initialize(records, rest);
+  }
+
+  override toString(): string {
+    return `mcoll:${this.length}`;
+  }
+
+  override _prepareModel(source: BeanSource, options?: SetOptions): TarvoBean {
+    const module = source instanceof Model ? source.module : source._module;
+    this.model = app.data.getBeanClass(typeof module === 'string' ? module : undefined);
+    return super._prepareModel(source, options);
+  }
+
+  groupByModule(): Record<string, TarvoBean[]> {
+    return this.groupBy((record) => record.module);
+  }
+
+  override set(
+    records: BeanSource[] | BeanSource,
+    options?: SetOptions,
+  ): TarvoBean[] | TarvoBean | undefined {
+    const result = super.set(records, options);
+    this.updateLinks([result ?? []].flat(), (link, record) => link.add(record, options));
+    return result;
+  }
+
+  override remove(record: TarvoBean | string, options?: SetOptions): TarvoBean | undefined;
+  override remove(records: (TarvoBean | string)[], options?: SetOptions): TarvoBean[];
+  override remove(
+    records: TarvoBean | string | (TarvoBean | string)[],
+    options?: SetOptions,
+  ): TarvoBean | TarvoBean[] | undefined {
+    const result = Array.isArray(records) ? super.remove(records, options) : super.remove(records, options);
+    this.updateLinks([result ?? []].flat(), (link, record) => link.remove(record, options));
+    return result;
+  }
+
+  override reset(records?: BeanSource | BeanSource[] | null, options?: SetOptions): TarvoBean | TarvoBean[] {
+    if (!this._linkedCollections.size) return super.reset(records, options);
+    const groups = groupBy([records ?? []].flat(), getLinkName);
+    this._updating = true;
+    for (const [name, link] of this._linkedCollections)
+      link.reset(groups[name] ?? [], omit(options, 'silent'));
+    this._updating = false;
+    if (!options?.silent) this.trigger('reset', this, options);
+    return this.models;
+  }
+
+  override getDelta(): Record<string, unknown> {
+    const changed = [...this._linkedCollections].filter(([, link]) => link.hasDelta());
+    return Object.fromEntries(changed.map(([name, link]) => [name, link.getDelta()]));
+  }
+
+  override hasDelta(): boolean {
+    return [...this._linkedCollections.values()].some((link) => link.hasDelta());
+  }
+
+  override resetDelta(): void {
+    for (const link of this._linkedCollections.values()) link.resetDelta();
+  }
+
+  /** Searches the modules that the user can see, or the given ones of them. */
+  override fetch(options: FetchOptions<this> = {}): SyncResult {
+    if (this._parentBean) return super.fetch(options);
+    const module_list = this.chooseModules(options);
+    const endpoint = module_list.length ? options.endpoint : answerNothing;
+    return super.fetch({ ...options, module_list, endpoint });
+  }
+
+  /** Loads a further page; for a collection-type field, the next records of each of its links. */
+  override paginate(options: FetchOptions<this> = {}): SyncResult {
+    const owner = this._parentBean;
+    if (!owner) return super.paginate(options);
+    return super.paginate({
+      ...options,
+      collectionField: this._collectionField,
+      beanId: owner.id,
+      module: owner.module,
+      offset: this.offset,
+    });
+  }
+
+  override resetPagination(): void {
+    super.resetPagination();
+    if (!this._parentBean) return;
+    this.offset = {};
+    this.next_offset = {};
+  }
+
+  private chooseModules(options: SyncSettings): string[] {
+    const visible = app.metadata.getModuleNames({ filter: 'visible', access: 'list' });
+    const given = options.module_list ?? this.getOption().module_list ?? options.params?.module_list;
+    const wanted = Array.isArray(given) ? given : (this.module_list ?? visible);
+    this.module_list = wanted;
+    const modules = this.isStaticModuleList ? wanted : intersection(wanted, visible);
+    if (!(options.myItems ?? this.myItems)) return modules;
+    return modules.filter((module) => app.metadata.getModule(module, 'fields')?.assigned_user_id);
+  }
+
+  private followLink(name: string, link: BeanCollection): void {
+    this._linkedCollections.set(name, link);
+    this.listenTo(link, 'add', (record: TarvoBean) => {
+      if (!this._updating) super.set(record, JOIN);
+    });
+    this.listenTo(link, 'remove', (record: TarvoBean) => {
+      if (!this._updating) super.remove(record);
+    });
+    this.listenTo(link, 'reset', () => this.takeOver(name, link));
+    this.takeOver(name, link);
+  }
+
+  /** Replaces the records of one link by those that its collection holds now. */
+  private takeOver(name: string, link: BeanCollection): void {
+    const silent = this._updating;
+    super.remove(
+      this.filter((record) => getLinkName(record) === name),
+      { silent },
+    );
+    super.set(link.models, { ...JOIN, silent });
+  }
+
+  /** Does to the links what was done to the records here. */
+  private updateLinks(records: TarvoBean[], update: (link: BeanCollection, record: TarvoBean) => void): void {
+    this._updating = true;
+    for (const record of records) {
+      for (const link of this.getLinksOf(record)) update(link, record);
+    }
+    this._updating = false;
+  }
+
+  private getLinksOf(record: TarvoBean): BeanCollection[] {
+    const named = this._linkedCollections.get(getLinkName(record));
+    if (named || getLinkName(record)) return named ? [named] : [];
+    return [...this._linkedCollections.values()].filter((link) => link.module === record.module);
+  }
+}
+
+/** The link by which a record belongs to the owner of the collection. */
+function getLinkName(source: BeanSource): string {
+  const link = source instanceof Model ? source.get('_link') : source._link;
+  return typeof link === 'string' ? link : '';
 }

@@ -1,5 +1,7 @@
 import { Collection as LibraryCollection, Model as LibraryModel } from 'backbone';
+import type { RequestMethod } from '../api/record-requests';
 import type { Emitter } from '../emitter';
+import type { FetchOptions, SaveOptions, SyncOptions, SyncResult } from './sync-options';
 
 /** Values of a record or context by name. They come from outside: unknown until somebody looks at them. */
 export interface Attributes {
@@ -40,6 +42,11 @@ interface PlainModel<A extends Attributes> extends Emitter {
   changedAttributes(diff?: Attributes): Attributes | false;
   toJSON(options?: object): Attributes;
   clone(): this;
+  parse(answer: unknown, options?: SetOptions): unknown;
+  sync(method: RequestMethod, model: unknown, options: SyncOptions): SyncResult;
+  fetch(options?: FetchOptions<this>): SyncResult;
+  save(attributes?: Partial<A> | null, options?: SaveOptions<this>): SyncResult;
+  destroy(options?: SaveOptions<this>): SyncResult;
 }
 
 /** The event library's collection, typed for this app. */
@@ -80,6 +87,8 @@ export interface Collection<M extends Model = Model> extends Emitter, Iterable<M
   groupBy(key: (record: M) => string): Record<string, M[]>;
   toJSON(options?: object): Attributes[];
   clone(): this;
+  sync(method: RequestMethod, collection: unknown, options: SyncOptions): SyncResult;
+  fetch(options?: FetchOptions<this>): SyncResult;
 }
 
 /** A record, or the values to make one of. */

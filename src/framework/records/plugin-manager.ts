@@ -1,17 +1,18 @@
+import { isFunction } from 'lodash-es';
+
 /** Kinds of component that plugins can be mixed into. */
 export type PluginKind = 'view' | 'field' | 'layout' | 'model' | 'collection';
 
-type EventMap = Record<string, unknown>;
-
 /** Members to mix into a component. */
 export interface Plugin {
-  events?: EventMap;
+  /** DOM events and their handlers, laid over the component's own. */
+  events?: object;
   onAttach?: (component: Pluggable, plugin: Plugin) => void;
   onDetach?: (component: Pluggable, plugin: Plugin) => void;
   [member: string]: unknown;
 }
 
-/** A plugin by its name, or by an object of one member: its name and options. */
+/** A plugin by its name, or by an object of one member: the name, with options to mix in as well. */
 export type PluginEntry = string | Record<string, Plugin>;
 
 export interface Pluggable {
@@ -21,10 +22,41 @@ export interface Pluggable {
 }
 
 /** Mixes named plugins into views, fields, layouts, records and collections. */
-export declare class PluginManager {
-  register(name: string, kinds: PluginKind | PluginKind[], plugin: Plugin): void;
-  attach(component: Pluggable, kind: PluginKind): void;
-  detach(component: Pluggable, kind: PluginKind): void;
+export class PluginManager {
+  readonly #plugins = new Map<string, Plugin>();
+
+  register(name: string, kinds: PluginKind | PluginKind[], plugin: Plugin): void {
+    for (const kind of [kinds].flat()) this.#plugins.set(`${kind}:${name}`, plugin);
+  }
+
+  /** Mixes in the plugins that the component names, except those that it refuses. */
+  attach(component: Pluggable, kind: PluginKind): void {
+    for (const { plugin, options } of this.#getPluginsOf(component, kind)) {
+      const events = { ...getEvents(component), ...plugin.events, ...options?.events };
+      Object.assign(component, plugin, options, { events });
+      plugin.onAttach?.call(component, component, plugin);
+    }
+  }
+
+  detach(component: Pluggable, kind: PluginKind): void {
+    for (const { plugin } of this.#getPluginsOf(component, kind)) {
+      plugin.onDetach?.call(component, component, plugin);
+    }
+  }
+
+  #getPluginsOf(component: Pluggable, kind: PluginKind): { plugin: Plugin; options?: Plugin }[] {
+    const entries = (component.plugins ?? []).flatMap((entry): [string, Plugin?][] =>
+      typeof entry === 'string' ? [[entry]] : Object.entries(entry),
+    );
+    return entries.flatMap(([name, options]) => {
+      const plugin = this.#plugins.get(`${kind}:${name}`);
+      return plugin && !component.disabledPlugins?.includes(name) ? { plugin, options } : [];
+    });
+  }
+}
+
+function getEvents(component: Pluggable): object {
+  return Object(isFunction(component.events) ? component.events() : component.events);
 }
 
 declare module '../app' {

@@ -6,12 +6,11 @@ import type {
   RequestMethod,
   RequestOptions,
 } from '../api/record-requests';
+import type { FieldDefinition } from '../metadata/metadata-types';
+import type { Offset } from './offsets';
 
 /** A filter of the server's filter language: conditions, each a map of field to operator and value. */
 export type FilterDefinition = Record<string, unknown> | Record<string, unknown>[];
-
-/** Offset of the next records: one number, or one a link for the records of a collection-type field. */
-export type Offset = number | Record<string, number>;
 
 /** What a load or save of records can ask for, whoever sends the request. */
 export interface SyncSettings {
@@ -52,7 +51,8 @@ export interface SyncSettings {
   silent?: boolean;
   /** Written by the data manager. Records that arrive with it come from the server and are no user's change. */
   method?: RequestMethod;
-  complete?: (request: RequestHandle) => void;
+  /** Runs last, whatever the outcome; without a request when none was needed. */
+  complete?: (request?: RequestHandle) => void;
   [option: string]: unknown;
 }
 
@@ -63,7 +63,10 @@ export interface FetchOptions<Target> extends SyncSettings {
 }
 
 /** Options of `save`. */
-export interface SaveOptions<Target> extends FetchOptions<Target> {
+export interface SaveOptions<Target> extends SyncSettings {
+  /** Gets no record when there was nothing to save. */
+  success?: (target?: Target, answer?: unknown, options?: SyncSettings) => void;
+  error?: (target: Target, error: HttpError, options: SyncSettings) => void;
   /** Saves only when these fields are valid. */
   fieldsToValidate?: FieldSet;
   /** Leaves the record as it is until the server has answered. */
@@ -76,7 +79,10 @@ export interface SyncOptions extends SyncSettings {
   error?: (error: HttpError) => void;
 }
 
-export type SyncCallbacks = Required<RequestCallbacks> & { abort: (request: RequestHandle) => void };
+export type SyncCallbacks = Required<RequestCallbacks> & { abort: (request: AbortedRequest) => void };
+
+/** A request that somebody gave up, as its handle or as its error tells of it. */
+export type AbortedRequest = RequestHandle | HttpError['request'];
 
 export type Endpoint = (
   method: RequestMethod,
@@ -86,7 +92,7 @@ export type Endpoint = (
 ) => RequestHandle | undefined;
 
 /** Fields to work on: names, definitions, or definitions by name. */
-export type FieldSet = (string | { name: string })[] | Record<string, { name: string }>;
+export type FieldSet = (string | FieldDefinition)[] | Record<string, FieldDefinition>;
 
 /** What starting a request gives: its handle, or nothing when none was sent. */
 export type SyncResult = RequestHandle | false | undefined;

@@ -1,59 +1,262 @@
-import type { RequestCallbacks, RequestHandle } from '../api/record-requests';
+import { isEmpty, mapValues, pickBy } from 'lodash-es';
+import type { FileRequestOptions, FileUpload, RequestCallbacks, RequestHandle } from '../api/record-requests';
+import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
 import { Bean } from './bean';
-import type { Attributes } from './model';
+import { copyRecord } from './bean-copy';
+import type { ContextMeta } from './context-meta';
+import type { Documents } from './document-entries';
+import { MixedBeanCollection } from './mixed-bean-collection';
+import type { Attributes, SetOptions } from './model';
+import { getMultiAttachmentFields } from './multi-attachments';
+import { type AddressParts, type FieldGroups, getAddresses } from './record-addresses';
+import { canHaveFiles, canHavePdf, loadDocuments } from './record-documents';
+import { deleteFile, type UploadOptions, uploadFile } from './record-files';
 import type { FetchOptions, SaveOptions } from './sync-options';
 
 /** Kinds of action that a record's fields allow. */
 export type RecordAction = 'phone' | 'message' | 'url' | 'map' | 'doc' | 'email';
 
-/** A document of a record, ready to be opened. */
-export interface DocumentEntry {
-  id?: string;
-  /** The file in the device's own storage. */
-  fsEntry?: unknown;
-  /** Download address with a placeholder for the token; absent for a file on the device. */
-  url?: string;
-  openExternally?: boolean;
-  file_mime_type: string;
-  filename: string;
-  /** The download sends the token itself. */
-  oauth?: boolean;
-  fieldName: string | number;
-}
-
-/** A record with everything that screens ask of it: actions, addresses, documents, files and access. */
-export declare class TarvoBean extends Bean {
-  syncLabels: Record<string, Record<string, string>> | null;
-  docsLoading?: boolean;
-  relatedAttributes?: Attributes;
-
-  getSnapshot(options?: { fields?: string[] }): Attributes;
-  getAvailableActions(meta: unknown): Partial<Record<RecordAction, true>>;
-  getAddresses(groups: Record<string, FieldDefinition[]>): Record<string, Record<string, unknown>>[];
-  getDocuments(fields?: FieldDefinition[]): Promise<Record<string, DocumentEntry>[]>;
-  canHaveAttachments(): boolean;
-  getFieldsDataArray(fields: FieldDefinition[], pattern?: RegExp): Record<string, unknown>[];
-  getAccessibleFields(fields: FieldDefinition[], action?: string): FieldDefinition[];
-  getAccessibleFieldsGroups(
-    groups: Record<string, FieldDefinition[]>,
-    action?: string,
-  ): Record<string, FieldDefinition[]>;
-  isDataDefined(fields: FieldDefinition[], pattern?: RegExp): boolean;
-  hasActiveEmail(fields: FieldDefinition[]): boolean;
-  hasDeleteAccess(): boolean;
-  hasEditAccess(): boolean;
-  hasUnlinkAccess(relateFields: FieldDefinition[] | undefined, link: Record<string, unknown>): boolean;
-  isCloseActionAvailable(): boolean;
-  changeCurrencyId(currencyId: string, options?: { silent?: boolean; silentField?: string }): void;
-  getFiles(callbacks?: RequestCallbacks, options?: object): RequestHandle;
-  uploadFile(field: string, files: unknown, callbacks?: RequestCallbacks, options?: object): RequestHandle;
-  deleteFile(field: string, files: unknown, callbacks?: RequestCallbacks, options?: object): RequestHandle;
-  /** Loads the record; gives the server's answer. */
-  fetchAsync(options?: FetchOptions<this>): Promise<unknown>;
-  /** Saves the record; gives the record, or nothing when there was nothing to save. */
-  saveAsync(attributes?: Attributes | null, options?: SaveOptions<this>): Promise<this | undefined>;
-}
-
 /** The class of one module's records. */
 export type BeanClass = typeof TarvoBean;
+
+/** A record with everything that screens ask of it: actions, addresses, documents, files and access. */
+export class TarvoBean extends Bean {
+  /** Labels in place of those that the sync alerts show: state of the request to method to label. */
+  declare syncLabels: Record<string, Record<string, string>> | null;
+  declare docsLoading?: boolean;
+  /** What a new record took over from the one that it was made for. */
+  declare relatedAttributes?: Attributes;
+  declare isCopied?: boolean;
+
+  override preinitialize(attributes?: Attributes | null, options?: SetOptions): void {
+    super.preinitialize(attributes, options);
+    this.syncLabels = null;
+  }
+
+  /** The values, with the records of collection-type fields as lists. */
+  getSnapshot({ fields = Object.keys(this.attributes) }: { fields?: string[] } = {}): Attributes {
+    const lists: Attributes = {};
+    for (const name of fields) {
+      const value = this.get(name);
+      if (value instanceof MixedBeanCollection) lists[name] = value.map((record) => record.getSnapshot());
+    }
+    return { ...this.toJSON({ fields: fields.filter((name) => !(name in lists)) }), ...lists };
+  }
+
+  /** Makes this record a copy of another one, less what a copy must not take over. */
+  copy(source: TarvoBean, fieldNames?: string[], options?: SetOptions): void {
+    copyRecord(this, source, fieldNames, options);
+    this.isCopied = true;
+  }
+
+  isCopy(): boolean {
+    return this.isCopied === true;
+  }
+
+  /** Lays the values of one map over another. */
+  merge(target: Attributes, source: Attributes): Attributes {
+    return Object.assign(target, source);
+  }
+
+  /** Loads the record; gives the server's answer. */
+  fetchAsync(options: FetchOptions<this> = {}): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      this.fetch({
+        ...options,
+        success: (_record, answer) => resolve(answer),
+        error: (_record, error) => reject(error),
+        complete: (request) => {
+          options.complete?.(request);
+          reject(new DOMException('The record was not loaded.', 'AbortError'));
+        },
+      });
+    });
+  }
+
+  /** Saves the record; gives it back, or nothing when there was nothing to save. */
+  saveAsync(attributes?: Attributes | null, options: SaveOptions<this> = {}): Promise<this | undefined> {
+    return new Promise((resolve, reject) => {
+      this.save(attributes, {
+        ...options,
+        success: resolve,
+        error: (_record, error) => reject(error),
+        complete: (request) => {
+          options.complete?.(request);
+          reject(new DOMException('The record was not saved.', 'AbortError'));
+        },
+      });
+    });
+  }
+
+  // What can be done with the record
+
+  /** The kinds of action that make sense for a record with such fields. */
+  getAvailableActions(meta: ContextMeta): Partial<Record<RecordAction, true>> {
+    const hasPhone = meta.phoneFields.length > 0;
+    const actions: Record<RecordAction, boolean> = {
+      phone: hasPhone,
+      message: hasPhone,
+      url: meta.urlFields.length > 0,
+      map: !isEmpty(meta.addressFieldsGroups),
+      doc: this.canHaveDocuments(Object.values(meta.docFields)),
+      email: meta.emailFields.length > 0,
+    };
+    return mapValues(pickBy(actions), () => true as const);
+  }
+
+  hasEditAccess(): boolean {
+    const isLocked = app.config.modules.nonEditableModules.includes(this.module);
+    return !isLocked && app.acl.hasAccessToModel('edit', this);
+  }
+
+  /** Whether the user may delete the record; what counts as sold stays. */
+  hasDeleteAccess(): boolean {
+    const { nonDeletableModules, nonDeletableSalesStages } = app.config.modules;
+    const stages = [this.get('sales_status'), this.get('sales_stage')].map(String);
+    return (
+      !nonDeletableModules.includes(this.module) &&
+      !Number(this.get('closed_revenue_line_items')) &&
+      !stages.some((stage) => nonDeletableSalesStages.includes(stage)) &&
+      app.acl.hasAccessToModel('delete', this)
+    );
+  }
+
+  /** Whether the user may end the link to this record; for most links that changes a field of it. */
+  hasUnlinkAccess(relateFields: FieldDefinition[] | undefined, link: LinkDefinition): boolean {
+    if (link.relationship_type === 'many-to-many') return true;
+    if (relateFields?.length) return relateFields.every((field) => this.canEdit(field.name));
+    return !link.via_parent_id || this.canEdit(link.relationship_role_column);
+  }
+
+  isCloseActionAvailable(): boolean {
+    const closed = app.tarvo.utils.getClosedStatusValue(this.module);
+    const isLocked = app.config.modules.nonEditableModules.includes(this.module);
+    return Boolean(closed) && this.get('status') !== closed && !isLocked && this.canEdit('status');
+  }
+
+  private canEdit(field?: string): boolean {
+    return app.acl.hasAccessToModel('edit', this, field);
+  }
+
+  // What its fields hold
+
+  getAccessibleFields(fields: FieldDefinition[], action = 'read'): FieldDefinition[] {
+    return fields.filter((field) => app.acl.hasAccessToModel(action, this, field.name));
+  }
+
+  getAccessibleFieldsGroups(groups: FieldGroups, action?: string): FieldGroups {
+    const accessible = mapValues(groups, (fields) => this.getAccessibleFields(fields, action));
+    return pickBy(accessible, (fields) => fields.length > 0);
+  }
+
+  /** Each field's label with its value, for the fields that have one; with a pattern, one that fits. */
+  getFieldsDataArray(fields: FieldDefinition[], pattern?: RegExp): Record<string, unknown>[] {
+    return fields.flatMap((field) => {
+      const value = this.get(field.name);
+      if (!value || (pattern && !pattern.test(String(value)))) return [];
+      const definition = this.getFieldDefinition(field.name);
+      const label = field.label ?? definition?.label ?? definition?.vname ?? field.name;
+      return [{ [app.lang.get(label, this.module)]: value }];
+    });
+  }
+
+  isDataDefined(fields: FieldDefinition[], pattern?: RegExp): boolean {
+    return fields.some((field) => {
+      const value = this.get(field.name);
+      return pattern ? typeof value === 'string' && pattern.test(value) : Boolean(value);
+    });
+  }
+
+  /** Whether there is an address to which mail may go. */
+  hasActiveEmail(fields: FieldDefinition[]): boolean {
+    return fields.some((field) => {
+      const entries = this.get(field.name);
+      return Array.isArray(entries) && entries.some(isActiveAddress);
+    });
+  }
+
+  /** The addresses that have a value, each under its label. */
+  getAddresses(groups: FieldGroups): Record<string, AddressParts>[] {
+    return getAddresses(this, groups);
+  }
+
+  /** Converts every amount to another currency. */
+  changeCurrencyId(currencyId: string, options: { silent?: boolean; silentField?: string } = {}): void {
+    const previous = String(this.get('currency_id') || currencyId);
+    const fields = this.fieldsOfType('currency').map((field) => field.name);
+    const amounts = pickBy(this.attributes, (value, name) => value && fields.includes(name));
+    const converted = mapValues(amounts, (amount) =>
+      app.currency.convertAmount(amount, previous, currencyId),
+    );
+    this.set({ ...converted, currency_id: currencyId }, { silent: true });
+    if (!options.silent) {
+      for (const name of fields) {
+        if (name !== options.silentField) this.trigger(`change:${name}`, this, this.get(name), options);
+      }
+    }
+    this.trigger('change:currency_id', { prevCurrencyId: previous, newCurrencyId: currencyId });
+  }
+
+  // Documents and files
+
+  /** The record's documents, ready to be opened; "docs:ready" tells of them too. */
+  async getDocuments(fields?: FieldDefinition[]): Promise<Documents> {
+    this.docsLoading = true;
+    try {
+      const documents = await loadDocuments(this, fields);
+      this.docsLoading = false;
+      this.trigger('docs:ready', documents);
+      return documents;
+    } finally {
+      this.docsLoading = false;
+    }
+  }
+
+  canHaveAttachments(): boolean {
+    return Boolean(
+      this.getFieldDefinition('attachment_list') || getMultiAttachmentFields(this.module).length,
+    );
+  }
+
+  /** Whether it makes sense to ask for documents. */
+  canHaveDocuments(fields: FieldDefinition[]): boolean {
+    return canHaveFiles(this, fields) || canHavePdf(this) || this.canHaveAttachments();
+  }
+
+  /** Reads the list of the record's files. */
+  getFiles(callbacks?: RequestCallbacks, options?: FileRequestOptions): RequestHandle {
+    const path = { module: this.module, id: this.id ?? '' };
+    return app.api.file('read', path, undefined, callbacks, { passOAuthToken: false, ...options });
+  }
+
+  uploadFile(
+    field: string,
+    files: FileUpload,
+    callbacks?: RequestCallbacks,
+    options?: UploadOptions,
+  ): RequestHandle {
+    return uploadFile(this, field, files, callbacks, options);
+  }
+
+  deleteFile(
+    field: string,
+    _files?: unknown,
+    callbacks?: RequestCallbacks,
+    options?: UploadOptions,
+  ): RequestHandle {
+    return deleteFile(this, field, callbacks, options);
+  }
+}
+
+/** What a subpanel or field says of the link that it shows. */
+interface LinkDefinition {
+  relationship_type?: string;
+  via_parent_id?: unknown;
+  relationship_role_column?: string;
+}
+
+function isActiveAddress(entry: unknown): boolean {
+  const { invalid_email, opt_out } = Object(entry);
+  return !Number(invalid_email ?? 0) && !Number(opt_out ?? 0);
+}

@@ -1,0 +1,78 @@
+import { isNil, mapValues } from 'lodash-es';
+import { app } from '../app';
+import type { FieldDefinition, ViewField } from '../metadata/metadata-types';
+import { deepCopy } from '../utils/objects';
+import { doNotCopyFieldTypes, getDoNotCopyFields } from './copy-rules';
+import { MixedBeanCollection } from './mixed-bean-collection';
+import type { Attributes, SetOptions } from './model';
+import type { TarvoBean } from './tarvo-bean';
+
+/** Gives a record the values of another one, as far as a copy of it may have them. */
+export function copyRecord(
+  target: TarvoBean,
+  source: TarvoBean,
+  fieldNames?: string[],
+  options?: SetOptions,
+): void {
+  // A default that the source doesn't replace ends empty.
+  target.set(mapValues(target._defaults, () => ''));
+  target.set(getCopiedValues(source, target.module, fieldNames), options);
+  copyRelatedRecords(target, source);
+  const dropped = [...getUncopiedFields(target), ...getLockedFields(target)];
+  target.set(Object.fromEntries(dropped.map((name) => [name, undefined])), { unset: true });
+}
+
+function getCopiedValues(source: TarvoBean, module: string, fieldNames?: string[]): Attributes {
+  const fields = app.metadata.getModule(module, 'fields') ?? {};
+  const copied = (fieldNames ?? Object.keys(fields)).filter((name) => {
+    const field = fields[name];
+    return field && field.type !== 'collection' && isCopied(name, field) && !isNil(source.get(name));
+  });
+  return Object.fromEntries(copied.map((name) => [name, deepCopy(source.get(name))]));
+}
+
+function isCopied(name: string, field: FieldDefinition): boolean {
+  if (field.duplicate_on_record_copy === 'always') return true;
+  if (field.duplicate_on_record_copy === 'no') return false;
+  return name !== 'id' && field.type !== 'link' && !field.auto_increment;
+}
+
+/** Puts a new record into the collection-type fields for each one that the source holds there. */
+function copyRelatedRecords(target: TarvoBean, source: TarvoBean): void {
+  for (const name of Object.keys(source.getCollectionFields(source.attributes))) {
+    const related = source.get(name);
+    if (!(related instanceof MixedBeanCollection)) continue;
+    const copies = related.map((record) => {
+      const link = String(record.get('_link') ?? '');
+      const copy = app.data.createRelatedBean(target, null, link, { _link: link });
+      copy.copy(record);
+      copy.module = record.module;
+      return copy;
+    });
+    target.set(name, copies);
+  }
+  for (const collection of target._relatedCollections.values()) collection.resetDelta();
+}
+
+function getUncopiedFields(record: TarvoBean): string[] {
+  const rules = getDoNotCopyFields(record.module);
+  const byName = Object.keys(record.attributes).filter((name) =>
+    rules.some((rule) => (typeof rule === 'string' ? rule === name : rule.test(name))),
+  );
+  const byType = doNotCopyFieldTypes.flatMap((type) => record.fieldsOfType(type).map((field) => field.name));
+  // The primary address goes along, although its name looks like those that don't.
+  return [...byName, ...byType].filter((name) => name !== 'email1');
+}
+
+/** Fields of the edit screen that the user may not change. */
+function getLockedFields(record: TarvoBean): string[] {
+  const panel = app.metadata.getView(record.module, 'edit')?.panels?.[0];
+  return getFieldNames(panel?.fields ?? []).filter((name) => !app.acl.hasAccessToModel('edit', record, name));
+}
+
+function getFieldNames(fields: (string | ViewField)[]): string[] {
+  return fields.flatMap((field) => {
+    if (typeof field === 'string') return [field];
+    return field.fields?.length ? getFieldNames(field.fields) : (field.name ?? []);
+  });
+}

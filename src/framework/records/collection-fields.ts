@@ -1,0 +1,56 @@
+import { isPlainObject } from 'lodash-es';
+import { app } from '../app';
+import type { Bean } from './bean';
+import { getLinkNames } from './link-names';
+import { MixedBeanCollection } from './mixed-bean-collection';
+import { Model, type SetOptions } from './model';
+
+/** The collection that a collection-type field holds, made on first use; none for a field without links. */
+export function getCollectionField(record: Bean, name: string): MixedBeanCollection | undefined {
+  const present = record.attributes[name];
+  if (present instanceof MixedBeanCollection) return present;
+  const links = getLinkNames(record.getFieldDefinition(name)?.links);
+  if (!links.length) return undefined;
+  const collection = app.data.createMixedBeanCollection(null, {
+    links: Object.fromEntries(links.map((link) => [link, record.getRelatedCollection(link)])),
+    parentBean: record,
+    collectionField: name,
+  });
+  record.attributes[name] = collection;
+  announceChanges(record, name, collection);
+  return collection;
+}
+
+/** Puts another collection into the field, or fills its own with records or with a page of an answer. */
+export function setCollectionField(record: Bean, name: string, content: unknown, options?: SetOptions): void {
+  if (content instanceof MixedBeanCollection) {
+    replaceCollection(record, name, content, options);
+    return;
+  }
+  const collection = getCollectionField(record, name);
+  if (!collection) return;
+  const { records, ...page } = isPlainObject(content) ? Object(content) : { records: content };
+  Object.assign(collection, page);
+  collection.offset = collection.next_offset ?? {};
+  collection.reset(records, options);
+}
+
+function replaceCollection(
+  record: Bean,
+  name: string,
+  collection: MixedBeanCollection,
+  options?: SetOptions,
+): void {
+  const present = record.attributes[name];
+  if (collection === present) return;
+  if (present instanceof MixedBeanCollection) record.stopListening(present);
+  Model.prototype.set.call(record, name, collection, options);
+  announceChanges(record, name, collection);
+}
+
+/** Records that come and go are changes of the field. */
+function announceChanges(record: Bean, name: string, collection: MixedBeanCollection): void {
+  record.listenTo(collection, 'update reset', (_collection: unknown, options: unknown) => {
+    record.trigger(`change:${name}`, record, collection, options);
+  });
+}

@@ -1,0 +1,131 @@
+import { keyBy, some } from 'lodash-es';
+import { app } from '../app';
+import type { FieldDefinition, FieldDefinitions, Subpanel } from '../metadata/metadata-types';
+import { groupAddressFields, sortByRole, toDefinition } from './field-roles';
+import { getMultiAttachmentFields, type MultiAttachmentField } from './multi-attachments';
+import type { FieldGroups } from './record-addresses';
+import { getSubpanels, hasCreatableSubpanels, hasLinkableSubpanels } from './subpanels';
+import type { RecordAction } from './tarvo-bean';
+
+declare module '../app' {
+  interface Services {
+    contextMetaManager: ContextMetaManager;
+  }
+}
+
+/** The fields of a module by what a screen can do with them, and the module's actions that follow. */
+export interface ContextMeta {
+  nameField?: FieldDefinition;
+  fullNameField?: FieldDefinition;
+  headerField?: FieldDefinition;
+  phoneFields: FieldDefinition[];
+  urlFields: FieldDefinition[];
+  emailFields: FieldDefinition[];
+  addressFields: FieldDefinition[];
+  addressFieldsGroups: FieldGroups;
+  /** Files and pictures, by name. */
+  docFields: FieldDefinitions;
+  multiAttachmentFields: MultiAttachmentField[];
+  otherFields: FieldDefinition[];
+  /** Shown in a list below the title. */
+  additionalListFields: FieldDefinition[];
+  listItemTitleField?: FieldDefinition;
+  avatarField?: FieldDefinition;
+  subpanels: Subpanel[];
+  hasLinkableSubpanels: boolean;
+  hasCreatableSubpanels: boolean;
+  actions: Partial<Record<RecordAction, true>>;
+}
+
+/** Where fields are taken from: a view of the module, or all its definitions. */
+export type ContextMetaKind = 'list' | 'detail' | 'all';
+
+/** How many fields without a role a list keeps. */
+const OTHER_LIST_FIELDS = 2;
+
+/** Sorts the fields of every module once after each sync, so that screens need not do it for every record. */
+export class ContextMetaManager {
+  readonly contextMeta: Record<ContextMetaKind, Record<string, ContextMeta | undefined>> = {
+    list: {},
+    detail: {},
+    all: {},
+  };
+
+  initializeContextMeta(): void {
+    for (const module of Object.keys(app.metadata.getModules())) {
+      for (const kind of ['list', 'detail', 'all'] as const) {
+        this.contextMeta[kind][module] = this.calculateContextMeta(module, kind);
+      }
+    }
+  }
+
+  /** The entry of one module, or those of all modules. */
+  getContextMeta(kind: ContextMetaKind, module: string): ContextMeta | undefined;
+  getContextMeta(kind: ContextMetaKind): Record<string, ContextMeta | undefined>;
+  getContextMeta(kind: ContextMetaKind, module?: string): unknown {
+    return module ? this.contextMeta[kind][module] : this.contextMeta[kind];
+  }
+
+  /** The entry of a module as it is now; none when the module has no such view. */
+  calculateContextMeta(module: string, kind: ContextMetaKind): ContextMeta | undefined {
+    if (kind === 'all') {
+      return createContextMeta(module, Object.values(app.metadata.getModule(module, 'fields') ?? {}));
+    }
+    const panels = app.metadata.getView(module, kind)?.panels;
+    if (!panels?.length) return undefined;
+    const fields = panels.flatMap((panel) => panel.fields).map((field) => toDefinition(module, field));
+    const meta = createContextMeta(module, fields, kind === 'list' ? OTHER_LIST_FIELDS : undefined);
+    const [listItemTitleField, ...others] = fields;
+    return {
+      ...meta,
+      listItemTitleField,
+      additionalListFields: others.slice(0, getAdditionalFieldsAmount(module)),
+    };
+  }
+}
+
+function createContextMeta(module: string, fields: FieldDefinition[], otherFields?: number): ContextMeta {
+  const { name, fullName, phone, url, email, document, address, other } = sortByRole(module, fields);
+  const subpanels = getSubpanels(module);
+  const meta: ContextMeta = {
+    nameField: name.at(-1),
+    fullNameField: fullName.at(-1),
+    headerField: fullName.at(-1) ?? name.at(-1),
+    phoneFields: phone,
+    urlFields: url,
+    emailFields: email,
+    addressFields: address,
+    addressFieldsGroups: groupAddressFields(module, address),
+    docFields: keyBy([...document, ...getFileFields(module)], 'name'),
+    multiAttachmentFields: getMultiAttachmentFields(module).filter((field) =>
+      some(fields, { name: field.name }),
+    ),
+    otherFields: other.slice(0, otherFields),
+    additionalListFields: [],
+    avatarField: getAvatarField(module),
+    subpanels,
+    hasLinkableSubpanels: hasLinkableSubpanels(subpanels),
+    hasCreatableSubpanels: hasCreatableSubpanels(subpanels),
+    actions: {},
+  };
+  return { ...meta, actions: app.data.createBean(module).getAvailableActions(meta) };
+}
+
+/** Every field that holds a file, whether the view shows it or not. */
+function getFileFields(module: string): FieldDefinition[] {
+  const fields = Object.values(app.metadata.getModule(module, 'fields') ?? {});
+  const attachments = getMultiAttachmentFields(module).map((field) => field.def);
+  return [...fields.filter((field) => field.type === 'file' || field.type === 'image'), ...attachments];
+}
+
+function getAdditionalFieldsAmount(module: string): number {
+  const { defaultValue, modules } = app.config.ui.numberOfAdditionalListFields;
+  return modules[module] ?? defaultValue;
+}
+
+function getAvatarField(module: string): FieldDefinition | undefined {
+  const field = app.metadata.getField({ module, name: 'picture' });
+  return field?.type === 'image' && app.config.modules.modulesWithAvatars.includes(module)
+    ? field
+    : undefined;
+}

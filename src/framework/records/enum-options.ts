@@ -1,0 +1,112 @@
+import { isEmpty, noop } from 'lodash-es';
+import { app } from '../app';
+
+declare module '../app' {
+  interface Services {
+    enumOptionsManager: EnumOptionsManager;
+  }
+}
+
+/** Option key to the text that is shown. */
+export type EnumOptions = Record<string, string>;
+
+export interface EnumRequest {
+  module: string;
+  field: string;
+  /** A value that the options must have: without it they are out of date. */
+  value?: string;
+  shouldRefresh?: boolean;
+  /** Forgets the options with the end of the app. */
+  inMemory?: boolean;
+}
+
+/** A list of options on its way, or the list that came. Everyone who asks for the same gets the same one. */
+export interface EnumFetchItem {
+  promise: Promise<EnumFetchItem> | null;
+  isLoading: boolean;
+  isComplete: boolean;
+  isFailed?: boolean;
+  items?: () => EnumOptions | undefined;
+}
+
+/** Loads the options of drop-down fields that the server works out, once for each field. */
+export class EnumOptionsManager {
+  readonly #memory = new Map<string, EnumOptions>();
+  readonly #items = new Map<string, EnumFetchItem>();
+
+  /** A list that failed to load stays so until a request with `shouldRefresh`, or until the cache is cleared. */
+  getEnumOptions(request: EnumRequest): EnumFetchItem {
+    const { module, field, shouldRefresh } = request;
+    if (!module || !field) throw new Error('module and field params are missing.');
+    const key = getKey(module, field);
+    if (shouldRefresh || isOutdated(this.#items.get(key), request.value)) this.clearCache({ module, field });
+    const present = this.#items.get(key);
+    if (present) return present;
+    const item: EnumFetchItem = { promise: null, isLoading: true, isComplete: false };
+    this.#items.set(key, item);
+    item.promise = this.#fetch(key, item, request);
+    // Who only looks at the item, and never waits, has no rejection to handle.
+    item.promise.catch(noop);
+    return item;
+  }
+
+  /** Forgets one field's options, or all that are in memory. */
+  clearCache({ module, field }: { module?: string; field?: string } = {}): void {
+    if (!module || !field) {
+      this.#memory.clear();
+      this.#items.clear();
+      return;
+    }
+    const key = getKey(module, field);
+    this.#memory.delete(key);
+    this.#items.delete(key);
+    app.cache.cut(key);
+  }
+
+  async #fetch(
+    key: string,
+    item: EnumFetchItem,
+    { module, field, inMemory }: EnumRequest,
+  ): Promise<EnumFetchItem> {
+    try {
+      const options = await requestOptions(module, field);
+      if (!isEmpty(options)) this.#store(key, options, inMemory);
+      return Object.assign(item, { isFailed: false, items: () => this.#read(key) });
+    } catch (error) {
+      Object.assign(item, { isFailed: true, items: () => undefined });
+      throw error;
+    } finally {
+      Object.assign(item, { promise: null, isLoading: false, isComplete: true });
+    }
+  }
+
+  #store(key: string, options: EnumOptions, inMemory?: boolean): void {
+    if (inMemory) this.#memory.set(key, options);
+    else app.cache.set(key, JSON.stringify(options));
+  }
+
+  #read(key: string): EnumOptions | undefined {
+    const text = app.cache.get(key);
+    return this.#memory.get(key) ?? (typeof text === 'string' ? JSON.parse(text) : undefined);
+  }
+}
+
+function getKey(module: string, field: string): string {
+  return `enumoptions:${module}:${field}`;
+}
+
+function isOutdated(item: EnumFetchItem | undefined, value: string | undefined): boolean {
+  if (!value || !item?.isComplete || item.isFailed) return false;
+  const options = item.items?.();
+  return Boolean(options) && !Object.hasOwn(Object(options), value);
+}
+
+function requestOptions(module: string, field: string): Promise<EnumOptions> {
+  return new Promise((resolve, reject) => {
+    app.api.enumOptions(module, field, {
+      success: (options) => resolve(Object(options)),
+      error: reject,
+      complete: () => reject(new DOMException('The options were not loaded.', 'AbortError')),
+    });
+  });
+}

@@ -1,0 +1,101 @@
+import { app } from '../app';
+import type { FieldDefinition, FieldDefinitions, Relationship } from '../metadata/metadata-types';
+
+/** The module at the other end of a link; false for an unknown module or link. */
+export function getRelatedModule(module: string, link: string): string | false {
+  const field = getFields(module)[link];
+  if (!field) return false;
+  if (field.module) return field.module;
+  const relationship = getRelationshipOf(field);
+  if (!relationship) return false;
+  return module === relationship.rhs_module ? relationship.lhs_module : relationship.rhs_module;
+}
+
+/** The relationship behind a link. */
+export function getRelationship(module: string, link: string): Relationship | null | undefined {
+  const field = getFields(module)[link];
+  return field && getRelationshipOf(field);
+}
+
+/** Whether a record of the module can have several records at the other end of the link. */
+export function canHaveMany(module: string, link: string): boolean {
+  const field = getFields(module)[link];
+  if (!field) return false;
+  if (field.link_type) return field.link_type === 'many';
+  const relationship = getRelationshipOf(field);
+  if (!relationship) return false;
+  // Such as "one-to-many": the number on the left side, then the one on the right.
+  const [left, , right] = (relationship.relationship_type ?? '').split('-');
+  if (field.side) return (field.side === 'left' ? left : right) === 'many';
+  const { lhs_module, rhs_module } = relationship;
+  if (lhs_module === rhs_module) return left === 'many' || right === 'many';
+  return (module === rhs_module ? left : right) === 'many';
+}
+
+/** The link of the related module that leads back. */
+export function getOppositeLink(module: string, link: string): string | false {
+  const relationship = getFields(module)[link]?.relationship;
+  const relatedModule = getRelatedModule(module, link);
+  if (!relationship || !relatedModule) return false;
+  const fields = Object.values(getFields(relatedModule));
+  const opposite = fields.find((field) => field.type === 'link' && field.relationship === relationship);
+  return opposite?.name ?? false;
+}
+
+/** Fields of the related module that show a value of the record at this end of the link. */
+export function getRelateFields(module: string, link: string): FieldDefinition[] {
+  if (!getFields(module)[link]) {
+    app.logger.error(
+      `Tried to get the relate fields of the link ${link} of ${module}, ` +
+        'but no fields have been found. Please fix your metadata.',
+    );
+    return [];
+  }
+  const relatedModule = getRelatedModule(module, link);
+  const opposite = getOppositeLink(module, link);
+  if (!relatedModule || !opposite) return [];
+  const fields = Object.values(getFields(relatedModule));
+  return fields.filter((field) => field.type === 'relate' && field.link === opposite);
+}
+
+/** Fields of the module whose values belong to the relationship itself, such as a contact's role. */
+export function getRelationFields(module: string, link: string): string[] | false {
+  const fields = app.metadata.getModule(module, 'fields');
+  if (!fields) return false;
+  return Object.values(fields).flatMap((field) =>
+    field.link === link && field.rname_link ? field.name : [],
+  );
+}
+
+/** An older form of the same: the fields that a link names as holding the relationship's values. */
+export function getRelationshipFields(module: string, link: string): string[] | null {
+  const field = getFields(module)[link];
+  if (!field) return null;
+  app.logger.warn(
+    'DataManager#getRelationshipFields is deprecated since 7.10. It will be removed in a future release. ' +
+      'Please use DataManager#getRelationFields instead',
+  );
+  const relatedModule = getRelatedModule(module, link);
+  if (!field.rel_fields || !relatedModule) return null;
+  const opposite = getOppositeLink(module, link);
+  const info = Object.values(getFields(relatedModule)).find(
+    (related) => related.link === opposite && related.link_type === 'relationship_info',
+  );
+  const names = Object.values(Object(info?.relationship_fields)).map(String);
+  const found = names.filter((name) => name in Object(field.rel_fields));
+  return found.length ? found : null;
+}
+
+/** The field that shows the name of the record whose id the given field holds. */
+export function getRelatedNameField(module: string, idField: string): FieldDefinition | undefined {
+  const fields = Object.values(getFields(module));
+  return fields.find((field) => field.id_name === idField && field.name !== idField);
+}
+
+function getFields(module: string): FieldDefinitions {
+  return app.metadata.getModule(module, 'fields') ?? {};
+}
+
+function getRelationshipOf(field: FieldDefinition): Relationship | null | undefined {
+  return field.relationship ? app.metadata.getRelationship(field.relationship) : undefined;
+}

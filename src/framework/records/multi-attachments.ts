@@ -1,0 +1,24 @@
+import { app } from '../app';
+import type { FieldDefinition } from '../metadata/metadata-types';
+import { getLinkNames } from './link-names';
+
+/** A field that holds several files, each of which is a record of its own. */
+export interface MultiAttachmentField {
+  name: string;
+  def: FieldDefinition;
+  isCollection: boolean;
+  isAttachment: true;
+  /** Leads to the records of the files, when the field is of the collection type. */
+  link: string | false;
+}
+
+export function getMultiAttachmentFields(module: string): MultiAttachmentField[] {
+  const names = app.config.files.knownMultiAttachments[module] ?? [];
+  return names.flatMap((name) => {
+    const def = app.metadata.getField({ module, name });
+    if (!def) return [];
+    const isCollection = def.type === 'collection';
+    const link = isCollection && (getLinkNames(def.links)[0] ?? 'attachments');
+    return { name, def, isCollection, isAttachment: true, link };
+  });
+}

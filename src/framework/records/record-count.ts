@@ -1,0 +1,54 @@
+import type { RequestCallbacks } from '../api/record-requests';
+import { app } from '../app';
+import type { BeanCollection } from './bean-collection';
+import type { FilterDefinition, SyncSettings } from './sync-options';
+
+/** What a count takes besides its callbacks: a filter, and parameters for the server. */
+export interface CountOptions extends Pick<RequestCallbacks, 'error' | 'complete'> {
+  filterDef?: FilterDefinition;
+  success?: (total: number) => void;
+  [parameter: string]: unknown;
+}
+
+export interface ProbeOptions extends SyncSettings, Pick<RequestCallbacks, 'error'> {
+  success?: (hasEnough: boolean, found: { length: number; hasMore: boolean }) => void;
+}
+
+export function fetchTotal(list: BeanCollection, options: CountOptions = {}): void {
+  const { success, error, complete, filterDef = list.filterDef, ...parameters } = options;
+  if (list.total !== null && success) {
+    success(list.total);
+    return;
+  }
+  const onAnswer = (answer: unknown) => {
+    list.total = Number.parseInt(Object(answer).record_count, 10);
+    success?.(list.total);
+  };
+  const owner = list.link?.bean;
+  const path = owner?.id && list.link ? { id: owner.id, link: list.link.name } : null;
+  const callbacks = { success: onAnswer, error, complete };
+  app.api.count(owner?.module ?? list.module, path, callbacks, { ...parameters, filter: filterDef });
+}
+
+export function hasAtLeast(list: BeanCollection, count: number, options: ProbeOptions = {}): void {
+  const { success, error, complete, view: _view, ...settings } = options;
+  const params = app.data.parseOptionsForSync('read', list, {
+    ...settings,
+    fields: ['id'],
+    filter: options.filterDef ?? list.filterDef,
+    limit: options.limit ?? count,
+  });
+  const onAnswer = (answer: unknown) => {
+    const { records = [], next_offset } = Object(answer);
+    success?.(records.length >= count, { length: records.length, hasMore: next_offset !== -1 });
+    list.reset([], { silent: true });
+  };
+  const callbacks = { success: onAnswer, error, complete };
+  const owner = list.link?.bean;
+  if (owner?.id && list.link) {
+    const path = { id: owner.id, link: list.link.name };
+    app.api.relationships('read', owner.module, path, params, callbacks);
+  } else {
+    app.api.records('read', list.module, {}, params, callbacks);
+  }
+}

@@ -1,0 +1,77 @@
+import { isEmpty, omit, omitBy } from 'lodash-es';
+import { app } from '../app';
+import type { FieldDefinition } from '../metadata/metadata-types';
+import { type Documents, type FileEntry, type FilesByField, toDocuments } from './document-entries';
+import { MixedBeanCollection } from './mixed-bean-collection';
+import { findAttachments } from './record-attachments';
+import type { TarvoBean } from './tarvo-bean';
+
+/** Finds the files of a record, on the server and on the device, and makes them ready to be opened. */
+export async function loadDocuments(record: TarvoBean, docFields?: FieldDefinition[]): Promise<Documents> {
+  const { docFields: known = {} } = app.contextMetaManager.getContextMeta('all', record.module) ?? {};
+  const fields = record.getAccessibleFields(docFields ?? Object.values(known));
+  if (record.module === 'Emails') return toDocuments(record, { attachments: listEmailFiles(record) }, []);
+  if (record.canHaveAttachments() || canHaveFiles(record, fields)) {
+    const address = listAddress(record);
+    const addressFields = record.fieldsOfType('url').filter((field) => field.name in address);
+    const files = { ...address, ...(await listFiles(record)) };
+    return toDocuments(record, files, [...fields, ...record.getAccessibleFields(addressFields)]);
+  }
+  return canHavePdf(record) ? toDocuments(record, { pdf: [describePdf(record)] }, []) : [];
+}
+
+export function canHaveFiles(record: TarvoBean, fields: FieldDefinition[]): boolean {
+  const isFileModule = app.config.modules.modulesWithFiles.includes(record.module);
+  return fields.length > 0 || isFileModule || Boolean(record.getFieldDefinition('doc_url'));
+}
+
+export function canHavePdf(record: TarvoBean): boolean {
+  return app.config.modules.modulesWithPDFs.includes(record.module);
+}
+
+async function listFiles(record: TarvoBean): Promise<FilesByField> {
+  const answer = await new Promise<object>((resolve) => {
+    record.getFiles(
+      // Without the list, what is known of other files can still be shown.
+      { success: (files) => resolve(Object(files)), complete: () => resolve({}) },
+      { iframe: false },
+    );
+  });
+  const files: FilesByField = omitBy(omit(answer, 'record'), isEmpty);
+  return { ...files, ...(await findAttachments(record, files)) };
+}
+
+/** A document that lies elsewhere: the record only holds its address. */
+function listAddress(record: TarvoBean): FilesByField {
+  const [uri, name, type] = ['doc_url', 'filename', 'doc_type'].map((field) =>
+    String(record.get(field) ?? ''),
+  );
+  if (!uri || uri.startsWith('upload://')) return {};
+  return {
+    doc_url: { name: type ? `${name} (${type})` : name, uri, openExternally: true, nonKorvelURL: true },
+  };
+}
+
+function listEmailFiles(record: TarvoBean): FileEntry[] {
+  const attachments = record.get('attachments_collection');
+  if (!(attachments instanceof MixedBeanCollection)) return [];
+  return attachments.map((attachment) => {
+    const { id, filename, file_size, file_mime_type } = Object(attachment.attributes);
+    return {
+      name: filename,
+      uri: `${app.api.serverUrl}/Notes/${id}/file/filename`,
+      'content-length': file_size,
+      'content-type': file_mime_type,
+    };
+  });
+}
+
+function describePdf(record: TarvoBean): FileEntry {
+  return {
+    name: `${record.module}.pdf`,
+    uri: `${app.api.serverUrl}/${record.module}/${record.id}/pdf`,
+    file_mime_type: 'application/pdf',
+    filename: `${record.get('name')}.pdf`,
+    oauth: true,
+  };
+}

@@ -1,0 +1,95 @@
+import { app } from '../app';
+import { formatNameLocale } from '../utils/names';
+import { getRelationship } from './module-links';
+import type { TarvoBean } from './tarvo-bean';
+
+/** The first link of a module that leads to another one. */
+export function getRelationshipLink(module: string, otherModule: string): string | null {
+  const fields = Object.values(app.metadata.getModule(module, 'fields') ?? {});
+  const link = fields.find((field) => {
+    const relationship = field.type === 'link' && getRelationship(module, field.name);
+    return relationship && [relationship.lhs_module, relationship.rhs_module].includes(otherModule);
+  });
+  return link?.name ?? null;
+}
+
+/** A new record at the other end of a link, filled with what it takes over from the record at this end. */
+export function createLinkedModel(parent: TarvoBean, link: string): TarvoBean {
+  const { id, module } = parent;
+  if (!id) return app.data.createBean(app.data.getRelatedModule(module, link) || undefined);
+  const record = app.data.createRelatedBean(parent, null, link);
+  takeOver(record, parent, app.metadata.getField({ module, name: link })?.populate_list);
+  for (const field of app.data.getRelateFields(module, link)) {
+    const value = parent.get(field.rname ?? '');
+    record.set({
+      [field.name]: value || getFullName(parent, field.rname),
+      ...(field.id_name && { [field.id_name]: id }),
+      ...(field.link && { [field.link]: parent.toJSON() }),
+    });
+    remember(record, { [field.name]: value, ...(field.id_name && { [field.id_name]: id }) });
+    takeOver(record, parent, field.populate_list);
+  }
+  populateParentFields(record, parent);
+  return record;
+}
+
+/** A person's name is made of its parts when the server hasn't sent it whole. */
+function getFullName(parent: TarvoBean, field = ''): unknown {
+  if (parent.getFieldDefinition(field)?.type !== 'fullname') return parent.get(field);
+  return parent.get('full_name') || formatNameLocale(parent.attributes);
+}
+
+/** Fills the fields of a list, which have the same names on both sides, or of a map from the parent's to the record's. */
+function takeOver(record: TarvoBean, parent: TarvoBean, populateList: unknown): void {
+  const pairs = Array.isArray(populateList)
+    ? populateList.map((name) => [name, name])
+    : Object.entries(Object(populateList));
+  for (const [source, target] of pairs) {
+    if (!(source in parent.attributes) || !app.acl.hasAccessToModel('edit', record, target)) continue;
+    record.set(target, parent.get(source));
+    remember(record, { [target]: parent.get(source) });
+  }
+}
+
+function remember(record: TarvoBean, values: object): void {
+  record.relatedAttributes = { ...record.relatedAttributes, ...values };
+}
+
+/** Fills the fields that can point to records of several modules. */
+export function populateParentFields(record: TarvoBean, parent: TarvoBean): void {
+  const module = String(parent.module ?? parent.get('module') ?? parent.get('_module'));
+  for (const field of record.fieldsOfType('parent')) {
+    const { name, options, type_name = '', id_name = '' } = field;
+    if (typeof options !== 'string' || !(module in app.lang.getAppListStrings(options))) continue;
+    record.set({
+      [type_name]: module,
+      ...(parent.id && {
+        [id_name]: parent.id,
+        [name]: app.tarvo.utils.getRecordName(parent),
+        parent: parent.toJSON(),
+      }),
+    });
+  }
+  // A call with a contact belongs to the contact's account; the contact has a field of its own.
+  if (module === 'Contacts' && parent.get('account_id') && record.get('contact_id')) {
+    record.set({
+      parent_type: 'Accounts',
+      parent_id: parent.get('account_id'),
+      parent_name: parent.get('account_name'),
+    });
+  }
+}
+
+/** What screens need to relate records to each other. */
+export const relationshipUtils = {
+  getRelationshipLink,
+  getRelationship,
+  createLinkedModel,
+  populateParentFields,
+};
+
+declare module '../app' {
+  interface Services {
+    relationshipUtils: typeof relationshipUtils;
+  }
+}

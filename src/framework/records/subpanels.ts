@@ -1,0 +1,71 @@
+import { app } from '../app';
+import type { ComponentDefinition, Subpanel } from '../metadata/metadata-types';
+import { getRelatedModule, getRelationship } from './module-links';
+
+/**
+ * Tells every subpanel of the visible modules what can be done in it, and takes out those whose records the user
+ * can't see. Changes the metadata itself, after each sync; what it has settled before stays.
+ */
+export function initSubpanels(): void {
+  const modules = [...app.metadata.getModuleNames({ filter: 'visible' }), 'Users'];
+  for (const module of modules) {
+    const layout = app.metadata.getModule(module, 'layouts')?.subpanels?.meta;
+    if (!Array.isArray(layout?.components)) continue;
+    layout.components = getSubpanels(module).filter((subpanel) => {
+      const relatedModule = getRelatedModule(module, subpanel.context.link);
+      if (!relatedModule || !modules.includes(relatedModule)) return false;
+      completeSubpanel(subpanel, relatedModule, Boolean(getRelationship(module, subpanel.context.link)));
+      return true;
+    });
+  }
+}
+
+function completeSubpanel(subpanel: Subpanel, module: string, hasRelationship: boolean): void {
+  const { nonCreatableModules, nonLinkableModules } = app.config.modules;
+  const { canCreate, creatable, canLink, linkable, unlinkable } = subpanel;
+  const allowsCreation = (canCreate ?? creatable) === undefined || Boolean(canCreate || creatable);
+  const allowsLinking = (canLink ?? linkable) === undefined || Boolean(canLink || linkable);
+  subpanel.module = module;
+  subpanel.creatable = allowsCreation && !nonCreatableModules.includes(module);
+  subpanel.linkable = hasRelationship && allowsLinking && !nonLinkableModules.includes(module);
+  subpanel.unlinkable = unlinkable ?? true;
+}
+
+export function getSubpanels(module: string): Subpanel[] {
+  const components = app.metadata.getModule(module, 'layouts')?.subpanels?.meta?.components;
+  return Array.isArray(components) ? components.filter(isSubpanel) : [];
+}
+
+/** The subpanel of a link, or an empty one, in which nothing can be done. */
+export function getSubpanel(module: string, link: string): Partial<Subpanel> {
+  return getSubpanels(module).find((subpanel) => subpanel.context.link === link) ?? {};
+}
+
+export function hasLinkableSubpanels(subpanels: Subpanel[]): boolean {
+  return subpanels.some(({ linkable, module }) => linkable && module && app.acl.hasAccess('list', module));
+}
+
+export function hasCreatableSubpanels(subpanels: Subpanel[]): boolean {
+  return subpanels.some(
+    ({ creatable, module }) => creatable && module && app.acl.hasAccess('create', module),
+  );
+}
+
+function isSubpanel(component: ComponentDefinition): component is Subpanel {
+  return typeof Object(component.context).link === 'string';
+}
+
+/** What screens ask about the related records that a module shows. */
+export const subpanelUtils = {
+  initSubpanels,
+  hasLinkableSubpanels,
+  hasCreatableSubpanels,
+  getSubpanels,
+  getSubpanel,
+};
+
+declare module '../app' {
+  interface Services {
+    subpanelUtils: typeof subpanelUtils;
+  }
+}

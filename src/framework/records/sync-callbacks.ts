@@ -1,0 +1,131 @@
+import { isEqual, isObject, pickBy } from 'lodash-es';
+import type { HttpError } from '../api/http-error';
+import type { RequestMethod } from '../api/record-requests';
+import { app } from '../app';
+import type { Bean } from './bean';
+import { BeanCollection } from './bean-collection';
+import { MixedBeanCollection } from './mixed-bean-collection';
+import type { Attributes } from './model';
+import type { Offset } from './offsets';
+import { announceSync } from './sync-events';
+import type { AbortedRequest, SyncCallbacks, SyncOptions } from './sync-options';
+import type { SyncTarget } from './sync-parameters';
+
+/** What happens to a record or collection when its request ends, one way or the other. */
+export function createSyncCallbacks(
+  method: RequestMethod,
+  target: SyncTarget,
+  options: SyncOptions,
+): SyncCallbacks {
+  const abort = (request: AbortedRequest) => {
+    if (target instanceof BeanCollection) keepCriteria(target, options);
+    announceSync('data:sync:abort', method, target, options, request);
+  };
+  return {
+    abort,
+
+    success(data, request) {
+      // Somebody has moved on: a late answer must not replace what they see now.
+      if (request?.aborted) {
+        abort(request);
+        return;
+      }
+      target.inSync = true;
+      try {
+        const answer = readAnswer(method, target, options, data);
+        target.dataFetched = true;
+        options.success?.(answer);
+        announceSync('data:sync:success', method, target, options, request);
+      } finally {
+        target.inSync = null;
+      }
+    },
+
+    error(error: HttpError) {
+      const { request } = error;
+      if (request.aborted) {
+        abort(request);
+        return;
+      }
+      app.error.handleHttpError(error, target, options);
+      announceSync('data:sync:error', method, target, options, error);
+      options.error?.(error);
+    },
+
+    complete(request) {
+      announceSync('data:sync:complete', method, target, options, request);
+      options.complete?.(request);
+      delete options.previousModels;
+    },
+  };
+}
+
+/** Takes from the answer what is not for the record's or collection's own handler, and gives it the rest. */
+function readAnswer(method: RequestMethod, target: SyncTarget, options: SyncOptions, data: unknown): unknown {
+  if (target instanceof BeanCollection) return readPage(target, options, Object(data));
+  target.original_assigned_user_id = target.get('assigned_user_id');
+  if (!options.relate || !target.link) return data;
+  target.link.isNew = false;
+  return method === 'read' ? data : readRelationship(method, target, target.link.bean, Object(data));
+}
+
+interface Page {
+  records?: unknown[];
+  next_offset?: Offset;
+  total?: unknown;
+  xmod_aggs?: unknown;
+  tags?: unknown;
+}
+
+function readPage(list: BeanCollection, options: SyncOptions, page: Page): unknown[] {
+  const records = page.records ?? [];
+  const { next_offset } = page;
+  if (typeof next_offset === 'number') {
+    const start = typeof options.offset === 'number' ? options.offset : 0;
+    list.offset = next_offset === -1 ? start + records.length : next_offset;
+    list.next_offset = next_offset;
+    list.page = list.getPageNumber(options);
+  }
+  if (!options.update) list.total = typeof page.total === 'number' ? page.total : null;
+  if (list instanceof MixedBeanCollection) {
+    list.xmod_aggs = page.xmod_aggs ?? null;
+    list.tags = page.tags ?? null;
+    if (isObject(next_offset)) {
+      list.offset = next_offset;
+      list.next_offset = next_offset;
+    }
+  }
+  keepCriteria(list, options);
+  return records;
+}
+
+/** The next load asks for the same unless told otherwise. */
+function keepCriteria(
+  list: BeanCollection,
+  { myItems, favorites, query, modelList, filterDef }: SyncOptions,
+): void {
+  Object.assign(list, { myItems, favorites, query, modelList, filterDef });
+}
+
+/** An answer about a link holds both records. What changed in the owner goes there, the rest to the record. */
+function readRelationship(
+  method: RequestMethod,
+  record: Bean,
+  owner: Bean,
+  answer: { record?: Attributes; related_record?: Attributes },
+): unknown {
+  const { record: ownerValues, related_record } = answer;
+  if (ownerValues) {
+    const synced = owner.getSynced();
+    owner.set(
+      pickBy(ownerValues, (value, name) => !isEqual(value, synced[name])),
+      { method },
+    );
+    owner.setSyncedAttributes(ownerValues);
+  }
+  if (method === 'delete') {
+    record.set(related_record);
+    delete record.link;
+  }
+  return related_record;
+}

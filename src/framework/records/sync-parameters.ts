@@ -1,0 +1,54 @@
+import { cloneDeep, isEmpty, isPlainObject, isString, omit, omitBy } from 'lodash-es';
+import type { QueryParams, RequestMethod } from '../api/record-requests';
+import { app } from '../app';
+import type { Bean } from './bean';
+import { BeanCollection } from './bean-collection';
+import type { FilterDefinition, SyncOptions } from './sync-options';
+
+/** What can be loaded or saved. */
+export type SyncTarget = Bean | BeanCollection;
+
+type Parameters<Target> = Record<string, (options: SyncOptions, target: Target) => unknown>;
+
+/** Each member of the query string and what it takes from the options; without a value it isn't sent. */
+const READ_PARAMETERS: Parameters<SyncTarget> = {
+  view: ({ view }) => (isString(view) ? view : undefined),
+  fields: ({ fields }) => fields?.join(','),
+};
+
+const LIST_PARAMETERS: Parameters<BeanCollection> = {
+  offset: ({ offset }) => offset || undefined,
+  max_num: ({ limit }) => limit || app.config.maxQueryResult,
+  // A search puts the best hits first, whatever order the list has.
+  order_by: ({ query }, { orderBy }) =>
+    orderBy?.field && !query ? `${orderBy.field}:${orderBy.direction}` : undefined,
+  my_items: ({ myItems }) => (myItems ? '1' : undefined),
+  favorites: ({ favorites }) => (favorites ? '1' : undefined),
+  filter: ({ filterDef }) => toFilter(filterDef),
+  q: ({ query }) => query || undefined,
+  module_list: ({ module_list, query, params }, { module }) =>
+    module_list?.join(',') ?? params?.module_list ?? (query ? module : undefined),
+};
+
+/** The members of the query string that the options of a load or save ask for. */
+export function toParameters(method: RequestMethod, target: SyncTarget, options: SyncOptions): QueryParams {
+  const isRead = method === 'read';
+  return {
+    erased_fields: 1,
+    ...omit(options.params, 'q'),
+    ...(options.viewed && { viewed: '1' }),
+    ...(isRead && evaluate(READ_PARAMETERS, options, target)),
+    ...(isRead && target instanceof BeanCollection && evaluate(LIST_PARAMETERS, options, target)),
+  };
+}
+
+function evaluate<Target>(parameters: Parameters<Target>, options: SyncOptions, target: Target): QueryParams {
+  const entries = Object.entries(parameters).map(([name, read]) => [name, read(options, target)]);
+  return omitBy(Object.fromEntries(entries), (value) => value === undefined);
+}
+
+/** The conditions of a filter as a list, copied: the request must not change when the filter does. */
+function toFilter(definition: FilterDefinition | undefined): unknown[] | undefined {
+  const filter = isPlainObject(definition) ? (Object(definition).filter ?? definition) : definition;
+  return isEmpty(filter) ? undefined : cloneDeep([filter].flat());
+}

@@ -1,0 +1,184 @@
+import { vi } from 'vitest';
+import { HttpError } from '../api/http-error';
+import type {
+  QueryParams,
+  RecordRequests,
+  RequestCallbacks,
+  RequestHandle,
+  RequestOptions,
+} from '../api/record-requests';
+import { app } from '../app';
+import { EventHub } from '../event-hub';
+import type { FieldDefinition, ModuleMetadata, Relationship } from '../metadata/metadata-types';
+import { DataManager } from './data-manager';
+import { PluginManager } from './plugin-manager';
+import { validation } from './validation';
+
+interface Sent {
+  /** Method and path, such as "update Accounts/a1". */
+  line: string;
+  body?: unknown;
+  params?: QueryParams;
+  callbacks?: RequestCallbacks;
+  options?: RequestOptions;
+}
+
+/** A request that has left the app; the test answers it. */
+export interface SentRequest extends Sent, RequestHandle {
+  answer(data: unknown): void;
+  fail(status: number, payload?: unknown): void;
+}
+
+/** Answers like the REST client: nothing after the end, and an abort is an error with its mark. */
+function send({ callbacks, ...sent }: Sent): SentRequest {
+  let isDone = false;
+  const end = (report: () => void) => {
+    if (isDone) return;
+    isDone = true;
+    report();
+    callbacks?.complete?.(request);
+  };
+  const request = {
+    ...sent,
+    uid: requests.length + 1,
+    aborted: false,
+    answer: (data: unknown) => end(() => callbacks?.success?.(data, request)),
+    fail: (status: number, payload?: unknown) =>
+      end(() => callbacks?.error?.(Object.assign(new HttpError(request), { status, payload }))),
+    abort() {
+      request.aborted = true;
+      request.fail(0);
+    },
+  };
+  requests.push(request);
+  return request;
+}
+
+/** Every request since the app was set up, in order. */
+export const requests: SentRequest[] = [];
+
+export function lastRequest(): SentRequest {
+  const request = requests.at(-1);
+  if (!request) throw new Error('Nothing was sent.');
+  return request;
+}
+
+const recordRequests: RecordRequests = {
+  records: (method, module, data, params, callbacks, options) => {
+    const { id } = Object(data);
+    const body = method === 'create' || method === 'update' ? data : undefined;
+    return send({
+      line: [method, id ? `${module}/${id}` : module].join(' '),
+      body,
+      params,
+      callbacks,
+      options,
+    });
+  },
+  relationships: (method, module, { id, link, relatedId, related }, params, callbacks, options) => {
+    const path = [module, id, 'link', link, relatedId].filter(Boolean).join('/');
+    return send({ line: `${method} ${path}`, body: related, params, callbacks, options });
+  },
+  collection: (module, { id, field }, params, callbacks, options) =>
+    send({ line: `read ${module}/${id}/collection/${field}`, params, callbacks, options }),
+  search: (params, callbacks, options) => send({ line: 'search', params, callbacks, options }),
+  favorite: (module, id, flag, callbacks, options) =>
+    send({ line: `${flag ? 'favorite' : 'unfavorite'} ${module}/${id}`, callbacks, options }),
+  file: (method, { module, id, field }, body, callbacks, options) =>
+    send({
+      line: `${method} ${[module, id, 'file', field].filter(Boolean).join('/')}`,
+      body,
+      callbacks,
+      options,
+    }),
+  enumOptions: (module, field, callbacks) => send({ line: `read ${module}/enum/${field}`, callbacks }),
+  count: (module, path, callbacks, params) =>
+    send({ line: `count ${module}`, body: path, params, callbacks }),
+};
+
+function toFields(fields: Record<string, Omit<FieldDefinition, 'name'>>): Record<string, FieldDefinition> {
+  return Object.fromEntries(Object.entries(fields).map(([name, field]) => [name, { ...field, name }]));
+}
+
+const modules: Record<string, ModuleMetadata> = {
+  Accounts: {
+    fields: toFields({
+      id: { type: 'id', required: true },
+      name: { type: 'name', required: true, len: 20 },
+      status: { type: 'enum', default: 'New' },
+      employees: { type: 'int', min: 1, default: 1 },
+      rating: { type: 'float', calculated: true, enforced: true },
+      email: { type: 'email' },
+      logo: { type: 'image', required: true },
+      date_modified: { type: 'datetime' },
+      assigned_user_id: { type: 'id' },
+      contacts: { type: 'link', relationship: 'accounts_contacts' },
+      calls: { type: 'link', relationship: 'account_calls' },
+      people: { type: 'collection', links: ['contacts', { name: 'calls' }] },
+    }),
+  },
+  Contacts: {
+    fields: toFields({
+      id: { type: 'id' },
+      name: { type: 'fullname' },
+      accounts: { type: 'link', relationship: 'accounts_contacts' },
+      account_name: { type: 'relate', link: 'accounts', rname: 'name', id_name: 'account_id' },
+      role: { type: 'varchar', link: 'accounts', rname_link: 'contact_role' },
+    }),
+  },
+  Calls: {
+    fields: toFields({
+      id: { type: 'id' },
+      name: { type: 'name' },
+      accounts: { type: 'link', relationship: 'account_calls' },
+      assigned_user_id: { type: 'id' },
+    }),
+  },
+};
+
+const relationships: Record<string, Relationship> = {
+  accounts_contacts: {
+    name: 'accounts_contacts',
+    lhs_module: 'Accounts',
+    rhs_module: 'Contacts',
+    relationship_type: 'many-to-many',
+  },
+  account_calls: {
+    name: 'account_calls',
+    lhs_module: 'Accounts',
+    rhs_module: 'Calls',
+    relationship_type: 'one-to-many',
+  },
+};
+
+const metadata = {
+  getModules: () => modules,
+  getModule: (module: string, part?: string) => (part ? Object(modules[module])[part] : modules[module]),
+  getModuleNames: () => Object.keys(modules),
+  getField: ({ module, name }: { module: string; name: string }) => modules[module]?.fields?.[name],
+  getRelationship: (name: string) => relationships[name],
+  getServerInfo: () => ({ version: '13.0.0', flavor: 'MIV' }),
+  getView: () => undefined,
+};
+
+/** Puts the services under test and small stand-ins for the others on the app. */
+export function setUpApp(): void {
+  requests.length = 0;
+  const isAllowed = (_action: string, _record: unknown, field?: string) => field !== 'assigned_user_id';
+  Object.assign(app, {
+    acl: { hasAccess: () => true, hasAccessToModel: isAllowed },
+    api,
+    config: { maxQueryResult: 20, modules: {}, files: { knownMultiAttachments: {} } },
+    data: new DataManager(),
+    error: { handleHttpError: vi.fn(), handleValidationError: vi.fn() },
+    events: new EventHub(),
+    lang: { get: (key: string) => key },
+    logger: { trace() {}, warn: vi.fn(), error: vi.fn() },
+    metadata,
+    plugins: new PluginManager(),
+    supportedFeatures: { fileUpload: true },
+    validation,
+  });
+  app.data.init();
+  app.data.declareModels();
+}
