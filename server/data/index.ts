@@ -5,6 +5,7 @@ import { addCases } from './records/cases.ts';
 import { addComments } from './records/comments.ts';
 import { addContacts } from './records/contacts.ts';
 import { addDeals } from './records/deals.ts';
+import { addPortraits } from './records/files.ts';
 import { addLeads } from './records/leads.ts';
 import { addNotes } from './records/notes.ts';
 import { addTasks } from './records/tasks.ts';
@@ -29,6 +30,7 @@ export function createSampleData({ large = false, now = new Date() }: SampleOpti
   addTeams(world);
   const companies = addAccounts(world, size.accounts);
   const people = addContacts(world, companies, size.contacts);
+  addPortraits(world, people);
   const deals = addDeals(world, companies, size.opportunities);
   addLeads(world, people, 180);
   addCases(world, companies, 220);

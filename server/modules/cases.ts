@@ -1,5 +1,6 @@
 import type { ModuleDefinition } from '../module-definition.ts';
 import { activityLinks } from './activities.ts';
+import { caseButtons } from './case-buttons.ts';
 import { moduleFilters } from './module-filters.ts';
 import { moduleNames } from './module-names.ts';
 import { recordSettings } from './settings.ts';
@@ -69,6 +70,11 @@ export const cases: ModuleDefinition = {
     resolved_datetime: { type: 'datetimecombo', label: texts('Solved', 'Gelöst am'), readonly: true },
     is_escalated: { type: 'bool', label: texts('Escalated', 'Eskaliert'), readonly: true, default: false },
     resolution: { type: 'text', label: texts('Solution', 'Lösung') },
+    next_steps: {
+      type: 'actionbutton',
+      label: texts('Next steps', 'Nächste Schritte'),
+      options: caseButtons,
+    },
     ...descriptionField,
     ...ownershipFields,
     ...commentFields('case'),
@@ -90,7 +96,7 @@ export const cases: ModuleDefinition = {
       ],
       'date_modified:desc',
     ),
-    detail: recordView(...profile, 'case_number', 'resolved_datetime', comments, ...history),
+    detail: recordView('next_steps', ...profile, 'case_number', 'resolved_datetime', comments, ...history),
     edit: recordView(...profile),
   },
   subpanels: ['calls', 'meetings', 'tasks', 'notes'],

@@ -56,7 +56,7 @@ it('every label that a view names has a text', () => {
 
 it('every list that a field names exists, with the same keys in both languages', () => {
   const named = modules.flatMap(({ fields }) =>
-    Object.values(fields).flatMap(({ options }) => options ?? []),
+    Object.values(fields).flatMap(({ type, options }) => (type === 'actionbutton' ? [] : (options ?? []))),
   );
   expect(named.filter((name) => !lists[String(name)])).toEqual([]);
   for (const list of Object.values(lists)) expect(Object.keys(list.de_DE)).toEqual(Object.keys(list.en_us));

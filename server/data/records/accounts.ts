@@ -43,6 +43,12 @@ const knownCompanies: Start[] = [
     town: towns.Porto,
     fields: { head_office_id: 'account-1' },
   },
+  {
+    name: 'Silent Partner Trust',
+    industry: 'Retail',
+    town: towns.Zurich,
+    fields: { _acl: { fields: {}, access: 'no', view: 'no', list: 'no', edit: 'no', delete: 'no' } },
+  },
   { name: 'Möller & Söhne', industry: 'Construction', town: towns.Hamburg },
   { name: "L'Atelier d'Éloïse", industry: 'Retail', town: towns.Lyon },
   { name: 'شركة النور للتجارة', industry: 'Retail', town: towns.Valencia, domain: 'al-noor-trading.example' },

@@ -13,17 +13,25 @@ export function addAppointments(world: World, deals: Deal[]): void {
     for (let day = -30; day <= 21; day++) {
       const isFullDay = day === 0 && owner === 'user-sally';
       if (!isFullDay && clock.workday(day) !== day) continue;
-      for (const hour of hours) {
-        if (isFullDay || random.chance(0.4)) addAppointment(world, owner, random.pick(openDeals), day, hour);
+      for (const [index, hour] of hours.entries()) {
+        if (!isFullDay && random.chance(0.6)) continue;
+        const isCall = isFullDay ? index % 2 === 1 : random.chance(0.4);
+        addAppointment(world, owner, random.pick(openDeals), { isCall, day, hour });
       }
     }
   }
   addWeeklyRound(world);
 }
 
-function addAppointment(world: World, owner: string, { id, company }: Deal, day: number, hour: number): void {
+interface Slot {
+  isCall: boolean;
+  day: number;
+  hour: number;
+}
+
+function addAppointment(world: World, owner: string, { id, company }: Deal, slot: Slot): void {
   const { random } = world;
-  const isCall = random.chance(0.4);
+  const { isCall, day, hour } = slot;
   const [name, description] = random.pick(isCall ? calls : meetings);
   const isAboutDeal = random.chance(0.6);
   const appointment = world.add(

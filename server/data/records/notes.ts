@@ -1,13 +1,15 @@
 import { notes } from '../words/work.ts';
 import type { Company } from './accounts.ts';
+import { addFloorPlan } from './files.ts';
 import type { World } from './world.ts';
 
-/** Adds notes about accounts. The first one has two files attached. */
+/** Adds notes about accounts. The first account gets one with files. */
 export function addNotes(world: World, companies: Company[], count: number): void {
   const { random } = world;
   for (let number = 0; number < count; number++) {
     const company = companies[number] ?? random.pick(companies);
     const [name, description] = random.pick(notes);
+    if (number === 0) addFloorPlan(world, company);
     const about = { parent_type: 'Accounts', parent_id: company.id };
     world.add(
       'Notes',

@@ -1,4 +1,4 @@
-import type { SampleData, SampleRecord } from '../../module-definition.ts';
+import type { SampleData, SampleFile, SampleRecord } from '../../module-definition.ts';
 import { type ModuleName, moduleNames } from '../../modules/module-names.ts';
 import { Clock } from './clock.ts';
 import { Random } from './random.ts';
@@ -8,6 +8,8 @@ export interface Origin {
   owner: string;
   age: number;
 }
+
+export type FileContent = Pick<SampleFile, 'name' | 'type' | 'content'>;
 
 const tagNames = [
   'Key customer',
@@ -23,7 +25,7 @@ const tagNames = [
 export class World {
   readonly random = new Random(20260531);
   readonly clock: Clock;
-  readonly data: SampleData = { records: {}, links: {} };
+  readonly data: Required<SampleData> = { records: {}, links: {}, files: [] };
   readonly #tags: { id: string; name: string; name_lower: string }[];
 
   constructor(now: Date) {
@@ -59,6 +61,10 @@ export class World {
     const pairs = this.data.links[relationship] ?? [];
     this.data.links[relationship] = pairs;
     pairs.push([left, right]);
+  }
+
+  attach(module: ModuleName, id: string, field: string, content: FileContent): void {
+    this.data.files.push({ module, id, field, ...content });
   }
 
   /** Now and then a tag or two, mostly none. */
