@@ -2,7 +2,7 @@ import { mapValues } from 'lodash-es';
 import { app } from '../../framework/app';
 import { capitalize } from '../../framework/utils';
 
-type Handler = (event: Event, ...extra: unknown[]) => unknown;
+type Handler = (event: { type: string }, ...extra: unknown[]) => unknown;
 
 /** A view's event map: handlers, or names of the view's methods. */
 type EventMap<Entry> = Record<string, Entry>;
@@ -20,17 +20,18 @@ export function injectEventInterceptor<Entry>(
   events: EventMap<Entry>,
   prefix: string,
   context: object,
-  interceptor: (event: Event, result: unknown) => unknown,
+  interceptor: (event: { type: string }, result: unknown) => unknown,
 ): EventMap<Entry | Handler> {
   return mapValues(events, (entry, key) => {
     const handler = typeof entry === 'string' ? Reflect.get(context, entry) : entry;
     if (!key.startsWith(prefix) || typeof handler !== 'function') return entry;
-    return (event: Event, ...extra: unknown[]) => interceptor(event, handler.call(context, event, ...extra));
+    return (event: { type: string }, ...extra: unknown[]) =>
+      interceptor(event, handler.call(context, event, ...extra));
   });
 }
 
 /** Lets the device vibrate as the configuration has it for the event, and hands on the value. */
-export function vibrateOnTap<Value>(event: { type: string }, value: Value): Value {
+export function vibrateOnTap<Value>(event: AnyEvent, value: Value): Value {
   const duration = app.config.ui.vibrateOn[event.type];
   if (duration) app.deviceServices?.vibrate(duration);
   return value;
