@@ -4,10 +4,11 @@ import type { FieldDefinition, Panel, ViewField } from '../metadata/metadata-typ
 
 /** The entries of all panels as objects; a field may be given by its bare name. */
 function listEntries(panels: Panel[] = []): ViewField[] {
-  return panels.flatMap(({ fields }) => fields.map(toEntry));
+  return panels.flatMap(({ fields }) => fields.map(toViewField));
 }
 
-function toEntry(field: string | ViewField): ViewField {
+/** A field of a panel as an object; the server may send just its name. */
+export function toViewField(field: string | ViewField): ViewField {
   return typeof field === 'string' ? { name: field } : field;
 }
 
@@ -17,7 +18,7 @@ function toEntry(field: string | ViewField): ViewField {
  */
 export function getPanelFieldNames(panels: Panel[] | undefined, module: string | undefined): string[] {
   const entries = listEntries(panels);
-  const nested = entries.flatMap(({ fields = [] }) => fields.map(toEntry));
+  const nested = entries.flatMap(({ fields = [] }) => fields.map(toViewField));
   const related = entries.flatMap(({ related_fields = [] }) => related_fields);
   const names = uniq(compact([...entries, ...nested].map(({ name }) => name).concat(related)));
   const definitions = module ? app.metadata.getModule(module, 'fields') : undefined;
@@ -29,7 +30,7 @@ export function getPanelFieldNames(panels: Panel[] | undefined, module: string |
 /** Fields without which a field's value can't be shown. */
 function getCompanions({ type, id_name, type_name, fields = [] }: FieldDefinition): string[] {
   const ids = type === 'relate' ? [id_name] : type === 'parent' ? [id_name, type_name] : [];
-  return compact([...ids, ...fields.map((field) => toEntry(field).name)]);
+  return compact([...ids, ...fields.map((field) => toViewField(field).name)]);
 }
 
 /** A panel's entry for a field; with the flag also the one inside a fieldset, marked as such. */
@@ -41,6 +42,8 @@ export function findPanelField(
   const entries = listEntries(panels);
   const entry = entries.find((each) => each.name === name);
   if (entry || !includeNested) return entry;
-  const nested = entries.flatMap(({ fields = [] }) => fields.map(toEntry)).find((each) => each.name === name);
+  const nested = entries
+    .flatMap(({ fields = [] }) => fields.map(toViewField))
+    .find((each) => each.name === name);
   return nested && Object.assign(nested, { _isChild: true });
 }

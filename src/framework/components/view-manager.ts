@@ -177,6 +177,6 @@ function complete<Options extends NamedOptions, Meta extends ComponentMetadata>(
   const name = [options.name, options.type].find(isString);
   const known = options.meta ?? (name ? getMeta(module, name, options.loadModule) : undefined);
   const meta = options.def?.xmeta ? { ...known, ...options.def.xmeta } : known;
-  const type = isString(options.type) ? options.type : (meta?.type ?? name);
+  const type = isString(options.type) ? options.type : name && (meta?.type ?? name);
   return { ...options, context, module, name, meta, type };
 }

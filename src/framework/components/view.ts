@@ -1,3 +1,4 @@
+import { isString } from 'lodash-es';
 import { app } from '../app';
 import type { ComponentDefinition, ViewField, ViewMetadata } from '../metadata/metadata-types';
 import type { BeanCollection } from '../records/bean-collection';
@@ -63,17 +64,19 @@ export class View extends Component {
     this.primary = options.primary ?? false;
     this._loadTemplate(options);
     this._setLabels();
+    const fieldNames = this.dataView ? [] : this.getFieldNames();
     if (this.dataView) this.context.set('dataView', this.dataView);
-    else this.context.addFields(this.getFieldNames());
+    if (fieldNames.length) this.context.addFields(fieldNames);
     this.listenTo(app.events, 'app:locale:change', this._setLabels);
   }
 
-  /** Takes the template given, else the first that exists under a name of the view. */
-  protected _loadTemplate({ template, loadModule }: ViewOptions): void {
-    const names = template ? [] : [this.meta?.template, this.name, this.meta?.type];
+  /** Takes the given template, else the first that exists under a name of the view. */
+  protected _loadTemplate({ template = this.template, loadModule }: ViewOptions): void {
+    const given = isString(template) ? app.template.get(template) : template;
+    const names = given ? [] : [this.meta?.template, this.name, this.meta?.type];
     const name = names.find((each) => each && this.#findTemplate(each, loadModule));
-    this.template = template ?? (name ? this.#findTemplate(name, loadModule) : app.template.empty);
-    this.tplName = template ? null : (name ?? '');
+    this.template = given ?? (name ? this.#findTemplate(name, loadModule) : app.template.empty);
+    this.tplName = given ? null : (name ?? '');
   }
 
   #findTemplate(name: string, loadModule?: string): Template | undefined {

@@ -1,0 +1,12 @@
+import { injectEventInterceptor, vibrateOnTap } from '../app/utils/events';
+import { app } from '../framework/app';
+import type { DomEvents } from '../framework/components/element-owner';
+
+/** On Android the device vibrates after the gestures that the configuration names. */
+export function addVibration(events: DomEvents, component: object): DomEvents {
+  if (!app.platform.android) return events;
+  return Object.keys(app.config.ui.vibrateOn).reduce<DomEvents>(
+    (map, gesture) => injectEventInterceptor(map, gesture, component, vibrateOnTap),
+    events,
+  );
+}

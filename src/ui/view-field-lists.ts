@@ -1,0 +1,61 @@
+import { compact, difference, uniq } from 'lodash-es';
+import { app } from '../framework/app';
+import { toViewField } from '../framework/components/panel-fields';
+import type { DropdownViews, ViewField, ViewMetadata } from '../framework/metadata/metadata-types';
+import { flattenViewFields, mapByName } from '../framework/metadata/view-field-maps';
+import type { TarvoBean } from '../framework/records/tarvo-bean';
+import type { TarvoView } from './tarvo-view';
+
+/** Views that a record's dropdown values choose among: field to value to view. */
+export type ViewsByValue = DropdownViews[string];
+
+/** The fields of a view: those of its first panel. */
+export function getFirstPanelFields(meta: ViewMetadata | undefined): ViewField[] {
+  return meta?.panels?.[0]?.fields.map(toViewField) ?? [];
+}
+
+/**
+ * The fields that the record's present dropdown values ask for; null when none of them does. Of several such
+ * dropdowns the last one decides.
+ */
+export function getConditionalFields(views: ViewsByValue | null, record?: TarvoBean): ViewField[] | null {
+  const [deciding] = Object.keys(views ?? {})
+    .filter((name) => record && name in record.attributes)
+    .slice(-1);
+  const view = deciding && views?.[deciding]?.[String(record?.get(deciding))];
+  return view ? getFirstPanelFields(view.meta) : null;
+}
+
+/** Names of all fields whose values the view needs, whether it shows them now or not. */
+export function getFullFieldList(view: TarvoView): string[] {
+  const { meta, module = '', populateListFields = [] } = view;
+  const shown = getFirstPanelFields(meta);
+  const definitions = app.metadata.getModule(module, 'fields') ?? {};
+  const names = compact([
+    ...shown.map(({ name }) => name),
+    ...(app.metadata.getModule(module, 'basicFields') ?? []),
+    ...getRelationshipFields(view),
+    ...shown.flatMap(({ name = '' }) => definitions[name]?.related_fields ?? []),
+    ...populateListFields,
+    ...Object.keys(view.getDropdownFields() ?? {}),
+    app.tarvo.utils.fileUtils.getMultiAttachFieldsByModule(module)?.name,
+  ]);
+  const known = { ...definitions, ...flattenViewFields(shown), ...mapByName(shown) };
+  return uniq(names).filter((name) => name in known);
+}
+
+/** Fields that belong to the link between the view's records and their parent, a contact's role for example. */
+function getRelationshipFields({ context }: TarvoView): string[] {
+  const { parentModule, link } = context.attributes;
+  return (parentModule && link && app.data.getRelationshipFields(parentModule, link)) || [];
+}
+
+/** Names of the fields to load besides those that the view shows. */
+export function getContextFields(view: TarvoView): string[] {
+  const hidden = difference(
+    getFullFieldList(view),
+    view.displayFields.map(({ name }) => name ?? ''),
+  );
+  const hasIndustry = Boolean(app.metadata.getModule(view.module ?? '', 'fields')?.industry);
+  return uniq([...hidden, 'name', ...(hasIndustry ? ['industry'] : [])]);
+}
