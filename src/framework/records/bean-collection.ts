@@ -2,11 +2,11 @@ import { defaults, omit, pick } from 'lodash-es';
 import type { RequestHandle, RequestMethod } from '../api/record-requests';
 import { app } from '../app';
 import type { BeanLink } from './bean';
-import { LinkChanges } from './link-changes';
 import { Collection, Model, type RecordSource, type SetOptions } from './model';
 import { hasMoreRecords, moveUp, type Offset } from './offsets';
 import type { PluginEntry } from './plugin-manager';
 import { type CountOptions, fetchTotal, hasAtLeast, type ProbeOptions } from './record-count';
+import { LinkChanges } from './relations/link-changes';
 import type { FetchOptions, FilterDefinition, SyncOptions, SyncResult, SyncSettings } from './sync-options';
 import type { BeanClass, TarvoBean } from './tarvo-bean';
 

@@ -1,10 +1,10 @@
 import { keyBy, some } from 'lodash-es';
 import { app } from '../app';
 import type { FieldDefinition, FieldDefinitions, Subpanel } from '../metadata/metadata-types';
+import { getMultiAttachmentFields, type MultiAttachmentField } from './documents/multi-attachments';
 import { groupAddressFields, sortByRole, toDefinition } from './field-roles';
-import { getMultiAttachmentFields, type MultiAttachmentField } from './multi-attachments';
 import type { FieldGroups } from './record-addresses';
-import { getSubpanels, hasCreatableSubpanels, hasLinkableSubpanels } from './subpanels';
+import { getSubpanels, hasCreatableSubpanels, hasLinkableSubpanels } from './relations/subpanels';
 import type { RecordAction } from './tarvo-bean';
 
 declare module '../app' {

@@ -4,18 +4,18 @@ import { app } from '../app';
 import { Emitter } from '../emitter';
 import type { ModuleMetadata } from '../metadata/metadata-types';
 import { capitalize } from '../utils/text';
-import { type AsyncRequest, syncAsync } from './async-request';
 import type { Bean } from './bean';
 import { BeanCollection, type BeanSource, type CollectionOptions } from './bean-collection';
-import { chooseRequest } from './choose-request';
 import { MixedBeanCollection, type MixedCollectionOptions } from './mixed-bean-collection';
 import type { Attributes, SetOptions } from './model';
-import * as links from './module-links';
-import { adaptOptions } from './sync-adaptations';
-import { createSyncCallbacks } from './sync-callbacks';
-import { announceSync, SYNC_EVENTS } from './sync-events';
+import * as links from './relations/module-links';
+import { adaptOptions } from './sync/adapt-options';
+import { type AsyncRequest, syncAsync } from './sync/async-request';
+import { chooseRequest } from './sync/choose-request';
+import { type SyncTarget, toParameters } from './sync/query-parameters';
+import { createSyncCallbacks } from './sync/sync-callbacks';
+import { announceSync, SYNC_EVENTS } from './sync/sync-events';
 import type { SyncCallbacks, SyncOptions, SyncResult } from './sync-options';
-import { type SyncTarget, toParameters } from './sync-parameters';
 import { type BeanClass, TarvoBean } from './tarvo-bean';
 
 declare module '../app' {

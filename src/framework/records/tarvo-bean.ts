@@ -5,13 +5,13 @@ import type { FieldDefinition } from '../metadata/metadata-types';
 import { Bean } from './bean';
 import { copyRecord } from './bean-copy';
 import type { ContextMeta } from './context-meta';
-import type { Documents } from './document-entries';
+import type { Documents } from './documents/document-entries';
+import { getMultiAttachmentFields } from './documents/multi-attachments';
+import { canHaveFiles, canHavePdf, loadDocuments } from './documents/record-documents';
+import { deleteFile, type UploadOptions, uploadFile } from './documents/record-files';
 import { MixedBeanCollection } from './mixed-bean-collection';
 import type { Attributes, SetOptions } from './model';
-import { getMultiAttachmentFields } from './multi-attachments';
 import { type AddressParts, type FieldGroups, getAddresses } from './record-addresses';
-import { canHaveFiles, canHavePdf, loadDocuments } from './record-documents';
-import { deleteFile, type UploadOptions, uploadFile } from './record-files';
 import type { FetchOptions, SaveOptions } from './sync-options';
 
 /** Kinds of action that a record's fields allow. */

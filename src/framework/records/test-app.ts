@@ -91,9 +91,17 @@ const recordRequests: RecordRequests = {
       callbacks,
       options,
     }),
-  enumOptions: (module, field, callbacks) => send({ line: `read ${module}/enum/${field}`, callbacks }),
-  count: (module, path, callbacks, params) =>
-    send({ line: `count ${module}`, body: path, params, callbacks }),
+  follow: (module, id, flag, callbacks, options) =>
+    send({ line: `${flag ? 'follow' : 'unfollow'} ${module}/${id}`, callbacks, options }),
+};
+
+const api = {
+  ...recordRequests,
+  serverUrl: 'https://crm.example/rest/v11_20',
+  enumOptions: (module: string, field: string, callbacks?: RequestCallbacks) =>
+    send({ line: `read ${module}/enum/${field}`, callbacks }),
+  count: (module: string, body: unknown, callbacks?: RequestCallbacks, params?: QueryParams) =>
+    send({ line: `count ${module}`, body, params, callbacks }),
 };
 
 function toFields(fields: Record<string, Omit<FieldDefinition, 'name'>>): Record<string, FieldDefinition> {

@@ -1,6 +1,6 @@
-import { HttpError } from '../api/http-error';
-import type { RequestMethod, RequestOptions } from '../api/record-requests';
-import { app } from '../app';
+import { HttpError } from '../../api/http-error';
+import type { RequestMethod, RequestOptions } from '../../api/record-requests';
+import { app } from '../../app';
 
 /** A request that is no load or save of a record, with the messages that tell the user about it. */
 export interface AsyncRequest<Answer = unknown> {
@@ -27,7 +27,7 @@ interface FetchState {
   hasCustomSuccessAlert: boolean;
 }
 
-declare module '../event-hub' {
+declare module '../../event-hub' {
   interface AppEvents {
     'data:fetch:start': [method: string, model: typeof SUBSTITUTE, state: FetchState];
     'data:fetch:success': [method: string, model: typeof SUBSTITUTE, state: FetchState];

@@ -1,5 +1,5 @@
-import { app } from '../app';
-import type { FieldDefinition, FieldDefinitions, Relationship } from '../metadata/metadata-types';
+import { app } from '../../app';
+import type { FieldDefinition, FieldDefinitions, Relationship } from '../../metadata/metadata-types';
 
 /** The module at the other end of a link; false for an unknown module or link. */
 export function getRelatedModule(module: string, link: string): string | false {

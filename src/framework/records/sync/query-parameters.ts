@@ -1,9 +1,9 @@
 import { cloneDeep, isEmpty, isPlainObject, isString, omit, omitBy } from 'lodash-es';
-import type { QueryParams, RequestMethod } from '../api/record-requests';
-import { app } from '../app';
-import type { Bean } from './bean';
-import { BeanCollection } from './bean-collection';
-import type { FilterDefinition, SyncOptions } from './sync-options';
+import type { QueryParams, RequestMethod } from '../../api/record-requests';
+import { app } from '../../app';
+import type { Bean } from '../bean';
+import { BeanCollection } from '../bean-collection';
+import type { FilterDefinition, SyncOptions } from '../sync-options';
 
 /** What can be loaded or saved. */
 export type SyncTarget = Bean | BeanCollection;

@@ -1,5 +1,5 @@
-import { app } from '../app';
-import type { ComponentDefinition, Subpanel } from '../metadata/metadata-types';
+import { app } from '../../app';
+import type { ComponentDefinition, Subpanel } from '../../metadata/metadata-types';
 import { getRelatedModule, getRelationship } from './module-links';
 
 /**
@@ -64,7 +64,7 @@ export const subpanelUtils = {
   getSubpanel,
 };
 
-declare module '../app' {
+declare module '../../app' {
   interface Services {
     subpanelUtils: typeof subpanelUtils;
   }

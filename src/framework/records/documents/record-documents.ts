@@ -1,10 +1,10 @@
 import { isEmpty, omit, omitBy } from 'lodash-es';
-import { app } from '../app';
-import type { FieldDefinition } from '../metadata/metadata-types';
+import { app } from '../../app';
+import type { FieldDefinition } from '../../metadata/metadata-types';
+import { MixedBeanCollection } from '../mixed-bean-collection';
+import type { TarvoBean } from '../tarvo-bean';
 import { type Documents, type FileEntry, type FilesByField, toDocuments } from './document-entries';
-import { MixedBeanCollection } from './mixed-bean-collection';
 import { findAttachments } from './record-attachments';
-import type { TarvoBean } from './tarvo-bean';
 
 /** Finds the files of a record, on the server and on the device, and makes them ready to be opened. */
 export async function loadDocuments(record: TarvoBean, docFields?: FieldDefinition[]): Promise<Documents> {

@@ -1,7 +1,7 @@
-import { app } from '../app';
-import { formatNameLocale } from '../utils/names';
+import { app } from '../../app';
+import { formatNameLocale } from '../../utils/names';
+import type { TarvoBean } from '../tarvo-bean';
 import { getRelationship } from './module-links';
-import type { TarvoBean } from './tarvo-bean';
 
 /** The first link of a module that leads to another one. */
 export function getRelationshipLink(module: string, otherModule: string): string | null {
@@ -88,7 +88,7 @@ export const relationshipUtils = {
   populateParentFields,
 };
 
-declare module '../app' {
+declare module '../../app' {
   interface Services {
     relationshipUtils: typeof relationshipUtils;
   }

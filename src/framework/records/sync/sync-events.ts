@@ -1,8 +1,8 @@
-import type { HttpError } from '../api/http-error';
-import type { RequestHandle, RequestMethod } from '../api/record-requests';
-import { app } from '../app';
-import type { AbortedRequest, SyncOptions } from './sync-options';
-import type { SyncTarget } from './sync-parameters';
+import type { HttpError } from '../../api/http-error';
+import type { RequestHandle, RequestMethod } from '../../api/record-requests';
+import { app } from '../../app';
+import type { AbortedRequest, SyncOptions } from '../sync-options';
+import type { SyncTarget } from './query-parameters';
 
 type SyncEvent<Detail extends unknown[] = []> = [
   method: RequestMethod,
@@ -28,7 +28,7 @@ export const SYNC_EVENTS = [
   'data:sync:abort',
 ] as const satisfies (keyof SyncEvents)[];
 
-declare module '../event-hub' {
+declare module '../../event-hub' {
   interface AppEvents extends SyncEvents {}
 }
 

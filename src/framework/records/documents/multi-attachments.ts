@@ -1,6 +1,6 @@
-import { app } from '../app';
-import type { FieldDefinition } from '../metadata/metadata-types';
-import { getLinkNames } from './link-names';
+import { app } from '../../app';
+import type { FieldDefinition } from '../../metadata/metadata-types';
+import { getLinkNames } from '../link-names';
 
 /** A field that holds several files, each of which is a record of its own. */
 export interface MultiAttachmentField {

@@ -1,11 +1,11 @@
 import { difference, union } from 'lodash-es';
-import type { RequestMethod } from '../api/record-requests';
-import { app } from '../app';
-import { Bean } from './bean';
-import { BeanCollection } from './bean-collection';
-import { MixedBeanCollection } from './mixed-bean-collection';
-import type { SyncOptions, SyncSettings } from './sync-options';
-import type { SyncTarget } from './sync-parameters';
+import type { RequestMethod } from '../../api/record-requests';
+import { app } from '../../app';
+import { Bean } from '../bean';
+import { BeanCollection } from '../bean-collection';
+import { MixedBeanCollection } from '../mixed-bean-collection';
+import type { SyncOptions, SyncSettings } from '../sync-options';
+import type { SyncTarget } from './query-parameters';
 
 type Adaptation = (
   method: RequestMethod,

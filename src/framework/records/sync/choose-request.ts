@@ -1,9 +1,9 @@
-import type { RequestHandle, RequestMethod } from '../api/record-requests';
-import { app } from '../app';
-import { Bean, type BeanLink } from './bean';
-import { MixedBeanCollection } from './mixed-bean-collection';
-import type { SyncCallbacks, SyncOptions } from './sync-options';
-import type { SyncTarget } from './sync-parameters';
+import type { RequestHandle, RequestMethod } from '../../api/record-requests';
+import { app } from '../../app';
+import { Bean, type BeanLink } from '../bean';
+import { MixedBeanCollection } from '../mixed-bean-collection';
+import type { SyncCallbacks, SyncOptions } from '../sync-options';
+import type { SyncTarget } from './query-parameters';
 
 /** Sends the chosen request. */
 type Send = (callbacks: SyncCallbacks) => RequestHandle | undefined;

@@ -1,7 +1,12 @@
-import { HttpError } from '../api/http-error';
-import type { FileRequestOptions, FileUpload, RequestCallbacks, RequestHandle } from '../api/record-requests';
-import { app } from '../app';
-import type { TarvoBean } from './tarvo-bean';
+import { HttpError } from '../../api/http-error';
+import type {
+  FileRequestOptions,
+  FileUpload,
+  RequestCallbacks,
+  RequestHandle,
+} from '../../api/record-requests';
+import { app } from '../../app';
+import type { TarvoBean } from '../tarvo-bean';
 
 export interface UploadOptions extends FileRequestOptions {
   /** The record that the file belongs to isn't stored yet. */

@@ -1,15 +1,15 @@
 import { isEqual, isObject, pickBy } from 'lodash-es';
-import type { HttpError } from '../api/http-error';
-import type { RequestMethod } from '../api/record-requests';
-import { app } from '../app';
-import type { Bean } from './bean';
-import { BeanCollection } from './bean-collection';
-import { MixedBeanCollection } from './mixed-bean-collection';
-import type { Attributes } from './model';
-import type { Offset } from './offsets';
+import type { HttpError } from '../../api/http-error';
+import type { RequestMethod } from '../../api/record-requests';
+import { app } from '../../app';
+import type { Bean } from '../bean';
+import { BeanCollection } from '../bean-collection';
+import { MixedBeanCollection } from '../mixed-bean-collection';
+import type { Attributes } from '../model';
+import type { Offset } from '../offsets';
+import type { AbortedRequest, SyncCallbacks, SyncOptions } from '../sync-options';
+import type { SyncTarget } from './query-parameters';
 import { announceSync } from './sync-events';
-import type { AbortedRequest, SyncCallbacks, SyncOptions } from './sync-options';
-import type { SyncTarget } from './sync-parameters';
 
 /** What happens to a record or collection when its request ends, one way or the other. */
 export function createSyncCallbacks(

@@ -1,6 +1,6 @@
 import { isNil, pickBy } from 'lodash-es';
-import type { Attributes } from './model';
-import type { TarvoBean } from './tarvo-bean';
+import type { Attributes } from '../model';
+import type { TarvoBean } from '../tarvo-bean';
 
 /** What is to happen to a link when the record that owns it is saved. */
 export type LinkDelta = {

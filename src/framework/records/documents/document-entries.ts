@@ -1,7 +1,7 @@
-import { app } from '../app';
-import type { FieldDefinition } from '../metadata/metadata-types';
+import { app } from '../../app';
+import type { FieldDefinition } from '../../metadata/metadata-types';
+import type { TarvoBean } from '../tarvo-bean';
 import { getMultiAttachmentFields } from './multi-attachments';
-import type { TarvoBean } from './tarvo-bean';
 
 /** A document of a record, ready to be opened. */
 export interface DocumentEntry {

@@ -1,9 +1,9 @@
 import { isEmpty } from 'lodash-es';
-import { app } from '../app';
+import { app } from '../../app';
+import { MixedBeanCollection } from '../mixed-bean-collection';
+import type { TarvoBean } from '../tarvo-bean';
 import type { FileEntry, FilesByField } from './document-entries';
-import { MixedBeanCollection } from './mixed-bean-collection';
 import { getMultiAttachmentFields } from './multi-attachments';
-import type { TarvoBean } from './tarvo-bean';
 
 /** The attachments of a record under the field that holds them; `files` may know some from the device. */
 export async function findAttachments(record: TarvoBean, files: FilesByField): Promise<FilesByField> {
