@@ -2,7 +2,10 @@ import { mapValues } from 'lodash-es';
 import { app } from '../../framework/app';
 import { capitalize } from '../../framework/utils';
 
-type Handler = (event: { type: string }, ...extra: unknown[]) => unknown;
+/** An event of the page, the page library's or the browser's own. */
+type AnyEvent = { type: string };
+
+type Handler = (event: AnyEvent, ...extra: unknown[]) => unknown;
 
 /** A view's event map: handlers, or names of the view's methods. */
 type EventMap<Entry> = Record<string, Entry>;
@@ -20,12 +23,12 @@ export function injectEventInterceptor<Entry>(
   events: EventMap<Entry>,
   prefix: string,
   context: object,
-  interceptor: (event: { type: string }, result: unknown) => unknown,
+  interceptor: (event: AnyEvent, result: unknown) => unknown,
 ): EventMap<Entry | Handler> {
   return mapValues(events, (entry, key) => {
     const handler = typeof entry === 'string' ? Reflect.get(context, entry) : entry;
     if (!key.startsWith(prefix) || typeof handler !== 'function') return entry;
-    return (event: { type: string }, ...extra: unknown[]) =>
+    return (event: AnyEvent, ...extra: unknown[]) =>
       interceptor(event, handler.call(context, event, ...extra));
   });
 }

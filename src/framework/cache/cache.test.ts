@@ -21,8 +21,9 @@ let store: SmallStore;
 let cache: Cache;
 
 beforeEach(() => {
+  Object.assign(app, { config: { env: 'prod', appId: 'crm' } });
   store = new SmallStore();
-  cache = new Cache(store, { env: 'prod', appId: 'crm' });
+  cache = new Cache(store);
   cache.init();
 });
 

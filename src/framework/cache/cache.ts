@@ -1,4 +1,5 @@
 import { app } from '../app';
+import { BrowserStore } from './browser-store';
 
 declare module '../app' {
   interface Services {
@@ -16,29 +17,21 @@ export interface CacheStore {
   getAll(): Record<string, unknown>;
 }
 
-export interface CacheSettings {
-  env: string;
-  appId: string;
-  uniqueKey?: string | number;
-}
-
 const TOKEN_KEYS = ['AuthAccessToken', 'AuthRefreshToken', 'DownloadToken'];
 
 /** Values that survive a restart, under keys that begin with the environment and the app. */
 export class Cache {
   store: CacheStore;
-  readonly #settings: CacheSettings;
   #prefix = '';
 
-  constructor(store: CacheStore, settings: CacheSettings) {
+  constructor(store: CacheStore = new BrowserStore()) {
     this.store = store;
-    this.#settings = settings;
   }
 
+  /** From now on the keys are the app's own. The entry marks the store as in use. */
   init(): void {
-    const { env, appId, uniqueKey = 1 } = this.#settings;
-    this.#prefix = `${env}:${appId}:`;
-    this.set('uniqueKey', uniqueKey);
+    this.#prefix = `${app.config.env}:${app.config.appId}:`;
+    this.set('uniqueKey', 1);
   }
 
   has(key: string): boolean {
