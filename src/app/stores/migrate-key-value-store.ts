@@ -1,29 +1,34 @@
 import { app } from '../../framework/app';
-import { BrowserStore } from '../../framework/cache/browser-store';
 import type { SyncBucket } from './bucket';
 
 /**
- * Moves what the app has stored into a new bucket: once what lies in the browser's storage, and whatever is in
- * the old bucket.
+ * Moves what the app has stored into a new bucket: once what lies in the browser's local storage, and whatever
+ * is in the old bucket.
  */
 export function migrateKeyValueStore(newBucket: SyncBucket, oldBucket: SyncBucket): void {
   const prefix = `${app.config.env}:${app.config.appId}:`;
   const versionKey = `${prefix}store:version`;
   if (newBucket.get(versionKey) !== newBucket.version) {
-    moveEntries(new BrowserStore(), newBucket, prefix);
+    moveLocalStorage(prefix, newBucket);
     newBucket.set(versionKey, newBucket.version);
   }
-  moveEntries(oldBucket, newBucket);
+  for (const [key, value] of Object.entries(oldBucket.getAll())) newBucket.set(key, value);
+  oldBucket.cutAll();
 }
 
-function moveEntries(
-  from: Pick<SyncBucket, 'getAll' | 'cut'>,
-  to: Pick<SyncBucket, 'set'>,
-  prefix = '',
-): void {
-  for (const [key, value] of Object.entries(from.getAll())) {
+function moveLocalStorage(prefix: string, bucket: SyncBucket): void {
+  for (const [key, text] of Object.entries({ ...localStorage })) {
     if (!key.startsWith(prefix)) continue;
-    to.set(key, value);
-    from.cut(key);
+    bucket.set(key, parse(text));
+    localStorage.removeItem(key);
+  }
+}
+
+/** A text that is no JSON is a value too. */
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
   }
 }

@@ -8,17 +8,15 @@ const store = Stores.CALENDAR;
 
 beforeEach(() => {
   const values = new Map<string, unknown>();
-  app.augment(
-    'cache',
-    new Cache({
-      has: (key) => values.has(key),
-      get: (key) => values.get(key),
-      set: (key, value) => values.set(key, value),
-      cut: (key) => values.delete(key),
-      cutAll: () => values.clear(),
-      getAll: () => Object.fromEntries(values),
-    }),
-  );
+  const memory = {
+    has: (key: string) => values.has(key),
+    get: (key: string) => values.get(key),
+    set: (key: string, value: unknown) => values.set(key, value),
+    cut: (key: string) => values.delete(key),
+    cutAll: () => values.clear(),
+    getAll: () => Object.fromEntries(values),
+  };
+  app.augment('cache', new Cache(memory, { env: 'test', appId: 'app' }));
 });
 
 test('settings are stored one by one or several at once', () => {

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { createConfig } from './config';
+import { readPageSettings } from './page-settings';
+
+test('settings of the page change single values and replace lists', () => {
+  const page = document.implementation.createHTMLDocument();
+  page.head.innerHTML = `<base href="https://crm.example/app/"><script type="application/json" id="settings">
+    {"siteUrl": "/", "loginSettings": {"defaultServerUrl": "../crm/"}, "supportedServerFlavors": ["MIV"]}
+  </script>`;
+  const config = createConfig(readPageSettings(page));
+  expect(config.siteUrl).toBe('https://crm.example');
+  expect(config.loginSettings).toMatchObject({ defaultServerUrl: 'https://crm.example/crm', useHttps: true });
+  expect(config.supportedServerFlavors).toEqual(['MIV']);
+});
+
+test('a page without settings leaves the built-in ones, and each start has its own', () => {
+  const config = createConfig(readPageSettings(document.implementation.createHTMLDocument()));
+  config.modules.unsupportedModules.push('Notes');
+  expect(config.siteUrl).toBe('');
+  expect(createConfig().modules.unsupportedModules).not.toContain('Notes');
+});

@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest';
+import { standInPhone } from '../../phone/stand-in-phone';
+import { callNative, listenToNative } from './native-bridge';
+import type { ConnectionType } from './platform-calls';
+
+test('a call reaches the phone and comes back with its answer', async () => {
+  window.nativeBridge = standInPhone({ SMSComposer: { showSMSComposer: ({ body }) => (body ? 1 : 0) } });
+  expect(await callNative('SMSComposer', 'showSMSComposer', { body: 'Hello' })).toBe(1);
+});
+
+test('what the phone announces arrives each time', () => {
+  const watch = (tell: (type: ConnectionType) => void) => {
+    tell('none');
+    tell('wifi');
+  };
+  window.nativeBridge = standInPhone({}, { Network: { watch } });
+  const heard = vi.fn();
+  listenToNative('Network', 'watch', [], heard, () => {});
+  expect(heard.mock.calls).toEqual([['none'], ['wifi']]);
+});
+
+test('a call that nobody answers fails with its name', async () => {
+  window.nativeBridge = standInPhone({});
+  await expect(callNative('Clipboard', 'copy', 'text')).rejects.toThrow('Clipboard.copy');
+  window.nativeBridge = undefined;
+  await expect(callNative('Clipboard', 'copy', 'text')).rejects.toThrow('Clipboard.copy');
+});
