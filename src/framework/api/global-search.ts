@@ -3,11 +3,13 @@ import { app } from '../app';
 import { formatNameModel } from '../utils/names';
 import type { QueryParams } from './record-requests';
 
+/** A field with parts, such as e-mail addresses, has a list for each. */
+type FoundText = Highlight['text'] | Record<string, string[]>;
+
 interface FoundRecord {
   _module: string;
   name?: string;
-  /** By field; a field with parts, such as e-mail addresses, has a list for each. */
-  _highlights?: Record<string, Highlight['text'] | Record<string, string[]>>;
+  _highlights?: Record<string, FoundText>;
   [field: string]: unknown;
 }
 
@@ -19,7 +21,7 @@ export interface Highlight {
 }
 
 /** Splits what a search screen asks for into the query and the body of the server's global search. */
-export function toSearchRequest({ tagFilters = [], ...params }: QueryParams): {
+export function toSearchRequest({ tagFilters, ...params }: QueryParams): {
   query: QueryParams;
   body: object;
 } {
@@ -50,13 +52,12 @@ function prepareRecord(record: FoundRecord): FoundRecord {
   const highlighted: Record<string, Highlight> = {};
   for (const [name, value] of Object.entries(_highlights)) {
     const label = fields[name]?.label ?? fields[name]?.vname;
-    if (label)
-      highlighted[name] = {
-        module,
-        text: isString(value) || isArray(value) ? value : Object.values(value).flat(),
-        label,
-      };
+    if (label) highlighted[name] = { module, text: joinParts(value), label };
   }
   if (fields.name && !found.name) found.name = formatNameModel(module, record);
   return { ...found, _search: { highlighted } };
+}
+
+function joinParts(value: FoundText): Highlight['text'] {
+  return isString(value) || isArray(value) ? value : Object.values(value).flat();
 }

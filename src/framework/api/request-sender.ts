@@ -61,8 +61,8 @@ export abstract class RequestSender {
     this.#store = keyValueStore;
   }
 
-  /** Asks for new tokens and keeps them; fails when they are refused. */
-  protected abstract renewTokens(): Promise<void>;
+  /** Asks for new tokens and keeps them; answers the error when there are none. */
+  protected abstract renewTokens(): Promise<HttpError | undefined>;
 
   /** What has to happen between new tokens and the first request that uses them. */
   protected abstract openSession(): Promise<void>;
@@ -216,18 +216,20 @@ export abstract class RequestSender {
     };
   }
 
-  async #renew(error: HttpError): Promise<void> {
+  async #renew(refusal: HttpError): Promise<void> {
     this.#isRenewing = true;
-    const isRenewed = await this.renewTokens().then(
-      () => true,
-      () => false,
-    );
+    const failure = await this.renewTokens();
     this.#isRenewing = false;
-    if (isRenewed) {
+    if (!failure) {
       await this.openSession();
       this.#onRenewed(() => this.#repeatWaiting());
+    } else if (failure.status >= 400 && failure.status < 500) {
+      this.tokens.forget();
+      this.#failWaiting(refusal);
+      this.#onRenewalFailed();
     } else {
-      this.#endSession(error);
+      // Nobody has refused the tokens: a lost connection doesn't end the sign-in.
+      this.#failWaiting(failure);
     }
   }
 
@@ -240,13 +242,11 @@ export abstract class RequestSender {
     }
   }
 
-  #endSession(error: HttpError): void {
-    this.tokens.forget();
-    const refused = [...this.#waiting];
+  #failWaiting(error: HttpError): void {
+    const requests = [...this.#waiting];
     this.#waiting.clear();
-    for (const request of refused) this.reportError(error, request.callbacks);
-    for (const request of refused) this.#complete(request);
-    this.#onRenewalFailed();
+    for (const request of requests) this.reportError(error, request.callbacks);
+    for (const request of requests) this.#complete(request);
   }
 }
 

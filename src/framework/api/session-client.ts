@@ -24,6 +24,8 @@ export interface IdentityService {
   clientId?: string;
 }
 
+const NO_TOKEN = 'The answer holds no access token';
+
 /** Signs the user in and out at the server, and keeps the sign-in alive. */
 export class SessionClient extends RequestSender {
   serverUrl: string;
@@ -48,10 +50,15 @@ export class SessionClient extends RequestSender {
   }
 
   /** Signs in. The server also learns what `info` says about the app and the device. */
-  login(credentials: Credentials, info: object = {}, callbacks: RequestCallbacks = {}): HttpRequest {
+  login(
+    { username, password }: Credentials,
+    info: object = {},
+    callbacks: RequestCallbacks = {},
+  ): HttpRequest {
     const grant = {
       grant_type: 'password',
-      ...credentials,
+      username,
+      password,
       ...this.#getClient(),
       ...info,
       client_info: info,
@@ -62,7 +69,7 @@ export class SessionClient extends RequestSender {
     };
     const success = (answer: unknown, request: RequestHandle) => {
       if (this.tokens.save(answer)) callbacks.success?.(answer, request);
-      else fail(new HttpError(request, 'error', 'The answer holds no access token'));
+      else fail(new HttpError(request, 'parsererror', NO_TOKEN));
     };
     return this.call('create', this.buildURL('oauth2', 'token'), grant, {
       ...callbacks,
@@ -111,16 +118,13 @@ export class SessionClient extends RequestSender {
     if (this.debug) console.log(`====== IDM Settings ======\n${toMaskedJson(service, 2)}`);
   }
 
-  protected async renewTokens(): Promise<void> {
-    const answer = this.#identityService.token_endpoint
-      ? await this.#askIdentityService(this.#identityService.token_endpoint)
-      : await this.callAsync('create', this.buildURL('oauth2', 'token'), {
-          grant_type: 'refresh_token',
-          ...this.#getClient(),
-          refresh_token: this.getRefreshToken(),
-          refresh: true,
-        });
-    if (!this.tokens.save(answer)) throw new Error('The answer holds no access token');
+  protected renewTokens(): Promise<HttpError | undefined> {
+    const { token_endpoint } = this.#identityService;
+    const answer = token_endpoint ? this.#askIdentityService(token_endpoint) : this.#askServer();
+    return answer.then(
+      (tokens) => (this.tokens.save(tokens) ? undefined : new HttpError({}, 'parsererror', NO_TOKEN)),
+      (error) => error,
+    );
   }
 
   /** A server behind an identity service takes other requests only once it has seen the user with the new token. */
@@ -131,6 +135,15 @@ export class SessionClient extends RequestSender {
 
   #getClient(): object {
     return { client_id: this.clientID, platform: this.platform, client_secret: '' };
+  }
+
+  #askServer(): Promise<unknown> {
+    return this.callAsync('create', this.buildURL('oauth2', 'token'), {
+      grant_type: 'refresh_token',
+      ...this.#getClient(),
+      refresh_token: this.getRefreshToken(),
+      refresh: true,
+    });
   }
 
   #askIdentityService(url: string): Promise<unknown> {

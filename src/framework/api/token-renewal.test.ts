@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { FakeNetwork } from './fake-network';
 import type { HttpError } from './http-error';
 import { RestClient } from './rest-client';
@@ -65,18 +65,13 @@ test('requests with an expired token wait for a new one and are repeated in the 
   ]);
 });
 
-test.each([
-  ['refuses', () => network.last('token').answer({ error: 'invalid_grant' }, 400)],
-  ['answers without a token', () => network.last('token').answer({ expires_in: 3600 })],
-  ['answers with a page', () => network.last('token').answer('<html>')],
-])('a server that %s ends the sign-in, and everyone who waited hears of it', async (_what, end) => {
-  const onSignInLost = vi.fn(() => events.push('sign-in lost'));
-  client.setRefreshTokenErrorCallback(onSignInLost);
+test('a server that refuses a new token ends the sign-in, and everyone who waited hears of it', async () => {
+  client.setRefreshTokenErrorCallback(() => events.push('sign-in lost'));
   send('a');
   send('b');
   client.call('read', '/c');
   for (const name of ['a', 'b', 'c']) await network.last(`/${name}`).answer(EXPIRED, 401);
-  await end();
+  await network.last('token').answer({ error: 'invalid_grant' }, 400);
   expect(events).toEqual([
     'a invalid_grant',
     'b invalid_grant',
@@ -87,6 +82,18 @@ test.each([
   ]);
   expect(client.isAuthenticated()).toBe(false);
   expect(network.sent).toHaveLength(4);
+});
+
+test.each<[what: string, end: () => Promise<void>, heard: string]>([
+  ['a lost connection', () => network.last('token').fail('timeout'), 'timeout'],
+  ['a page in place of tokens', () => network.last('token').answer('<html>'), 'parsererror'],
+  ['an answer without a token', () => network.last('token').answer({ expires_in: 3600 }), 'parsererror'],
+])('%s while the token is renewed fails the requests and keeps the sign-in', async (_what, end, heard) => {
+  send('a');
+  await network.last('/a').answer(EXPIRED, 401);
+  await end();
+  expect(events).toEqual([`a ${heard}`, 'a complete']);
+  expect(client.getRefreshToken()).toBe('refresh');
 });
 
 test('only requests whose token was refused are sent again', async () => {
