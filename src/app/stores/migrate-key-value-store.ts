@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { BrowserStore } from '../../framework/cache/browser-store';
 import type { SyncBucket } from './bucket';
 
 /**
@@ -9,26 +10,20 @@ export function migrateKeyValueStore(newBucket: SyncBucket, oldBucket: SyncBucke
   const prefix = `${app.config.env}:${app.config.appId}:`;
   const versionKey = `${prefix}store:version`;
   if (newBucket.get(versionKey) !== newBucket.version) {
-    moveLocalStorage(prefix, newBucket);
+    moveEntries(new BrowserStore(), newBucket, prefix);
     newBucket.set(versionKey, newBucket.version);
   }
-  for (const [key, value] of Object.entries(oldBucket.getAll())) newBucket.set(key, value);
-  oldBucket.cutAll();
+  moveEntries(oldBucket, newBucket);
 }
 
-function moveLocalStorage(prefix: string, bucket: SyncBucket): void {
-  for (const [key, text] of Object.entries({ ...localStorage })) {
-    if (!key.startsWith(prefix)) continue;
-    bucket.set(key, parse(text));
-    localStorage.removeItem(key);
-  }
-}
-
-/** A text that is no JSON is a value too. */
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return text;
+function moveEntries(
+  from: Pick<SyncBucket, 'getAll' | 'cut'>,
+  to: Pick<SyncBucket, 'set'>,
+  prefix = '',
+): void {
+  const entries = Object.entries(from.getAll()).filter(([key]) => key.startsWith(prefix));
+  for (const [key, value] of entries) {
+    to.set(key, value);
+    from.cut(key);
   }
 }

@@ -16,7 +16,7 @@ beforeEach(() => {
     cutAll: () => values.clear(),
     getAll: () => Object.fromEntries(values),
   };
-  app.augment('cache', new Cache(memory, { env: 'test', appId: 'app' }));
+  app.augment('cache', new Cache(memory));
 });
 
 test('settings are stored one by one or several at once', () => {
