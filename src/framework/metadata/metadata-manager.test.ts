@@ -1,0 +1,168 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { MetadataSource } from '../../../server/metadata/metadata-source';
+import { createConfig } from '../../app/config/config';
+import { SupportedFeaturesDetector } from '../../app/supported-features';
+import { builtInLabels, keptLabels } from '../../strings/built-in-labels';
+import { Acl } from '../access/acl';
+import { User } from '../access/user';
+import { HttpError } from '../api/http-error';
+import type { RequestCallbacks } from '../api/record-requests';
+import { app } from '../app';
+import { Language } from '../language/language';
+import { createBaseMetadata } from './base/base-metadata';
+import { MetadataManager, type MetadataSyncOptions } from './metadata-manager';
+import type { LabelFile, Metadata } from './metadata-types';
+
+/** What the server answers: its metadata, and the label file of each language or nothing. */
+const server = {
+  metadata: {} as Metadata,
+  labels: {} as Record<string, LabelFile>,
+};
+
+const readLabels = vi.fn(async (_method: string, url: string) => {
+  const labels = server.labels[url];
+  if (!labels) throw new HttpError({ xhr: { status: 404 } });
+  return structuredClone(labels);
+});
+
+const store = new Map<string, unknown>();
+const handleHttpError = vi.fn();
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  store.clear();
+  server.metadata = {
+    _hash: 'first',
+    server_info: { version: '13.0', flavor: 'RASK' },
+    ordered_labels: { default: 'en_us', en_us: 'en.json', de_DE: 'de.json' },
+    modules_info: { Accounts: { visible: true } },
+    modules: { Accounts: { fields: { name: { name: 'name', type: 'name' } } } },
+  };
+  server.labels = {
+    'en.json': { app_strings: { LBL_OK: 'Fine' } },
+    'de.json': { app_strings: { LBL_OK: 'Gut' } },
+  };
+  Object.assign(app, {
+    config: createConfig(),
+    cache: {
+      get: (key: string) => structuredClone(store.get(key)),
+      set: (key: string, value: unknown) => store.set(key, structuredClone(value)),
+      cut: (key: string) => store.delete(key),
+    },
+    api: {
+      getMetadata: ({ callbacks }: { callbacks: Required<RequestCallbacks> }) =>
+        callbacks.success(structuredClone(server.metadata), { uid: 1, aborted: false, abort() {} }),
+      callAsync: readLabels,
+      isAuthenticated: () => false,
+    },
+    acl: new Acl(),
+    user: new User({ preferences: { language: 'en_us' } }),
+    lang: new Language(),
+    date: { locale: vi.fn() },
+    error: { handleHttpError },
+    logger: { debug: vi.fn(), warn: vi.fn(), error: vi.fn() },
+    platform: { version: '' },
+    supportedFeaturesDetector: new SupportedFeaturesDetector(),
+    metadata: new MetadataManager(),
+    baseMetadata: createBaseMetadata(builtInLabels),
+    _app_strings: keptLabels.app_strings,
+    _app_list_strings: keptLabels.app_list_strings,
+    _mod_strings: keptLabels.mod_strings,
+  });
+});
+
+/** Ends with the error of the sync, if any. */
+function sync(options?: MetadataSyncOptions): Promise<unknown> {
+  return new Promise((resolve) => app.metadata.sync(resolve, options));
+}
+
+test('takes the first answer, and later ones when the server has something new', async () => {
+  expect(await sync()).toBeUndefined();
+  expect(app.lang.get('LBL_OK')).toBe('Fine');
+  expect(app.metadata.getField({ module: 'Accounts', name: 'name' })).toMatchObject({ type: 'name' });
+  expect(app.metadata.getModule('Calendar')).toBeDefined();
+  expect(app.metadata.getHash()).toBe('first');
+
+  await sync();
+  expect(readLabels).toHaveBeenCalledTimes(1);
+
+  server.metadata = { ...server.metadata, _hash: 'second', modules: { Contacts: {} } };
+  await sync();
+  expect(app.metadata.getModule('Contacts')).toBeDefined();
+  expect(app.metadata.getModule('Accounts')).toBeUndefined();
+  expect(app.metadata.getModule('Calendar')).toBeDefined();
+  expect(app.metadata.getHash()).toBe('second');
+});
+
+test('loads the labels of another language though nothing else has changed', async () => {
+  await sync();
+  await sync({ language: 'de_DE', forceRefresh: true });
+  expect(app.lang.get('LBL_OK')).toBe('Gut');
+  expect(app.lang.getLanguage()).toBe('de_DE');
+});
+
+test("gives the server's language to a user whose language it lacks", async () => {
+  app.user.set({ id: 'ann', preferences: { language: 'fr_FR' } });
+  const updateLanguage = vi.spyOn(app.user, 'updateLanguage');
+  await sync();
+  expect(app.lang.getLanguage()).toBe('en_us');
+  expect(updateLanguage).toHaveBeenCalledWith('en_us');
+});
+
+test.each([
+  [{ version: '6.7.0', flavor: 'RASK' }, 'server_version_incompatible'],
+  [{ version: '13.0', flavor: 'OTHER' }, 'server_flavor_incompatible'],
+])('refuses a server of %o', async (server_info, code) => {
+  server.metadata.server_info = server_info;
+  expect(await sync()).toMatchObject({ code, server_info });
+  expect(app.metadata.get()).toEqual({});
+});
+
+test("keeps what it has when the labels can't be read, and takes the next answer", async () => {
+  const { labels } = server;
+  server.labels = {};
+  const error = await sync();
+  expect(error).toMatchObject({ status: 404, code: 'sync_failed', label: 'ERR_SYNC_FAILED' });
+  expect(handleHttpError).toHaveBeenCalledWith(error);
+  expect(app.metadata.get()).toEqual({});
+  expect(app.metadata.isSyncing()).toBe(false);
+  server.labels = labels;
+  expect(await sync()).toBeUndefined();
+  expect(app.metadata.getModule('Accounts')).toBeDefined();
+});
+
+test('replaces the members that the server names and lays the others over what is there', () => {
+  const { metadata } = app;
+  metadata.set({ _hash: '_base_', currencies: { a: {}, b: {} }, labels: { a: 'a', b: 'b' } });
+  metadata.set({
+    _hash: '_base_',
+    currencies: { a: { name: 'A' } },
+    labels: {},
+    _override_values: ['labels', 'gone'],
+  });
+  expect(metadata.get()).toMatchObject({ currencies: { a: { name: 'A' }, b: {} }, labels: {} });
+  expect(metadata.get()).not.toHaveProperty('_override_values');
+});
+
+test('starts with the metadata of the last run, unchanged', () => {
+  const source = new MetadataSource({ serverVersion: '13.0', edition: 'RASK' });
+  app.metadata.set({
+    ...structuredClone(source.select([])),
+    ...Object(structuredClone(source.labels('en_us'))),
+  });
+  const before = structuredClone(app.metadata.get());
+  expect(Object.keys(before.modules ?? {}).length).toBeGreaterThan(15);
+  app.metadata = new MetadataManager();
+  app.metadata.init();
+  expect(app.metadata.get()).toEqual(before);
+});
+
+test('takes names for names', () => {
+  const modules = JSON.parse('{"__proto__": {"fields": {}, "color": "red"}, "constructor": {"fields": {}}}');
+  app.metadata.set({ _hash: 'odd', modules, modules_info: JSON.parse('{"__proto__": {"visible": true}}') });
+  expect(app.metadata.getModule('toString')).toBeUndefined();
+  expect(app.metadata.getView('__proto__', 'toString')).toBeUndefined();
+  expect(app.metadata.getModule('Calendar', 'color')).toBeUndefined();
+  expect(Object.getPrototypeOf(app.metadata.getModules())).toBe(Object.prototype);
+  expect(({} as { color?: string }).color).toBeUndefined();
+});

@@ -1,0 +1,27 @@
+import { createConfig } from '../../../app/config/config';
+import { builtInLabels, keptLabels } from '../../../strings/built-in-labels';
+import { createBaseMetadata } from '../base/base-metadata';
+import { FIELD_TYPES } from '../field-types';
+import type { Metadata } from '../metadata-types';
+import { LabelUsage } from './label-usage';
+import type { Reduction } from './reduction';
+
+/** A reduction for tests: by a modern server with all features, unless told otherwise. */
+export function createSampleReduction(metadata: Metadata, differences: Partial<Reduction> = {}): Reduction {
+  return {
+    metadata,
+    server: { version: '13.0', flavor: 'GOLB' },
+    base: createBaseMetadata(builtInLabels),
+    labels: new LabelUsage(),
+    config: createConfig(),
+    features: { emails: true, leadConversion: true, fileUpload: true },
+    keptLabels,
+    hasPortal: true,
+    isOfflineEnabled: false,
+    isIdmLogin: false,
+    fieldTypes: FIELD_TYPES,
+    customFieldTypes: [],
+    hasFieldType: () => false,
+    ...differences,
+  };
+}
