@@ -31,6 +31,10 @@ const profile = [
   'team_name',
 ];
 
+/** Solved cases say first how they were solved. */
+const solvedFirst = ['name', 'status', 'resolution'];
+const solved = recordView(...solvedFirst, ...profile.filter((name) => !solvedFirst.includes(name)));
+
 export const cases: ModuleDefinition = {
   name: 'Cases',
   ...moduleNames.Cases,
@@ -124,5 +128,8 @@ export const cases: ModuleDefinition = {
     LBL_FILTER_OPEN: texts('Open cases', 'Offene Anfragen'),
     LBL_IS_ESCALATED: texts('Escalated', 'Eskaliert'),
   },
-  settings: recordSettings('coral', { isEscalatable: true }),
+  settings: recordSettings('coral', {
+    isEscalatable: true,
+    dropdownViews: { edit: { status: { Closed: { meta: solved } } } },
+  }),
 };

@@ -88,8 +88,16 @@ export const contacts: ModuleDefinition = {
   views: {
     list: listView(
       ['name', 'date_modified', 'account_name', 'title'],
-      ['phone_mobile', 'phone_work', 'email1', 'primary_address_city', 'assigned_user_name', 'date_entered'],
-      'name:asc',
+      [
+        'last_name',
+        'phone_mobile',
+        'phone_work',
+        'email1',
+        'primary_address_city',
+        'assigned_user_name',
+        'date_entered',
+      ],
+      'last_name:asc',
     ),
     detail: recordView('name', 'picture', ...profile, comments, ...history),
     edit: recordView('first_name', 'last_name', 'salutation', 'picture', ...profile),

@@ -51,6 +51,7 @@ export class World {
       modified_user_id: owner,
       assigned_user_id: owner,
       team_name: [{ id: '1', name: 'Global', name_2: '', primary: true, selected: false }],
+      tag: [],
       ...fields,
     };
     records.push(record);
