@@ -8,7 +8,7 @@ import { records } from './records';
 import { serverLabels, serverLists, serverModuleLabels } from './server-labels';
 import { validation } from './validation';
 
-/** The app's own texts: what it shows before the first sync, and where a server has no text. A feature adds a table. */
+/** The app's own texts, for the time before the first sync and where a server has none. */
 export const builtInLabels = {
   app_strings: { ...general, ...errors, ...validation, ...dates, ...files, ...offline, ...records },
   mod_strings: moduleLabels,

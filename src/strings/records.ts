@@ -1,4 +1,4 @@
-/** Fields, filters and subpanels that the app knows itself. Modules of the server bring labels of their own. */
+/** Fields, filters and subpanels that the app knows itself. The server's modules bring their own labels. */
 export const records = {
   LBL_NAME: 'Name',
   LBL_DESCRIPTION: 'Description',

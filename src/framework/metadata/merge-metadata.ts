@@ -1,7 +1,7 @@
 import { isPlainObject } from 'lodash-es';
 import type { Metadata } from './metadata-types';
 
-/** Lays metadata over what is stored: tables entry by entry, everything else and the named members as a whole. */
+/** Lays metadata over what is stored: tables entry by entry, all else and the members that it names as a whole. */
 export function mergeMetadata(stored: Metadata, { _override_values = [], ...incoming }: Metadata): Metadata {
   const members = Object.entries(incoming).map(([name, value]) => {
     const isTable = isPlainObject(value) && !_override_values.includes(name);

@@ -131,6 +131,18 @@ test("keeps what it has when the labels can't be read, and takes the next answer
   expect(app.metadata.getModule('Accounts')).toBeDefined();
 });
 
+test('follows another tab that has newer metadata', async () => {
+  const syncApp = vi.spyOn(app, 'sync').mockImplementation(() => {});
+  await sync();
+  app.metadata.storageHandler();
+  expect(syncApp).not.toHaveBeenCalled();
+  app.cache.set('meta:hash', 'second');
+  app.metadata.storageHandler();
+  app.metadata.storageHandler();
+  expect(syncApp).toHaveBeenCalledOnce();
+  syncApp.mockRestore();
+});
+
 test('replaces the members that the server names and lays the others over what is there', () => {
   const { metadata } = app;
   metadata.set({ _hash: '_base_', currencies: { a: {}, b: {} }, labels: { a: 'a', b: 'b' } });

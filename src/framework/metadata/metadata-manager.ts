@@ -16,7 +16,7 @@ import { dropSupersededModules } from './reduction/superseded-modules';
 declare module '../app' {
   interface Services {
     metadata: MetadataManager;
-    /** What the app knows before the first sync, and what a server's metadata is laid over. Store copies alone. */
+    /** What the app knows before the first sync. A server's metadata is laid over a copy of it. */
     baseMetadata: Metadata;
     /** Application labels that stay though no metadata names them. */
     _app_strings: string[];
@@ -51,6 +51,7 @@ export class MetadataManager extends MetadataReader {
 
   /** Takes up the metadata of the last run. */
   init(): void {
+    globalThis.addEventListener?.('storage', () => this.storageHandler());
     const cached = app.config.cacheMeta ? app.cache.get(DATA_KEY) : undefined;
     if (cached) this.#apply(cached as Metadata, false, false); // `set` wrote it
   }
@@ -71,6 +72,21 @@ export class MetadataManager extends MetadataReader {
       () => this.#end(callback),
       (error) => this.#end(callback, error, options.getPublic),
     );
+  }
+
+  /** Follows another tab of the same browser that has newer metadata or preferences. */
+  storageHandler(): void {
+    const preferences = app.cache.get('userpref:hash');
+    const ownPreferences = app.user.get('_hash');
+    const hasNewMetadata = this.#applied.has(HASH_KEY) && app.cache.get(HASH_KEY) !== this.metadata._hash;
+    const hasNewPreferences = preferences && ownPreferences && preferences !== ownPreferences;
+    if (this.#isSyncing || !(hasNewMetadata || hasNewPreferences)) return;
+    this.#isSyncing = true;
+    this.#applied.delete(HASH_KEY);
+    const callback = () => {
+      this.#isSyncing = false;
+    };
+    app.sync({ getPublic: !app.api.isAuthenticated(), callback });
   }
 
   /** Reduces metadata to what the app supports and stores it, over what is there or in its place. */
@@ -106,7 +122,7 @@ export class MetadataManager extends MetadataReader {
     this.#applied.add(getHashKey(isPublic));
   }
 
-  /** The first answer after the start is always taken: what the cache gave may be incomplete. */
+  /** Only what came from the server in this run counts: the first answer after the start is always taken. */
   #isUnchanged({ _hash }: Metadata, isPublic: boolean): boolean {
     return this.#applied.has(getHashKey(isPublic)) && this.getHash(isPublic) === _hash;
   }
@@ -136,7 +152,7 @@ export class MetadataManager extends MetadataReader {
     this.metadata = reset ? metadata : mergeMetadata(this.metadata, metadata);
   }
 
-  /** Another server's metadata must not show through: the new one goes over the metadata that the app ships. */
+  /** Another server's metadata must not show through: the new one goes over what the app ships. */
   #makeRoom(metadata: Metadata): void {
     const current = this.getHash();
     if (current === metadata._hash || current === BASE_HASH) return;

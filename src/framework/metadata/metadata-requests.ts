@@ -14,7 +14,7 @@ export function requestMetadata(request: Omit<MetadataRequest, 'callbacks'>): Pr
   });
 }
 
-/** Reads the texts of the user's language, from the file that the metadata names for it, and puts them in force. */
+/** Reads the labels in the user's language, which becomes the language of the app. */
 export async function requestLabels(metadata: Metadata, wanted?: string): Promise<LabelFile> {
   const files = metadata.ordered_labels ?? metadata.labels ?? {};
   const language = chooseLanguage(files, wanted);
@@ -30,7 +30,7 @@ function chooseLanguage(files: Record<string, string>, wanted?: string): string 
   const { default: fallback = '' } = files;
   app.lang.setDefaultLanguage(fallback);
   const language = [wanted, app.user.getLanguage()].find((code) => code && lookUp(files, code));
-  if (!language && app.user.id) app.user.updateLanguage(fallback);
+  if (!language && fallback && app.user.id) app.user.updateLanguage(fallback);
   return language || fallback;
 }
 

@@ -48,7 +48,7 @@ function completeModules(reduction: Reduction): void {
   for (const [name, module] of getNewModules(reduction)) completeViews(module, name, reduction);
 }
 
-/** Panels for one thing may list the same field in several forms. */
+/** The server lists some fields of e-mails twice, in different forms: the first one counts. */
 function keepEmailFieldsOnce({ metadata }: Reduction): void {
   const { detail, edit } = metadata.modules?.Emails?.views ?? {};
   for (const panel of [detail?.meta?.panels?.[0], edit?.meta?.panels?.[0]]) {

@@ -22,7 +22,7 @@ const STEPS: ModuleStep[] = [
   dropServerCode,
 ];
 
-/** Cuts every module down to what the app shows and edits. Modules that were reduced before stay as they are. */
+/** Cuts every new module down to what the app shows and edits. */
 export function reduceModules(reduction: Reduction): void {
   for (const [name, module] of getNewModules(reduction)) {
     for (const step of STEPS) step(module, name, reduction);

@@ -2,7 +2,7 @@ import { versionCompare } from '../../utils';
 import type { Metadata, ServerInfo } from '../metadata-types';
 import { deleteMembers } from './reduction';
 
-/** Modules that the app ships for older servers, by the first server version that decides about them itself. */
+/** Modules that the app ships for older servers, by the first server version that speaks for itself. */
 const SUPERSEDED_MODULES = [{ since: '12.4', modules: ['DocuSignEnvelopes'] }];
 
 /** Takes the modules that the server would have sent if it had them out of the stored metadata. */

@@ -11,28 +11,23 @@ export function dropUnusedLabels(reduction: Reduction): void {
   if (!reduction.config.stringCleanupEnabled || !getNewModules(reduction).length) return;
   cleanModuleLabels(reduction);
   const { metadata, labels, keptLabels } = reduction;
-  dropUnused(metadata.app_strings, new Set([...labels.app, ...keptLabels.app_strings]));
-  const lists = metadata.app_list_strings ?? {};
+  const usedLabels = new Set([...labels.app, ...keptLabels.app_strings]);
   const usedLists = new Set([...labels.lists, ...keptLabels.app_list_strings]);
-  deleteMembers(
-    lists,
-    Object.keys(lists).filter((name) => !usedLists.has(name)),
-  );
+  keep(metadata.app_strings, (key) => !RARELY_SHOWN.test(key) || usedLabels.has(key));
+  keep(metadata.app_list_strings, (name) => usedLists.has(name));
 }
 
 function cleanModuleLabels({ metadata, labels, config, keptLabels }: Reduction): void {
   const { modules = {}, mod_strings = {} } = metadata;
-  const amountModule = String(modules.Opportunities?.config?.opps_view_by);
-  const modulesWithLabels = new Set([
-    ...Object.keys(modules),
-    amountModule,
+  const shownModules = [
+    modules.Opportunities?.config?.opps_view_by,
     ...config.modules.requiredStringsModules,
-  ]);
+  ];
+  keep(mod_strings, (module) => Object.hasOwn(modules, module) || shownModules.includes(module));
   for (const [module, texts] of Object.entries(mod_strings)) {
-    const used = labels.modules.get(module) ?? [];
-    if (!modulesWithLabels.has(module)) deleteMembers(mod_strings, [module]);
-    else
-      dropUnused(texts, new Set([...used, ...keptLabels.mod_strings, ...getFilterLabels(modules[module])]));
+    const filters = getFilterLabels(lookUp(modules, module));
+    const used = new Set([...(labels.modules.get(module) ?? []), ...keptLabels.mod_strings, ...filters]);
+    keep(texts, (key) => !RARELY_SHOWN.test(key) || used.has(key));
   }
   for (const [module, used] of labels.modules) {
     // A module without a text of its own shows the app's.
@@ -40,11 +35,9 @@ function cleanModuleLabels({ metadata, labels, config, keptLabels }: Reduction):
   }
 }
 
-function dropUnused(texts: Record<string, string> = {}, used: Set<string>): void {
-  deleteMembers(
-    texts,
-    Object.keys(texts).filter((key) => RARELY_SHOWN.test(key) && !used.has(key)),
-  );
+function keep(table: object = {}, isKept: (name: string) => boolean): void {
+  const dropped = Object.keys(table).filter((name) => !isKept(name));
+  deleteMembers(table, dropped);
 }
 
 function getFilterLabels(module?: ModuleMetadata): string[] {

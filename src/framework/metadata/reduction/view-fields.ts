@@ -69,7 +69,7 @@ type ViewRule = (
   place: Place,
 ) => ViewField | undefined;
 
-/** What a field has in addition because of the view that it stands in. Each rule sees the result of the one before. */
+/** What the view adds to a field that stands in it. Each rule sees the result of the one before. */
 const VIEW_RULES: ViewRule[] = [describeAttachments, describeCascade, restrictEditing, markCollection];
 
 /** Completes the fields of every view of a module. */
