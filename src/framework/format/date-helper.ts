@@ -5,7 +5,7 @@ import relativeTime from 'dayjs/plugin/relativeTime';
 import utc from 'dayjs/plugin/utc';
 import { app } from '../app';
 import { convertFormat, formatDate, toDatepickerFormat } from './date-formats';
-import { useDateLocale } from './date-locales';
+import { setDateLocale } from './date-locales';
 import { guessFormat, isIso, parseDate, parseFormat, stripIsoTimeDelimterAndTZ } from './date-parsing';
 import { getUserDateFormat, getUserTimeFormat, userFormats } from './date-plugin';
 import { parseDisplayDefault } from './display-default';
@@ -47,7 +47,7 @@ export function createDateHelper() {
   return Object.assign(date, {
     utc: dayjs.utc,
     duration: dayjs.duration,
-    locale: useDateLocale,
+    locale: setDateLocale,
     InvalidException,
     compare,
     convertFormat,

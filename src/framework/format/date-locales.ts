@@ -42,7 +42,7 @@ const LOCALES: Record<string, () => Promise<unknown>> = {
 let wanted = 'en';
 
 /** Makes dates speak the language, given as a server names it: "pt_BR", "en_us". English until it is loaded. */
-export async function useDateLocale(language: string): Promise<void> {
+export async function setDateLocale(language: string): Promise<void> {
   const code = language.toLowerCase().replace('_', '-');
   const name = [code, code.slice(0, 2)].find((candidate) => candidate in LOCALES) ?? 'en';
   wanted = name;
