@@ -88,16 +88,8 @@ export const contacts: ModuleDefinition = {
   views: {
     list: listView(
       ['name', 'date_modified', 'account_name', 'title'],
-      [
-        'last_name',
-        'phone_mobile',
-        'phone_work',
-        'email1',
-        'primary_address_city',
-        'assigned_user_name',
-        'date_entered',
-      ],
-      'last_name:asc',
+      ['phone_mobile', 'phone_work', 'email1', 'primary_address_city', 'assigned_user_name', 'date_entered'],
+      'name:asc',
     ),
     detail: recordView('name', 'picture', ...profile, comments, ...history),
     edit: recordView('first_name', 'last_name', 'salutation', 'picture', ...profile),

@@ -87,15 +87,7 @@ export const leads: ModuleDefinition = {
   views: {
     list: listView(
       ['name', 'date_entered', 'account_name', 'title', 'status'],
-      [
-        'last_name',
-        'phone_mobile',
-        'phone_work',
-        'email1',
-        'lead_source',
-        'assigned_user_name',
-        'date_modified',
-      ],
+      ['phone_mobile', 'phone_work', 'email1', 'lead_source', 'assigned_user_name', 'date_modified'],
       'date_entered:desc',
     ),
     detail: recordView('name', 'picture', ...profile, comments, ...history),

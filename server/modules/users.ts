@@ -37,8 +37,8 @@ export const users: ModuleDefinition = {
   views: {
     list: listView(
       ['name', 'title', 'department', 'phone_work'],
-      ['last_name', 'phone_mobile', 'email1', 'user_name', 'status'],
-      'last_name:asc',
+      ['phone_mobile', 'email1', 'user_name', 'status'],
+      'name:asc',
     ),
     detail: recordView('name', 'picture', ...profile),
     edit: recordView('first_name', 'last_name', 'picture', ...profile),
