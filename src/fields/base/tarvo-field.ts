@@ -1,20 +1,91 @@
-import { Field } from '../../framework/components/field';
+import { isEmpty, isNumber, isString, result } from 'lodash-es';
+import { isNameErased } from '../../app/utils/record-names';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { Field, type FieldOptions } from '../../framework/components/field';
+import type { ValidationErrors } from '../../framework/records/bean-validation';
+import { deepCopy } from '../../framework/utils';
+import { addVibration } from '../../ui/dom-vibration';
+import type { TarvoView } from '../../ui/tarvo-view';
+import { startCascadingEdit } from './cascading-edit';
+import { showValidationMessages } from './validation-messages';
+
+/** Never changed in the app, whatever the screen. */
+const ALWAYS_DISABLED = 'mft_part_num';
 
 /** The field that every field type of the app extends; shows plain text itself. */
 export class TarvoField extends Field {
-  /** Renders the field anew each time a kept screen is shown again. */
-  cacheDisabled = false;
+  declare view: TarvoView;
+  /** Puts the cursor into the input after each render. */
   autoFocus = false;
+  disableSpellCheck = false;
+  /** The field stands on a screen where the record is changed. */
   isEdit = false;
   /** The value was erased to protect somebody's privacy. */
   isErased = false;
+  /** Text that stands in the place of an empty value. */
   inputHint = '';
   showPlaceholder = false;
-  /** What the user was allowed at the last render. */
-  hasAccess = false;
 
-  getAccess(): boolean {
-    return true;
+  /** A change of the value also goes to the revenue line items that are still open, when the box is checked. */
+  isCascade = false;
+  cascadeCheckBoxEnabled = false;
+  cascadeChecked = false;
+  checkboxLabel = '';
+
+  /** The template's view that the field was made for, before a value was erased. */
+  #viewName = '';
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'focusin.base-field input': this._onFocus,
+      'touchstart.base-field select': this._onFocus,
+      ...own,
+    });
+  }
+
+  override initialize(options: FieldOptions): void {
+    super.initialize(options);
+    const { view, def } = this;
+    this.isEdit = view.isEditView() || def.view === 'edit';
+    this.autoFocus = Boolean(def.autoFocus ?? this.autoFocus);
+    this.disableSpellCheck = Boolean(def.disableSpellCheck ?? this.disableSpellCheck);
+    this.#viewName = options.viewName ?? '';
+    if (this.#startsDisabled()) this.action = 'disabled';
+    startCascadingEdit(this);
+  }
+
+  #startsDisabled(): boolean {
+    const { name, calculated, enforced, readonly, required } = this.def;
+    const isFixed = (calculated && enforced) || (readonly && !required);
+    return name === ALWAYS_DISABLED || (this.isEdit && Boolean(isFixed));
+  }
+
+  override delegateEvents(events: DomEvents = result(this, 'events')): this {
+    return super.delegateEvents(addVibration(events, this));
+  }
+
+  /** The alerts would lie over what the user is about to type. */
+  _onFocus(): void {
+    app.alert.dismissAll();
+  }
+
+  protected override _render(): void {
+    this.onBeforeRender();
+    super._render();
+    this.onAfterRender();
+    this.trigger('field:after:render');
+  }
+
+  onBeforeRender(): void {
+    if (this.view.name === 'edit' && this.getAccess() && !this.isDisabled()) this.action = 'edit';
+    this._updateFieldErased();
+  }
+
+  onAfterRender(): void {
+    const $input = this.getInputElement();
+    if (this.disableSpellCheck) $input.attr('spellcheck', 'false');
+    if (this.autoFocus) $input.trigger('focus');
   }
 
   /** The inputs inside the field. */
@@ -22,9 +93,95 @@ export class TarvoField extends Field {
     return this.$(this.fieldTag);
   }
 
+  // Erased values
+
+  /** An erased value is told of by templates of its own, except where the user can enter another. */
+  _updateFieldErased(): void {
+    this.isErased = this.getErased();
+    this.updatePlaceholder();
+    const isShownAsErased = this.isErased && this.#getAction() !== 'edit' && !this.isDisabled();
+    this.setViewName(isShownAsErased ? this.#getErasedView() : this.#viewName);
+  }
+
+  getErased(): boolean {
+    if (this.type === 'fullname') return isNameErased(this.model);
+    const erased: unknown = this.model?.get('_erased_fields');
+    return Array.isArray(erased) && erased.includes(this.name);
+  }
+
+  #getAction(): string {
+    return this.action || this.view.action;
+  }
+
+  #getErasedView(): string {
+    const action = this.#getAction().replace('dupecheck-list', 'list');
+    return action.endsWith('-erased') ? action : `${action}-erased`;
+  }
+
+  override _getFallbackTemplate(viewName: string): string {
+    const isShownAsErased = this.isErased && viewName !== 'disabled' && this.#getAction() !== 'edit';
+    return isShownAsErased ? this.#getErasedView() : super._getFallbackTemplate(viewName);
+  }
+
+  // The hint in the place of an empty value
+
+  updatePlaceholder(): void {
+    this.inputHint = this.getPlaceholderText();
+    this.syncPlaceholderVisible();
+  }
+
+  syncPlaceholderVisible(): boolean {
+    this.showPlaceholder = Boolean(this.inputHint) && this.isValueEmpty();
+    return this.showPlaceholder;
+  }
+
+  getPlaceholderText(): string {
+    if (this.isErased) return app.lang.get('LBL_VALUE_ERASED', this.module);
+    const isWanted = this.isRequired() && !this.def.readonly;
+    return isWanted ? app.lang.get('LBL_REQUIRED', this.module) : '';
+  }
+
+  /** Whether there is no value to show; 0 is one. */
+  isValueEmpty(): boolean {
+    const value = this.model?.get(this.name);
+    return !isNumber(value) && isEmpty(value);
+  }
+
+  // Changes
+
+  override onFieldChange(): void {
+    super.onFieldChange();
+    this.updatePlaceholder();
+  }
+
+  override unformat(value: unknown): unknown {
+    return isString(value) ? value.trim() : value;
+  }
+
+  override setDisabled(disable: unknown = true, options?: { trigger?: boolean }): void {
+    super.setDisabled(this.name === ALWAYS_DISABLED || disable, options);
+  }
+
   isRequired(): boolean {
     return Boolean(this.def.required);
   }
 
-  setRequired(_isRequired: boolean): void {}
+  /** Makes the value required or not, for this field alone: others have the same definition. */
+  setRequired(isRequired: boolean): void {
+    this.def = { ...deepCopy(this.def), required: isRequired };
+    this.render();
+  }
+
+  override handleValidationError(errors?: ValidationErrors[string]): void {
+    showValidationMessages(this.$el, errors);
+  }
+
+  override removeValidationErrors(): void {
+    showValidationMessages(this.$el);
+  }
+
+  override dispose(): void {
+    this.trigger('field:dispose', this);
+    super.dispose();
+  }
 }

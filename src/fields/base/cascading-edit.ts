@@ -1,0 +1,63 @@
+import { isEmpty, isNumber } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { TarvoField } from './tarvo-field';
+
+/** Fields whose own value must be there before it can go to other records. */
+const NEED_A_VALUE = ['service_start_date', 'service_duration'];
+
+/**
+ * Lets the user change a value of an opportunity in its open revenue line items too: the field can be edited
+ * once a check box says so, and the record then carries the value a second time, for the line items.
+ */
+export function startCascadingEdit(field: TarvoField): void {
+  field.isCascade = canCascade(field);
+  if (!field.isCascade) return;
+  field.cascadeCheckBoxEnabled = hasOpenItems(field);
+  field.checkboxLabel = app.lang.get('LBL_CASCADE_RLI_EDIT', 'Opportunities');
+  field.action = 'disabled';
+  field.listenTo(field.model, `change:${field.name}`, (_model, value) => {
+    if (value === '') restore(field);
+    else field.model.set(`${field.name}_cascade`, value);
+  });
+  field.listenTo(field.model, 'change:total_revenue_line_items', () => {
+    field.cascadeCheckBoxEnabled = hasOpenItems(field);
+    field.render();
+  });
+  field.on('field:after:render', () => {
+    field.$('input[type="checkbox"]').on('click', (event) => onBoxClick(field, event));
+  });
+}
+
+function canCascade({ isEdit, context, viewDefs, module }: TarvoField): boolean {
+  const isOpportunityAlone =
+    module === 'Opportunities' && app.metadata.getModule(module, 'config')?.opps_view_by === 'Opportunities';
+  return (
+    isEdit &&
+    !context.isCreate() &&
+    viewDefs.cascadable === true &&
+    app.supportedFeatures.cascadeFieldEnabled &&
+    !isOpportunityAlone
+  );
+}
+
+function hasOpenItems({ name, model }: TarvoField): boolean {
+  const { total_revenue_line_items: total, closed_revenue_line_items: closed } = model.attributes;
+  const value = model.get(name);
+  const hasValue = !NEED_A_VALUE.includes(name) || isNumber(value) || !isEmpty(value);
+  return hasValue && Number(total) - Number(closed ?? 0) > 0;
+}
+
+/** Brings back the value with which the record came into the screen. */
+function restore({ name, model, context }: TarvoField): void {
+  model.set(name, Object(context.get('_modelBackup'))[name]);
+  model.set(`${name}_cascade`, '');
+}
+
+function onBoxClick(field: TarvoField, event: JQuery.ClickEvent): void {
+  event.preventDefault();
+  event.stopPropagation();
+  if (!field.cascadeCheckBoxEnabled) return;
+  field.cascadeChecked = event.currentTarget.checked;
+  field.setDisabled(!field.cascadeChecked, { trigger: field.cascadeChecked });
+  if (!field.cascadeChecked) restore(field);
+}

@@ -1,0 +1,19 @@
+import { app } from '../../framework/app';
+import { render } from '../../framework/components/template-registry';
+import type { ValidationErrors } from '../../framework/records/bean-validation';
+
+/** Shows below a field what is wrong with its value, in place of what was shown before. */
+export function showValidationMessages($field: JQuery, errors?: ValidationErrors[string]): void {
+  const $boxes = $field.find('.field').removeClass('error');
+  $boxes.children('.field__error-message').remove();
+  const template = app.template.get('edit-field-error');
+  if (!errors || !template) return;
+  const messages = Object.entries(errors).map(([rule, detail]) => getMessage(rule, detail));
+  $boxes.addClass('error').append(render(template, { messages }));
+}
+
+/** The label of the broken rule. A rule without one may bring its own text. */
+function getMessage(rule: string, detail: unknown): string {
+  const message = app.error.getErrorString(rule, typeof detail === 'object' ? { ...detail } : String(detail));
+  return message === rule && typeof detail === 'string' && detail ? detail : message;
+}

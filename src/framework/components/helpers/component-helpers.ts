@@ -1,0 +1,40 @@
+import type { HelperOptions } from 'handlebars';
+import Handlebars from 'handlebars/runtime';
+import { app } from '../../app';
+import type { ViewField } from '../../metadata/metadata-types';
+import type { Layout } from '../layout';
+import { render } from '../template-registry';
+import type { View } from '../view';
+
+/** Helpers that put components and other templates into a template. */
+export const componentHelpers = { component, field, fieldOfType, partial };
+
+/** The place of a new field. Its definition is the current data; a parent gets the field into its list. */
+function field(this: ViewField, view: View, { hash }: HelperOptions): Handlebars.SafeString {
+  const { model, template, parent } = hash;
+  const created = app.view.createField({ def: this, viewDefs: this, view, model, viewName: template });
+  if (Array.isArray(parent?.fields)) parent.fields.push(created);
+  return created.getPlaceholder();
+}
+
+/** The place of a new field that stands for itself, such as a button: it has a type and a label. */
+function fieldOfType(this: View, type: string, label: string): Handlebars.SafeString {
+  return app.view.createField({ def: { type, name: type, label }, view: this }).getPlaceholder();
+}
+
+/** The place of the layout's child of that name. */
+function component(layout: Layout, name: string): Handlebars.SafeString | string {
+  return layout.initComponentInTemplate(name)?.getPlaceholder() ?? '';
+}
+
+/** Another template, by its name; a view can have templates of its own in its options, which then count alone. */
+function partial(
+  name: string,
+  data: unknown,
+  { hash, data: callerData }: HelperOptions,
+): Handlebars.SafeString {
+  const own: Record<string, Handlebars.TemplateDelegate> | undefined =
+    hash.view?.options?.templateOptions?.partials;
+  const template = own ? own[name] : app.template.get(name);
+  return new Handlebars.SafeString(template ? render(template, data, { data: callerData }) : '');
+}

@@ -1,0 +1,37 @@
+import type { HelperDelegate, HelperOptions } from 'handlebars';
+import { isObject } from 'lodash-es';
+import { app } from '../../app';
+import type { ViewField } from '../../metadata/metadata-types';
+
+/** Helpers that draw their block when something is so, else the block after "else". */
+export const conditionHelpers = {
+  eq: toBlock(isLooselyEqual),
+  notEq: toBlock((a, b) => !isLooselyEqual(a, b)),
+  has: toBlock(includes),
+  notHas: toBlock((value, list) => !includes(value, list)),
+  isSortable: toBlock((module: string, field: ViewField) => app.utils.isSortable(module, field)),
+  match: toBlock(matches),
+  notMatch: toBlock((value, pattern: string) => !matches(value, pattern)),
+};
+
+function toBlock<First, Second>(test: (first: First, second: Second) => boolean): HelperDelegate {
+  return function (this: unknown, first: First, second: Second, { fn, inverse }: HelperOptions) {
+    return test(first, second) ? fn(this) : inverse(this);
+  };
+}
+
+/** Numbers and texts of the same value are equal: records have both. */
+function isLooselyEqual(a: unknown, b: unknown): boolean {
+  // biome-ignore lint/suspicious/noDoubleEquals: the conversion is what templates count on
+  return a == b;
+}
+
+/** Whether a list, or the values of an object, hold the value; anything else is compared itself. */
+function includes(value: unknown, list: unknown): boolean {
+  return isObject(list) ? Object.values(list).includes(value) : list === value;
+}
+
+/** The pattern stands in the template itself, never in data: a pattern from outside could stop the app. */
+function matches(value: unknown, pattern: string): boolean {
+  return new RegExp(pattern).test(String(value ?? ''));
+}
