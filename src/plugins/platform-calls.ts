@@ -94,6 +94,7 @@ export interface DatabaseOptions {
   encrypt?: boolean;
   forceEncryption?: boolean;
   native?: boolean;
+  /** Has the phone work on the database beside the page. */
   bgType?: 1;
 }
 

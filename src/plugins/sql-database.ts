@@ -36,6 +36,6 @@ export class SqlDatabase {
 
 /** Opens a database of the phone, a new one when there is none of this name. */
 export async function openDatabase(options: DatabaseOptions): Promise<SqlDatabase> {
-  const { canEncrypt } = await callNative('Database', 'open', options);
+  const { canEncrypt } = await callNative('Database', 'open', { ...options, bgType: 1 });
   return new SqlDatabase(options.name, canEncrypt);
 }
