@@ -13,7 +13,10 @@ export function readProfile({ crm, user }: Call) {
       ...presenterOf({ crm, user, module: 'Users' })(record),
       type: user.isAdministrator ? 'admin' : 'user',
       module_list: modules.filter(({ definition }) => definition.tab !== false).map(({ name }) => name),
-      acl: Object.fromEntries(modules.map(({ name }) => [name, { fields: {}, ...user.acl[name] }])),
+      acl: {
+        ...user.acl,
+        ...Object.fromEntries(modules.map(({ name }) => [name, { fields: {}, ...user.acl[name] }])),
+      },
       preferences: user.preferences,
       _hash: hashOf(user.preferences),
       cookie_consent: user.cookieConsent,
