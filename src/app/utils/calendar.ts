@@ -71,7 +71,11 @@ function convertToListRecords<Item extends Activity>(
   );
   const byDay = groupBy(activities, 'day');
   const records: CalendarDay<Item>[] = [];
-  for (let day = dayjs(start).startOf('day'); !day.isAfter(end); day = day.add(1, 'day')) {
+  for (
+    let day = dayjs(start).startOf('day');
+    day.valueOf() <= dayjs(end).valueOf();
+    day = day.add(1, 'day')
+  ) {
     const ofDay = byDay[day.valueOf()]?.map(({ item }) => item) ?? [];
     records.push({ id: day.valueOf(), dateLabel: day.format(dateFormat), activities: sortByStart(ofDay) });
   }

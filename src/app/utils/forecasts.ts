@@ -17,7 +17,7 @@ export function isForecastConfigValid(): boolean {
   const { sales_stage_won: won, sales_stage_lost: lost } = getConfig();
   const stages = app.lang.getAppListStrings('sales_stage_dom');
   return [won, lost].every(
-    (list) => !isEmpty(list) && toTexts(list).every((stage) => stage && stage in stages),
+    (list) => !isEmpty(list) && toTexts(list).every((stage) => stage && Object.hasOwn(stages, stage)),
   );
 }
 

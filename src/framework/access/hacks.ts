@@ -58,7 +58,7 @@ function hackAcls(): void {
   });
 }
 
-/** Whether a colleague is active is decided in the administration. The server sends no field rights as a list. */
+/** Whether a colleague is active is decided in the administration. For no rights on fields comes an empty list. */
 function protectStatus(users: AccessEntry = {}): AccessEntry {
   const fields = isPlainObject(users.fields) ? users.fields : {};
   return { ...users, fields: { ...fields, status: { create: 'no', write: 'no' } } };
