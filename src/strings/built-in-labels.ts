@@ -1,5 +1,6 @@
 import { dates } from './dates';
 import { errors } from './errors';
+import { fields } from './fields';
 import { files } from './files';
 import { general } from './general';
 import { moduleLabels } from './module-labels';
@@ -10,7 +11,16 @@ import { validation } from './validation';
 
 /** The app's own texts, for the time before the first sync and where a server has none. */
 export const builtInLabels = {
-  app_strings: { ...general, ...errors, ...validation, ...dates, ...files, ...offline, ...records },
+  app_strings: {
+    ...general,
+    ...errors,
+    ...validation,
+    ...dates,
+    ...files,
+    ...offline,
+    ...records,
+    ...fields,
+  },
   mod_strings: moduleLabels,
 };
 
