@@ -1,10 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../app';
+import { MixedBeanCollection } from './mixed-bean-collection';
 import { lastRequest, requests, setUpApp } from './test-app';
 
 beforeEach(setUpApp);
 
 const stored = { id: 'a1', name: 'Lime', status: 'Old', date_modified: 'monday' };
+
+function getPeople(record = app.data.createBean('Accounts', stored)): MixedBeanCollection {
+  const people = record.get('people');
+  if (!(people instanceof MixedBeanCollection)) throw new Error('The field holds no collection.');
+  return people;
+}
 
 test('values given to a new record survive its making; fields without one get their default', () => {
   const record = app.data.createBean('Accounts', { name: 'Lime', employees: 5 });
@@ -14,7 +21,14 @@ test('values given to a new record survive its making; fields without one get th
   expect(app.data.createBean('Accounts', { id: 'a1' }).attributes).toEqual({ id: 'a1' });
 });
 
-test('a record is stored with the fields that it names and the user may change, then knows the rest', () => {
+test('a screen can change the field definitions of one record', () => {
+  const [record, other] = [app.data.createBean('Accounts'), app.data.createBean('Accounts')];
+  Object.assign(record.fields.name ?? {}, { required: false });
+  expect(record.getFieldDefinition('name')?.required).toBe(false);
+  expect(other.getFieldDefinition('name')?.required).toBe(true);
+});
+
+test('a record is stored with the fields that are named and may be changed, and updated with what changed', () => {
   const record = app.data.createBean('Accounts', { name: 'Lime', assigned_user_id: 'u1', rating: 3 });
   const success = vi.fn();
   record.save(null, { fields: ['name', 'assigned_user_id', 'rating'], success });
@@ -22,14 +36,134 @@ test('a record is stored with the fields that it names and the user may change, 
   lastRequest().answer(stored);
   expect(success).toHaveBeenCalledWith(record, stored, expect.anything());
   expect(record.id).toBe('a1');
-  expect(record.getChangeDiff(record.getSynced())).toEqual({});
 
-  record.set({ name: 'Lemon' });
-  expect(record.changedAttributes(record.getSynced())).toEqual({ name: 'Lime' });
-  record.save(null, { fields: Object.keys(record.getChangeDiff(record.getSynced())) });
+  const baseline = record.getSnapshot();
+  record.set({ name: 'Lemon', date_modified: 'today' });
+  expect(record.getChangeDiff(baseline, ['date_modified'])).toEqual({ name: 'Lime' });
+  record.save(null, { fields: ['name'] });
   expect(lastRequest()).toMatchObject({
     line: 'update Accounts/a1',
     body: { id: 'a1', name: 'Lemon' },
-    options: { headers: { 'X-TIMESTAMP': 'monday' } },
+    options: { headers: { 'X-TIMESTAMP': 'today' } },
   });
+});
+
+test('what only the server computes is not sent', async () => {
+  const record = app.data.createBean('Accounts', stored);
+  expect(await record.saveAsync(null, { fields: ['rating'] })).toBeUndefined();
+  expect(requests).toHaveLength(0);
+});
+
+test('somebody else has changed the record: the caller gets the server’s version, the record keeps its own', async () => {
+  const record = app.data.createBean('Accounts', stored);
+  const saved = record.saveAsync({ name: 'Lemon' }, { fields: ['name'] });
+  const payload = { record: { ...stored, name: 'Lime Ltd', date_modified: 'tuesday' } };
+  lastRequest().fail(409, payload);
+  await expect(saved).rejects.toMatchObject({ status: 409, payload });
+  expect(record.get('name')).toBe('Lemon');
+
+  record.revertAttributes();
+  expect(record.get('name')).toBe('Lime');
+});
+
+test('a new load gives up the one that runs, whose answer comes too late', async () => {
+  const record = app.data.createBean('Accounts', { id: 'a1' });
+  const first = record.fetchAsync({ view: 'detail', fields: ['name'] });
+  expect(lastRequest()).toMatchObject({
+    line: 'read Accounts/a1',
+    params: { view: 'detail', fields: 'name' },
+  });
+  const second = record.fetchAsync();
+  await expect(first).rejects.toMatchObject({ name: 'AbortError' });
+  requests[0]?.answer({ name: 'Late' });
+  lastRequest().answer(stored);
+  expect(await second).toEqual(stored);
+  expect(record.get('name')).toBe('Lime');
+  expect(app.error.handleHttpError).not.toHaveBeenCalled();
+});
+
+test('links added and removed travel in one save and are then settled', () => {
+  const record = app.data.createBean('Accounts');
+  const people = getPeople(record);
+  const onChange = vi.fn();
+  record.on('change:people', onChange);
+  record.fetch();
+  lastRequest().answer({
+    ...stored,
+    people: { records: [{ id: 'c1', _module: 'Contacts', _link: 'contacts' }], next_offset: { contacts: 1 } },
+  });
+  expect(people.pluck('id')).toEqual(['c1']);
+  expect(people.offset).toEqual({ contacts: 1 });
+  expect(record.hasChanged('people')).toBe(false);
+
+  people.remove('c1');
+  people.add([
+    { id: 'c2', _module: 'Contacts', _link: 'contacts', role: 'Buyer' },
+    { name: 'Ask', _module: 'Calls', _link: 'calls' },
+  ]);
+  const undone = people.add({ id: 'c3', _module: 'Contacts', _link: 'contacts' });
+  people.remove(undone);
+  expect(onChange).toHaveBeenCalled();
+  expect(record.changedAttributes(record.getSynced())).toHaveProperty('people');
+
+  record.save(null, { fields: ['people'] });
+  expect(lastRequest().body).toEqual({
+    id: 'a1',
+    contacts: { create: [], add: [{ id: 'c2', role: 'Buyer' }], delete: ['c1'] },
+    calls: { create: [expect.objectContaining({ name: 'Ask' })], add: [], delete: [] },
+  });
+  // A file that was uploaded meanwhile says nothing of the links.
+  record.trigger('sync', record, {}, { fileFieldName: 'logo' });
+  expect(people.hasDelta()).toBe(true);
+  lastRequest().answer(stored);
+  expect(people.hasDelta()).toBe(false);
+});
+
+test('reverting brings back the related records too, with nothing left to save', () => {
+  const record = app.data.createBean('Accounts');
+  record.fetch();
+  lastRequest().answer({
+    ...stored,
+    people: { records: [{ id: 'c1', _module: 'Contacts', _link: 'contacts' }] },
+  });
+  record.set({ name: 'Lemon', note: 'mine' });
+  getPeople(record).remove('c1');
+  record.revertAttributes();
+  expect(getPeople(record).pluck('id')).toEqual(['c1']);
+  expect(record.changedAttributes(record.getSynced())).toBe(false);
+  expect(record.get('note')).toBe('mine');
+});
+
+test('tells which access rights of the record an answer has changed', () => {
+  const record = app.data.createBean('Accounts', { ...stored, _acl: { fields: { name: { write: 'no' } } } });
+  const events: unknown[] = [];
+  record.on('all', (name: string, detail) => name.startsWith('acl:') && events.push([name, detail]));
+  record.fetch();
+  lastRequest().answer({ _acl: { fields: { status: { read: 'no' }, name: { write: 'no' } } } });
+  expect(events).toEqual([
+    ['acl:change:status', undefined],
+    ['acl:change', { status: true }],
+  ]);
+  record.fetch();
+  lastRequest().answer(stored);
+  expect(events).toHaveLength(2);
+});
+
+test('favourites have a request of their own', () => {
+  const record = app.data.createBean('Accounts', stored);
+  record.favorite(true);
+  expect(lastRequest().line).toBe('favorite Accounts/a1');
+  expect(record.isFavorite()).toBe(true);
+  record.follow();
+  expect(lastRequest().line).toBe('unfollow Accounts/a1');
+});
+
+test('a deleted record leaves its lists', () => {
+  const list = app.data.createBeanCollection('Accounts', [stored]);
+  const record = list.at(0);
+  record?.destroy({ wait: true });
+  expect(lastRequest().line).toBe('delete Accounts/a1');
+  expect(list.length).toBe(1);
+  lastRequest().answer({ id: 'a1' });
+  expect(list.length).toBe(0);
 });

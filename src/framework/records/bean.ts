@@ -316,6 +316,7 @@ export class Bean extends Model {
     let request: SyncResult;
     this.doValidate(options.fieldsToValidate, (isValid) => {
       if (isValid) request = super.save(attributes, settings);
+      else options.complete?.();
     });
     return request;
   }

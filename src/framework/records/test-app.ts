@@ -9,9 +9,9 @@ import type {
 } from '../api/record-requests';
 import { app } from '../app';
 import { EventHub } from '../event-hub';
-import type { FieldDefinition, ModuleMetadata, Relationship } from '../metadata/metadata-types';
 import { DataManager } from './data-manager';
 import { PluginManager } from './plugin-manager';
+import { createModules, relationships } from './test-modules';
 import { validation } from './validation';
 
 interface Sent {
@@ -104,85 +104,51 @@ const api = {
     send({ line: `count ${module}`, body, params, callbacks }),
 };
 
-function toFields(fields: Record<string, Omit<FieldDefinition, 'name'>>): Record<string, FieldDefinition> {
-  return Object.fromEntries(Object.entries(fields).map(([name, field]) => [name, { ...field, name }]));
+const config = {
+  maxQueryResult: 20,
+  platform: 'mobile',
+  files: { knownMultiAttachments: { Notes: ['attachment_list'] } },
+  modules: {
+    modulesWithAvatars: ['Contacts'],
+    modulesWithFiles: ['Documents'],
+    modulesWithPDFs: ['Reports'],
+    nonCreatableModules: ['Users'],
+    nonDeletableModules: [],
+    nonDeletableSalesStages: ['Closed Won'],
+    nonEditableModules: [],
+    nonLinkableModules: [],
+  },
+  ui: { numberOfAdditionalListFields: { defaultValue: 1, modules: {} } },
+};
+
+/** Serves the sample modules, which a test may change. */
+function createMetadata() {
+  const modules = createModules();
+  return {
+    getModules: () => modules,
+    getModule: (module: string, part?: string) => (part ? Object(modules[module])[part] : modules[module]),
+    getModuleNames: () => Object.keys(modules),
+    getField: ({ module, name }: { module: string; name: string }) => modules[module]?.fields?.[name],
+    getView: (module: string, view: string) => modules[module]?.views?.[view]?.meta,
+    getRelationship: (name: string) => relationships[name],
+    getServerInfo: () => ({ version: '13.0.0', flavor: 'MIV' }),
+  };
 }
 
-const modules: Record<string, ModuleMetadata> = {
-  Accounts: {
-    fields: toFields({
-      id: { type: 'id', required: true },
-      name: { type: 'name', required: true, len: 20 },
-      status: { type: 'enum', default: 'New' },
-      employees: { type: 'int', min: 1, default: 1 },
-      rating: { type: 'float', calculated: true, enforced: true },
-      email: { type: 'email' },
-      logo: { type: 'image', required: true },
-      date_modified: { type: 'datetime' },
-      assigned_user_id: { type: 'id' },
-      contacts: { type: 'link', relationship: 'accounts_contacts' },
-      calls: { type: 'link', relationship: 'account_calls' },
-      people: { type: 'collection', links: ['contacts', { name: 'calls' }] },
-    }),
-  },
-  Contacts: {
-    fields: toFields({
-      id: { type: 'id' },
-      name: { type: 'fullname' },
-      accounts: { type: 'link', relationship: 'accounts_contacts' },
-      account_name: { type: 'relate', link: 'accounts', rname: 'name', id_name: 'account_id' },
-      role: { type: 'varchar', link: 'accounts', rname_link: 'contact_role' },
-    }),
-  },
-  Calls: {
-    fields: toFields({
-      id: { type: 'id' },
-      name: { type: 'name' },
-      accounts: { type: 'link', relationship: 'account_calls' },
-      assigned_user_id: { type: 'id' },
-    }),
-  },
-};
-
-const relationships: Record<string, Relationship> = {
-  accounts_contacts: {
-    name: 'accounts_contacts',
-    lhs_module: 'Accounts',
-    rhs_module: 'Contacts',
-    relationship_type: 'many-to-many',
-  },
-  account_calls: {
-    name: 'account_calls',
-    lhs_module: 'Accounts',
-    rhs_module: 'Calls',
-    relationship_type: 'one-to-many',
-  },
-};
-
-const metadata = {
-  getModules: () => modules,
-  getModule: (module: string, part?: string) => (part ? Object(modules[module])[part] : modules[module]),
-  getModuleNames: () => Object.keys(modules),
-  getField: ({ module, name }: { module: string; name: string }) => modules[module]?.fields?.[name],
-  getRelationship: (name: string) => relationships[name],
-  getServerInfo: () => ({ version: '13.0.0', flavor: 'MIV' }),
-  getView: () => undefined,
-};
-
-/** Puts the services under test and small stand-ins for the others on the app. */
+/** Puts the services under test, and small stand-ins for the others, on the app. */
 export function setUpApp(): void {
   requests.length = 0;
   const isAllowed = (_action: string, _record: unknown, field?: string) => field !== 'assigned_user_id';
   Object.assign(app, {
     acl: { hasAccess: () => true, hasAccessToModel: isAllowed },
     api,
-    config: { maxQueryResult: 20, modules: {}, files: { knownMultiAttachments: {} } },
+    config: { ...config },
     data: new DataManager(),
     error: { handleHttpError: vi.fn(), handleValidationError: vi.fn() },
     events: new EventHub(),
     lang: { get: (key: string) => key },
     logger: { trace() {}, warn: vi.fn(), error: vi.fn() },
-    metadata,
+    metadata: createMetadata(),
     plugins: new PluginManager(),
     supportedFeatures: { fileUpload: true },
     validation,

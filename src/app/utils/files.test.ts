@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { buildMimeTypeFromType, getFileType, isImage } from './files';
+
+test.each([
+  ['plan.pdf', 'application/pdf', false],
+  ['beach.jpg', 'image/jpg', true],
+  ['README', 'application/octet-stream', false],
+  ['BEACH.JPG', 'application/JPG', false],
+])('%s is of the type %s', (name, type, isPicture) => {
+  expect([buildMimeTypeFromType({ name }), isImage({ name })]).toEqual([type, isPicture]);
+});
+
+test('a type counts more than a name, and is accepted part by part', () => {
+  expect(isImage({ name: 'BEACH.JPG', type: 'image/jpeg' })).toBe(true);
+  expect(getFileType('image/png', ['application/pdf', 'image/*'])).toBe('image');
+  expect(getFileType('image/png', ['application/pdf'])).toBeNull();
+});

@@ -1,0 +1,158 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../app';
+import type { BeanCollection } from './bean-collection';
+import { lastRequest, requests, setUpApp } from './test-app';
+
+beforeEach(setUpApp);
+
+/** Records number `first` to `last` of a long list, as the server sends them. */
+function page(first: number, last: number, next_offset = last) {
+  const records = Array.from({ length: last - first + 1 }, (_, index) => ({ id: `a${first + index}` }));
+  return { records, next_offset, total: 100 };
+}
+
+function loadList(options = {}): BeanCollection {
+  const list = app.data.createBeanCollection('Accounts');
+  list.fetch(options);
+  lastRequest().answer(page(1, 20));
+  return list;
+}
+
+test('loads page by page; the total stays when a page joins or replaces the loaded records', () => {
+  const list = app.data.createBeanCollection('Accounts');
+  list.orderBy = { field: 'name', direction: 'asc' };
+  list.fetch({ filter: [{ status: 'New' }], myItems: true });
+  const criteria = {
+    erased_fields: 1,
+    order_by: 'name:asc',
+    my_items: '1',
+    filter: [{ status: 'New' }],
+    max_num: 20,
+  };
+  expect(lastRequest()).toMatchObject({ line: 'read Accounts', params: criteria });
+  expect(lastRequest().params).not.toHaveProperty('offset');
+  lastRequest().answer(page(1, 20));
+  expect(list).toMatchObject({
+    length: 20,
+    offset: 20,
+    next_offset: 20,
+    total: 100,
+    page: 1,
+    dataFetched: true,
+  });
+
+  list.paginate({ add: true });
+  expect(lastRequest().params).toEqual({ ...criteria, offset: 20 });
+  lastRequest().answer({ ...page(21, 40), total: undefined });
+  expect(list).toMatchObject({ length: 40, offset: 40, total: 100, page: 2 });
+
+  list.paginate({ page: 2 });
+  expect(lastRequest().params?.offset).toBe(60);
+  lastRequest().answer(page(61, 67, -1));
+  expect(list).toMatchObject({ length: 7, offset: 67, next_offset: -1, total: 100 });
+  expect(list.hasMoreRecords()).toBe(false);
+});
+
+test('the pages behind a record move up when it is deleted or leaves the list, not when an answer replaces it', () => {
+  const list = loadList();
+  list.at(0)?.destroy({ wait: true });
+  lastRequest().answer({ id: 'a1' });
+  expect(list).toMatchObject({ length: 19, offset: 19, next_offset: 19, total: 99 });
+
+  const closed = list.at(0);
+  if (closed) list.removeOutdated(closed);
+  expect(list).toMatchObject({ length: 18, offset: 18, next_offset: 18, total: 98 });
+
+  list.once('sync', () => list.remove('a30'));
+  list.paginate({ add: true });
+  lastRequest().answer(page(21, 40, -1));
+  expect(list).toMatchObject({ length: 37, offset: 38, next_offset: -1, total: 98 });
+});
+
+test('a new load gives up the running one; a late answer and other records’ requests change nothing', () => {
+  const list = loadList();
+  const [error, complete] = [vi.fn(), vi.fn()];
+  list.fetch({ query: 'li', error, complete });
+  const first = lastRequest();
+  list.fetch({ query: 'lime' });
+  first.answer(page(50, 60));
+  expect([first.aborted, error.mock.calls.length, complete.mock.calls.length]).toEqual([true, 0, 1]);
+  expect(list.length).toBe(20);
+
+  const search = lastRequest();
+  list.at(0)?.fetch();
+  lastRequest().answer({ id: 'a1' });
+  expect(list.getFetchRequest()).toBe(search);
+  search.answer({ records: [{ id: 'a7', _search: { score: 3 } }], next_offset: -1 });
+  expect(list.getFetchRequest()).toBeNull();
+  expect(list.at(0)).toMatchObject({ id: 'a7', searchInfo: { score: 3 } });
+  expect(list.at(0)?.attributes).not.toHaveProperty('_search');
+});
+
+test('a search in a module is a global search for it, best hits first, and leaves the list’s order alone', () => {
+  const list = loadList();
+  list.orderBy = { field: 'name', direction: 'asc' };
+  list.fetch({ query: 'lime' });
+  expect(lastRequest()).toMatchObject({ line: 'search', params: { q: 'lime', module_list: 'Accounts' } });
+  expect(lastRequest().params).not.toHaveProperty('order_by');
+  expect(list.orderBy.field).toBe('name');
+});
+
+test('steps from record to record, over the end of the loaded page', () => {
+  const list = loadList();
+  const [first, second, last] = [list.at(0), list.at(1), list.last()];
+  if (!first || !second || !last) throw new Error('The list is too short.');
+  const callback = vi.fn();
+  list.getNext(first, callback);
+  expect(callback).toHaveBeenLastCalledWith(second, 'next');
+  list.getPrev(first, callback);
+  expect(callback).toHaveBeenLastCalledWith(undefined, 'prev');
+  list.getNext(last, callback);
+  lastRequest().answer(page(21, 21, -1));
+  expect(callback).toHaveBeenLastCalledWith(list.last(), 'next');
+  expect(list.last()?.id).toBe('a21');
+  expect(list.hasNextModel(last)).toBe(true);
+  expect(list.last() && list.hasNextModel(list.last() ?? last)).toBe(false);
+});
+
+test('asks for the total once', () => {
+  const list = app.data.createBeanCollection('Accounts');
+  const success = vi.fn();
+  list.fetchTotal({ filterDef: [{ status: 'New' }], success });
+  expect(lastRequest()).toMatchObject({ line: 'count Accounts', params: { filter: [{ status: 'New' }] } });
+  lastRequest().answer({ record_count: '12' });
+  list.fetchTotal({ success });
+  expect(requests).toHaveLength(1);
+  expect(success.mock.calls).toEqual([[12], [12]]);
+});
+
+test('finds out whether there are enough records without loading them', () => {
+  const list = app.data.createBeanCollection('Accounts');
+  const success = vi.fn();
+  list.hasAtLeast(5, { success });
+  expect(lastRequest().params).toMatchObject({ fields: 'id', max_num: 5 });
+  lastRequest().answer(page(1, 3, -1));
+  expect(success).toHaveBeenCalledWith(false, { length: 3, hasMore: false });
+  expect(list.length).toBe(0);
+});
+
+test('the records of a link are loaded through it; a user’s changes count until the next load', () => {
+  const account = app.data.createBean('Accounts', { id: 'a1' });
+  const contacts = app.data.createRelatedCollection(account, 'contacts');
+  expect(String(contacts)).toBe('coll:Accounts/a1/Contacts-0');
+  contacts.fetch();
+  expect(lastRequest().line).toBe('read Accounts/a1/link/contacts');
+  lastRequest().answer({ records: [{ id: 'c1' }, { id: 'c2' }], next_offset: -1 });
+  expect(contacts.hasDelta()).toBe(false);
+
+  contacts.remove('c1');
+  contacts.add({ id: 'c1' });
+  expect(contacts.hasDelta()).toBe(false);
+  contacts.remove('c2');
+  expect(contacts.getDelta()).toEqual({ create: [], add: [], delete: ['c2'] });
+  contacts.at(0)?.trigger('sync', contacts.at(0));
+  expect(contacts.hasDelta()).toBe(true);
+  contacts.fetch();
+  lastRequest().answer({ records: [], next_offset: -1 });
+  expect(contacts.hasDelta()).toBe(false);
+});

@@ -1,0 +1,94 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../app';
+import { TarvoBean } from './tarvo-bean';
+import { lastRequest, setUpApp } from './test-app';
+
+beforeEach(setUpApp);
+
+test('classes made for another base replace those of every module', () => {
+  const present = app.data.createBean('Accounts');
+  class StoredBean extends TarvoBean {}
+  app.data.beanModel = StoredBean;
+  app.data.reset();
+  app.data.declareModels();
+  expect(app.data.createBean('Accounts')).toBeInstanceOf(StoredBean);
+  expect(app.data.createBeanCollection('Accounts', [{ id: 'a1' }]).at(0)).toBeInstanceOf(StoredBean);
+  expect(present).not.toBeInstanceOf(StoredBean);
+});
+
+test('new metadata reaches the present classes', () => {
+  const fields = { name: { name: 'name', default: 'Unnamed' } };
+  const BeanClass = app.data.getBeanClass('Accounts');
+  app.data.declareModels({ Accounts: { fields } });
+  expect(app.data.getBeanClass('Accounts')).toBe(BeanClass);
+  expect(app.data.createBean('Accounts').attributes).toEqual({ name: 'Unnamed' });
+});
+
+test('knows which modules a link joins, and how many records', () => {
+  const { data } = app;
+  expect(data.getRelatedModule('Accounts', 'contacts')).toBe('Contacts');
+  expect(data.getRelatedModule('Calls', 'accounts')).toBe('Accounts');
+  expect(data.getRelatedModule('Accounts', 'unknown')).toBe(false);
+  expect([data.canHaveMany('Accounts', 'calls'), data.canHaveMany('Calls', 'accounts')]).toEqual([
+    true,
+    false,
+  ]);
+  expect(data.getOppositeLink('Accounts', 'contacts')).toBe('accounts');
+  expect(data.getRelateFields('Accounts', 'contacts').map((field) => field.name)).toEqual(['account_name']);
+  expect(data.getRelationFields('Contacts', 'accounts')).toEqual(['role']);
+});
+
+test('a related record is stored and unlinked through the link; the answer also brings the parent up to date', () => {
+  const account = app.data.createBean('Accounts', { id: 'a1', name: 'Lime', status: 'Old' });
+  account.set({ name: 'Lemon' });
+  const contact = app.data.createRelatedBean(account, null, 'contacts', { name: 'Mia' });
+  contact.save(null, { fields: ['name'], relate: true });
+  expect(lastRequest()).toMatchObject({ line: 'create Accounts/a1/link/contacts', body: { name: 'Mia' } });
+  lastRequest().answer({
+    record: { id: 'a1', name: 'Lime', status: 'Customer' },
+    related_record: { id: 'c1', name: 'Mia' },
+  });
+  expect(contact.id).toBe('c1');
+  expect(account.attributes).toMatchObject({ name: 'Lemon', status: 'Customer' });
+
+  contact.destroy({ relate: true, wait: true });
+  expect(lastRequest().line).toBe('delete Accounts/a1/link/contacts/c1');
+  lastRequest().answer({ record: { id: 'a1' }, related_record: { id: 'c1', name: 'Mia B.' } });
+  expect([contact.get('name'), contact.link]).toEqual(['Mia B.', undefined]);
+
+  const stored = app.data.createRelatedBean(account, 'c2', 'contacts');
+  stored.save(null, { relate: true });
+  expect(lastRequest().line).toBe('create Accounts/a1/link/contacts/c2');
+});
+
+test('what can’t be sent ends all the same', () => {
+  const complete = vi.fn();
+  const orphan = app.data.createRelatedCollection(app.data.createBean('Accounts'), 'contacts');
+  expect(orphan.fetch({ complete })).toBe(false);
+  expect(app.data.createBeanCollection('Unknown').fetch({ complete })).toBe(false);
+  expect(complete).toHaveBeenCalledTimes(2);
+  expect(app.logger.error).toHaveBeenCalledWith('Unable to sync model with no module');
+});
+
+test('some modules ask for more or for something else', () => {
+  app.data.declareModels({ Emails: { fields: {} } });
+  const call = app.data.createBean('Calls', { id: 'c1' });
+  call.fetch({ fields: ['name'] });
+  expect(lastRequest().params?.fields).toMatch(/^name,repeat_type,.*,repeat_until$/);
+  const email = app.data.createBean('Emails', { state: 'Archived' });
+  email.save();
+  expect(lastRequest().params).toEqual({ view: 'create', erased_fields: 1 });
+  email.save({ state: 'Draft' });
+  expect(lastRequest().params?.view).toBe('compose-email');
+});
+
+test('the whole app hears the stages of a request; a failure is reported before its caller knows', () => {
+  const heard: string[] = [];
+  app.events.on('data:sync:start', (method, target) => heard.push(`${method} ${target}`));
+  app.events.on('data:sync:error', () => heard.push('error'));
+  app.events.on('data:sync:complete', () => heard.push('complete'));
+  vi.mocked(app.error.handleHttpError).mockImplementation(() => heard.push('reported'));
+  app.data.createBean('Calls', { id: 'c1' }).fetch({ error: () => heard.push('told') });
+  lastRequest().fail(500);
+  expect(heard).toEqual(['read bean:Calls/c1', 'reported', 'error', 'told', 'complete']);
+});

@@ -1,0 +1,102 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../app';
+import { lastRequest, setUpApp } from './test-app';
+
+beforeEach(setUpApp);
+
+test('a copy leaves out what belongs to the original, and gets related records of its own', () => {
+  const source = app.data.createBean('Accounts', {
+    id: 'a1',
+    name: 'Lime',
+    email1: 'hi@lime.example',
+    email_opt_out: '1',
+    date_modified: 'monday',
+    logo: 'lime.png',
+    people: { records: [{ id: 'c1', _module: 'Contacts', _link: 'contacts', name: 'Mia' }] },
+  });
+  const copy = app.data.createBean('Accounts');
+  copy.copy(source);
+  const { people, ...values } = copy.getSnapshot();
+  expect(values).toEqual({ name: 'Lime', status: '', employees: '' });
+  expect(people).toEqual([{ _link: 'contacts', name: 'Mia' }]);
+  expect(copy.isCopy()).toBe(true);
+  expect(copy.getRelatedCollection('contacts').hasDelta()).toBe(false);
+});
+
+test.each([
+  ['MIV', 90],
+  ['GOLB', undefined],
+])('a copied opportunity keeps its amount or not, by the edition of the server: %s', (flavor, amount) => {
+  app.metadata.getServerInfo = () => ({ version: '7.1', flavor });
+  app.metadata.getModules().Opportunities = { fields: { amount: { name: 'amount' } } };
+  app.data.declareModels();
+  const copy = app.data.createBean('Opportunities');
+  copy.copy(app.data.createBean('Opportunities', { amount: 90 }));
+  expect(copy.get('amount')).toBe(amount);
+});
+
+test('amounts follow the currency of the record', () => {
+  const convertAmount = (amount: number, from: string, to: string) => `${amount} ${from}>${to}`;
+  Object.assign(app, { currency: { convertAmount } });
+  const record = app.data.createBean('Contacts', { currency_id: 'eur', amount: 5, tax: 1 });
+  record.fields = {
+    amount: { name: 'amount', type: 'currency' },
+    tax: { name: 'tax', type: 'currency' },
+  };
+  const heard: string[] = [];
+  record.on('all', (name: string) => heard.push(name));
+  record.changeCurrencyId('usd', { silentField: 'tax' });
+  expect(record.attributes).toEqual({ currency_id: 'usd', amount: '5 eur>usd', tax: '1 eur>usd' });
+  expect(heard).toEqual(['change:amount', 'change:currency_id']);
+});
+
+test.each([
+  [{ relationship_type: 'many-to-many' }, [{ name: 'assigned_user_id' }], true],
+  [{}, [{ name: 'assigned_user_id' }], false],
+  [{ via_parent_id: true, relationship_role_column: 'assigned_user_id' }, [], false],
+  [{ relationship_role_column: 'assigned_user_id' }, [], true],
+])('with the link %j and the fields %j a record can be unlinked: %s', (link, fields, isAllowed) => {
+  expect(app.data.createBean('Accounts', { id: 'a1' }).hasUnlinkAccess(fields, link)).toBe(isAllowed);
+});
+
+test('what counts as sold can’t be deleted', () => {
+  const record = app.data.createBean('Accounts', { id: 'a1', sales_stage: 'Prospecting' });
+  expect(record.hasDeleteAccess()).toBe(true);
+  expect(record.set('closed_revenue_line_items', 2).hasDeleteAccess()).toBe(false);
+  record.set({ closed_revenue_line_items: 0, sales_stage: 'Closed Won' });
+  expect(record.hasDeleteAccess()).toBe(false);
+});
+
+test('addresses are told in parts, under the label of their group', () => {
+  const record = app.data.createBean('Accounts', { billing_contact_address_city_c: 'Bonn' });
+  const street = { name: 'billing_contact_address_street_c' };
+  const city = { name: 'billing_contact_address_city_c' };
+  expect(record.getAddresses({ billing_contact_address_c: [street, city], other: [street] })).toEqual([
+    { LBL_BILLING_CONTACT_ADDRESS: { city: 'Bonn' } },
+  ]);
+});
+
+test('mail may go to an address that is valid and has not opted out', () => {
+  const record = app.data.createBean('Accounts', { email: [{ opt_out: true }, { invalid_email: '1' }] });
+  expect(record.hasActiveEmail([{ name: 'email' }])).toBe(false);
+  record.set('email', [{ opt_out: '0', invalid_email: false }]);
+  expect(record.hasActiveEmail([{ name: 'email' }])).toBe(true);
+});
+
+test('an uploaded file changes its field and the date of the record; a refused one is an error', () => {
+  const record = app.data.createBean('Accounts', { id: 'a1' });
+  const [success, error] = [vi.fn(), vi.fn()];
+  const upload = () =>
+    record.uploadFile('logo', { fieldName: 'logo', fileData: { binary: '' } }, { success, error });
+  upload();
+  expect(lastRequest()).toMatchObject({ line: 'create Accounts/a1/file/logo', options: { iframe: false } });
+  lastRequest().answer({ logo: { name: 'lime.png' }, record: { date_modified: 'today' } });
+  expect(record.attributes).toMatchObject({ logo: 'lime.png', date_modified: 'today' });
+  upload();
+  lastRequest().answer({ xhr: { message: 'Not a picture' } });
+  expect(success).toHaveBeenCalledOnce();
+  expect(error).toHaveBeenLastCalledWith(expect.objectContaining({ responseText: 'Not a picture' }));
+  upload();
+  lastRequest().fail(500);
+  expect(error).toHaveBeenLastCalledWith(expect.objectContaining({ isFileUploadError: true }));
+});
