@@ -4,11 +4,11 @@ import type { FieldDefinition, Metadata, ModuleMetadata } from '../metadata-type
 import { prepareMetadata } from './prepare-metadata';
 import { reduceMetadata } from './reduce-metadata';
 import type { Reduction } from './reduction';
-import { createSampleReduction } from './sample-reduction';
+import { createTestReduction } from './test-reduction';
 
 function reduce(metadata: Metadata, differences?: Partial<Reduction>): Metadata {
   prepareMetadata(metadata);
-  reduceMetadata(createSampleReduction(metadata, differences), true);
+  reduceMetadata(createTestReduction(metadata, differences), true);
   return metadata;
 }
 

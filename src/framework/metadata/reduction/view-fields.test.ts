@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { FieldDefinition, FieldDefinitions, ModuleMetadata, ViewField } from '../metadata-types';
 import type { Reduction } from './reduction';
-import { createSampleReduction } from './sample-reduction';
+import { createTestReduction } from './test-reduction';
 import { completeViews } from './view-fields';
 
 const ALL_FEATURES = { emails: true, leadConversion: true, fileUpload: true };
@@ -44,7 +44,7 @@ function complete(
     views: { [view]: { meta: { panels: [{ fields: given }] } } },
   };
   const metadata = { modules: { [name]: module }, mod_strings: { Contacts: { LBL_EMAIL_ADDRESS: 'Email' } } };
-  completeViews(module, name, createSampleReduction(metadata, differences));
+  completeViews(module, name, createTestReduction(metadata, differences));
   return module.views?.[view]?.meta?.panels?.[0]?.fields ?? [];
 }
 
@@ -149,7 +149,7 @@ test('adds what the server shows beside its panels', () => {
 test('completes the views that depend on a dropdown', () => {
   const view = { meta: { panels: [{ fields: ['name', 'gone'] }] } };
   const module: ModuleMetadata = { fields, dropdownViews: { edit: { stage: { New: view } } } };
-  completeViews(module, 'Contacts', createSampleReduction({}));
+  completeViews(module, 'Contacts', createTestReduction({}));
   expect(view.meta.panels[0]?.fields).toEqual([
     { name: 'name', type: 'text', vname: 'LBL_NAME', label: 'LBL_NAME' },
   ]);

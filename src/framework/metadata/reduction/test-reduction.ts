@@ -7,7 +7,7 @@ import { LabelUsage } from './label-usage';
 import type { Reduction } from './reduction';
 
 /** A reduction for tests: by a modern server with all features, unless told otherwise. */
-export function createSampleReduction(metadata: Metadata, differences: Partial<Reduction> = {}): Reduction {
+export function createTestReduction(metadata: Metadata, differences: Partial<Reduction> = {}): Reduction {
   return {
     metadata,
     server: { version: '13.0', flavor: 'GOLB' },
