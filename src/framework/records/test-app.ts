@@ -98,6 +98,9 @@ const recordRequests: RecordRequests = {
 const api = {
   ...recordRequests,
   serverUrl: 'https://crm.example/rest/v11_20',
+  buildURL: (path: string) => path,
+  call: (method: string, url: string, body: unknown, callbacks?: RequestCallbacks) =>
+    send({ line: `${method} ${url}`, body, callbacks }),
   enumOptions: (module: string, field: string, callbacks?: RequestCallbacks) =>
     send({ line: `read ${module}/enum/${field}`, callbacks }),
   count: (module: string, body: unknown, callbacks?: RequestCallbacks, params?: QueryParams) =>
@@ -121,6 +124,15 @@ const config = {
   ui: { numberOfAdditionalListFields: { defaultValue: 1, modules: {} } },
 };
 
+function createCache() {
+  const values = new Map<string, unknown>();
+  return {
+    get: (key: string) => values.get(key),
+    set: (key: string, value: unknown) => values.set(key, value),
+    cut: (key: string) => values.delete(key),
+  };
+}
+
 /** Serves the sample modules, which a test may change. */
 function createMetadata() {
   const modules = createModules();
@@ -142,6 +154,7 @@ export function setUpApp(): void {
   Object.assign(app, {
     acl: { hasAccess: () => true, hasAccessToModel: isAllowed },
     api,
+    cache: createCache(),
     config: { ...config },
     data: new DataManager(),
     error: { handleHttpError: vi.fn(), handleValidationError: vi.fn() },
