@@ -65,10 +65,10 @@ describe('sample data', () => {
     expect(hers('Opportunities', closesSoon)).toBeGreaterThan(0);
   });
 
-  it('is made at once when it is large', () => {
-    const start = performance.now();
+  it('is made in less than two seconds of work when it is large', () => {
+    const start = process.cpuUsage();
     const large = createSampleData({ now, large: true }).records;
-    expect(performance.now() - start).toBeLessThan(2000);
+    expect(process.cpuUsage(start).user / 1e6).toBeLessThan(2);
     expect([large.Contacts?.length, large.Opportunities?.length]).toEqual([10_000, 5000]);
   });
 });

@@ -1,4 +1,5 @@
 import type { SampleRecord } from '../module-definition.ts';
+import { emailAddress } from './records/addresses.ts';
 
 export interface FieldAccess {
   read?: 'no';
@@ -55,7 +56,7 @@ const german = {
 const noAccess: ModuleAccess = { access: 'no' };
 const readOnly: ModuleAccess = { create: 'no', edit: 'no', delete: 'no', import: 'no', massupdate: 'no' };
 
-/** What everybody but administrators is kept from. */
+/** What everybody but administrators is kept from. There are no escalations here, for anybody. */
 const colleague: SampleUser['acl'] = {
   Users: { ...readOnly, admin: 'no' },
   Teams: { ...readOnly, admin: 'no' },
@@ -95,14 +96,7 @@ function user(userName: string, firstName: string, lastName: string, profile: Pr
     last_name: lastName,
     full_name: `${firstName} ${lastName}`,
     address_city: town,
-    email: [
-      {
-        email_address: `${userName}@crm.example`,
-        primary_address: true,
-        opt_out: false,
-        invalid_email: false,
-      },
-    ],
+    email: [emailAddress(`${userName}@crm.example`)],
     reports_to_id: 'user-teresa',
     ...rest,
   };

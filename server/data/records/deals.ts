@@ -70,6 +70,14 @@ const knownDeals: Record<string, Plan> = {
   },
 };
 
+const remarks = [
+  'They want to open before the holidays.',
+  'The budget is approved until the end of the year.',
+  'The landlord has to agree.',
+  'Somebody else has made an offer as well.',
+  'Would be our first order from this town.',
+];
+
 const additions = [', phase 2', ', second shop', ', spring order', ' on trial', ' for the new building'];
 
 /** Adds opportunities with their line items and the people to talk to. */
@@ -129,6 +137,7 @@ function addDeal(world: World, company: Company, plan: Plan): string {
     best_case: total('best_case'),
     worst_case: total('worst_case'),
     sales_status: stage.isOpen ? 'In Progress' : stage.key,
+    description: random.chance(0.4) ? random.pick(remarks) : '',
     opportunity_type: random.pick(['New', 'Existing', 'Existing', 'Renewal']),
     lead_source: random.pick(['Recommendation', 'TradeFair', 'Website', 'ColdCall', '']),
     total_revenue_line_items: items.length,
