@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { FakeNetwork } from './api/fake-network';
 import { RestClient } from './api/rest-client';
-import { app, type InitOptions } from './app';
+import { app, type InitOptions, type Services } from './app';
 import { EventHub } from './event-hub';
 
 type Callback = (error?: unknown) => void;
@@ -48,8 +48,9 @@ function sync(options = {}): Promise<unknown> {
 test('services start in the order of their first registration, unless the public metadata fails to load', () => {
   const started: string[] = [];
   const register = (name: 'routing' | 'router' | 'controller', note: string = name) => {
-    const members = { start() {}, stop() {}, setElement() {} };
-    app.augment(name, { ...members, init: () => started.push(note) } as typeof members);
+    const service: object = { start() {}, stop() {}, setElement() {}, init: () => started.push(note) };
+    // The services themselves belong to other rooms: these stand in for them.
+    app.augment(name, service as Services[typeof name]);
   };
   register('routing');
   register('router');

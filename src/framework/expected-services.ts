@@ -3,7 +3,6 @@ import type { FileUrlOptions } from './api/urls';
 import type { ServerInfo } from './metadata/metadata-types';
 import type { Bean } from './records/bean';
 import type { BeanCollection } from './records/bean-collection';
-import type { Context } from './records/context';
 
 /**
  * Services that the rooms around the framework provide, with the members that the framework itself calls.
@@ -27,14 +26,6 @@ export interface CookieConsent {
   checkCookieConsent(login: ConsentingLogin): boolean;
   askCookieConsent(): Promise<boolean>;
   setConsentForCookies(login: ConsentingLogin): void;
-}
-
-/** Shows the screens; its context serves components that are made without one. */
-export interface ScreenController {
-  context?: Context;
-  setElement(selector: string): unknown;
-  /** The part of the address that says from where the screen was opened; empty at the top. */
-  getScreenContextRoot(): string;
 }
 
 export interface Routing {
@@ -118,7 +109,6 @@ declare module './app' {
   interface Services {
     tarvo: TarvoServices;
     callerId?: CallerId;
-    controller?: ScreenController;
     cookieConsent?: CookieConsent;
     deviceServices?: DeviceServices;
     DorvaneExpressionContext?: ExpressionContextClass;

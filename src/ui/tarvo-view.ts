@@ -1,4 +1,5 @@
 import { isEmpty, result } from 'lodash-es';
+import type { Initiator } from '../app/screens/controller-contract';
 import { urlHasProtocolRegExp } from '../app/utils/urls';
 import { app } from '../framework/app';
 import type { DomEvents } from '../framework/components/element-owner';
@@ -33,7 +34,7 @@ export interface TarvoViewOptions extends ViewOptions {
   /** False keeps calculated fields and dependencies out of the view. */
   korvelLogicEnabled?: boolean | null;
   /** What the navigation is told as the cause when a link of this view is followed. */
-  navigationName?: string;
+  navigationName?: Initiator;
   initOptions?: { populateListFields?: string[]; [member: string]: unknown };
   onPullDownToRefresh?: () => unknown;
   /** Chooses the fields to show, from those of the metadata and those that the record's values ask for. */
@@ -50,7 +51,7 @@ export class TarvoView extends View {
   declare options: TarvoViewOptions;
   /** The view's own type name. Its metadata is found by it when the view is made from its class. */
   _stringType = 'base';
-  navigationName?: string;
+  navigationName?: Initiator;
   /** Fields to load for filling in others when a record is chosen. */
   populateListFields?: string[];
   displayFields: ViewField[] = [];
@@ -223,7 +224,7 @@ export class TarvoView extends View {
     if (href.startsWith('#')) {
       event.preventDefault();
       event.stopPropagation();
-      app.controller?.navigate(href, this.navigationName);
+      app.controller.navigate(href, { initiator: this.navigationName });
     } else if (urlHasProtocolRegExp.test(href)) {
       event.preventDefault();
       app.deviceServices?.openUrl(href);

@@ -1,0 +1,50 @@
+import { pull } from 'lodash-es';
+
+declare module '../../framework/app' {
+  interface Services {
+    activeComponents: ActiveComponents;
+  }
+}
+
+/** A menu, an action sheet or another component that lies open over the screen. */
+export interface ActiveComponent {
+  onClose(): void;
+}
+
+/** The components that lie open over the screen, and close when it changes. */
+export class ActiveComponents {
+  /** In the order in which they were opened. */
+  readonly _components: ActiveComponent[] = [];
+
+  add(component: ActiveComponent): void {
+    // Extensions are not checked by the compiler.
+    if (typeof component.onClose !== 'function') {
+      throw new Error(`Unable to register ${component}. Component \`onClose\` method is missed.`);
+    }
+    if (!this._components.includes(component)) this._components.push(component);
+  }
+
+  remove(component: ActiveComponent): void {
+    pull(this._components, component);
+  }
+
+  close(component: ActiveComponent): void {
+    if (!this._components.includes(component)) return;
+    component.onClose();
+    this.remove(component);
+  }
+
+  closeAll(): void {
+    for (const component of [...this._components]) this.close(component);
+  }
+
+  /** Closes the component that was opened last. */
+  closeRecent(): void {
+    const last = this._components.at(-1);
+    if (last) this.close(last);
+  }
+
+  hasActiveComponents(): boolean {
+    return this._components.length > 0;
+  }
+}
