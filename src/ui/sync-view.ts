@@ -5,18 +5,18 @@ import { TarvoView, type TarvoViewOptions } from './tarvo-view';
 export class SyncView extends TarvoView {
   override initialize(options: TarvoViewOptions): void {
     super.initialize(options);
-    app.syncableViewsManager?.registerView(this);
+    app.syncableViewsManager.registerView(this);
     this.bindViewSyncListener();
   }
 
   protected override _dispose(): void {
-    app.syncableViewsManager?.unregisterView(this);
+    app.syncableViewsManager.unregisterView(this);
     this.unbindViewSyncListener();
     super._dispose();
   }
 
   override onAfterShow(): void {
-    if (this.collection) app.syncAlertManager?.hideSyncAlert();
+    if (this.collection) app.syncAlertManager.hideSyncAlert();
     super.onAfterShow();
   }
 
@@ -27,7 +27,7 @@ export class SyncView extends TarvoView {
 
   /** Hands data to every other view of this kind, on show or not. */
   publishSyncData(...data: unknown[]): void {
-    app.syncableViewsManager?.triggerViewSync(this, ...data);
+    app.syncableViewsManager.triggerViewSync(this, ...data);
   }
 
   /** Takes what another view has published. */

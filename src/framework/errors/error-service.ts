@@ -5,9 +5,12 @@ import { type FailedComponent, showRenderError } from './render-errors';
 
 declare module '../app' {
   interface Services {
-    error: ErrorService;
+    error: Errors;
   }
 }
+
+/** The service as everyone sees it. The app declares the answers that it adds here by merging. */
+export interface Errors extends ErrorService {}
 
 /** A failed request, the record or collection that it was for, and the options of their sync. */
 export type HttpFailure = [error: HttpError, record?: unknown, options?: Record<string, unknown>];
