@@ -16,18 +16,6 @@ export interface Navigation {
   history: ScreenHistory;
 }
 
-/** A sign-in for which consent to cookies is given or missing. */
-export interface ConsentingLogin {
-  serverUrl: string;
-  userName: string;
-}
-
-export interface CookieConsent {
-  checkCookieConsent(login: ConsentingLogin): boolean;
-  askCookieConsent(): Promise<boolean>;
-  setConsentForCookies(login: ConsentingLogin): void;
-}
-
 export interface Routing {
   start(): void;
 }
@@ -36,18 +24,6 @@ export interface AppRouter {
   stop(): void;
   buildRoute(module: string, id?: string, action?: string): string;
   buildLinkRoute(module: string, id?: string, link?: string, relatedId?: string, action?: string): string;
-}
-
-/** The settings of this sign-in. */
-export interface LoginManager {
-  getSetting(name: 'isIdm'): unknown;
-  /** Version of the server's interface, such as "11_20". */
-  getRestVersion(): string;
-}
-
-export interface LocalSecurityManager {
-  /** The app's own settings that the server's settings change. */
-  processConfig(serverConfig: Record<string, unknown>): Record<string, unknown>;
 }
 
 export interface OfflineMode {
@@ -109,13 +85,10 @@ declare module './app' {
   interface Services {
     tarvo: TarvoServices;
     callerId?: CallerId;
-    cookieConsent?: CookieConsent;
     deviceServices?: DeviceServices;
     DorvaneExpressionContext?: ExpressionContextClass;
     /** Keeps the sign-in safe on a phone. */
     keychain?: TokenStore;
-    localSecurityManager?: LocalSecurityManager;
-    loginManager?: LoginManager;
     navigation?: Navigation;
     offline?: OfflineMode;
     offlineEnabled?: boolean;
