@@ -1,4 +1,4 @@
-import { isEqual, isPlainObject, omit, union } from 'lodash-es';
+import { isEqual, isObject, isPlainObject, omit, union } from 'lodash-es';
 import { deepCopy } from '../utils/objects';
 import { MixedBeanCollection } from './mixed-bean-collection';
 import type { Attributes } from './model';
@@ -12,6 +12,8 @@ export function copyAttributes(attributes: Attributes): Attributes {
 }
 
 function copyValue(value: unknown): unknown {
+  // Most values are texts: no need to walk through them.
+  if (!isObject(value)) return value;
   if (!(value instanceof MixedBeanCollection)) return deepCopy(value);
   const records = value.map((record) => copyAttributes(record.attributes));
   return value.next_offset === undefined ? { records } : { records, next_offset: value.next_offset };

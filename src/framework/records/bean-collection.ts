@@ -97,9 +97,9 @@ export class BeanCollection extends Collection<TarvoBean> {
   // Records and their links
 
   override _prepareModel(source: BeanSource, options?: SetOptions): TarvoBean {
-    const isRecord = source instanceof Model;
-    const record = super._prepareModel(isRecord ? source : omit(source, '_search'), options);
-    if (!isRecord && source._search) record.searchInfo = source._search;
+    const { _search, ...values } = source instanceof Model ? {} : source;
+    const record = super._prepareModel(source instanceof Model ? source : values, options);
+    if (_search) record.searchInfo = _search;
     record.link ??= this.link;
     return record;
   }

@@ -126,15 +126,18 @@ export class Bean extends Model {
 
   override set(values: Partial<Attributes> | null | undefined, options?: SetOptions): this;
   override set(name: string, value: unknown, options?: SetOptions): this;
-  override set(entry: unknown, second?: unknown, third?: SetOptions): this {
+  override set(
+    entry: string | Partial<Attributes> | null | undefined,
+    second?: unknown,
+    third?: SetOptions,
+  ): this {
     if (!entry) return this;
-    if (!isObject(entry)) return this.set({ [String(entry)]: second }, third);
-    const values: Attributes = { ...entry };
+    if (typeof entry === 'string') return this.set({ [entry]: second }, third);
     const options: SetOptions = Object(second);
-    const collections = this.getCollectionFields(values);
-    const result = super.set(omit(values, Object.keys(collections)), options);
-    for (const [name, content] of Object.entries(collections))
-      setCollectionField(this, name, content, options);
+    const collections = Object.entries(this.getCollectionFields(entry));
+    const names = collections.map(([name]) => name);
+    const result = super.set(names.length ? omit(entry, names) : entry, options);
+    for (const [name, content] of collections) setCollectionField(this, name, content, options);
     return result;
   }
 
@@ -144,8 +147,9 @@ export class Bean extends Model {
   }
 
   /** The given values of collection-type fields. */
-  getCollectionFields(values: Attributes): Attributes {
-    return pickBy(values, (_value, name) => this.isCollectionField(name));
+  getCollectionFields(values: Partial<Attributes>): Attributes {
+    const names = Object.keys(values).filter((name) => this.isCollectionField(name));
+    return Object.fromEntries(names.map((name) => [name, values[name]]));
   }
 
   /** The related records of a link, which the record keeps. */

@@ -7,6 +7,13 @@ import { type Attributes, Model, type SetOptions } from './model';
 import type { SyncSettings } from './sync-options';
 import type { TarvoBean } from './tarvo-bean';
 
+declare module '../app' {
+  interface Services {
+    /** The class as extensions reach it. */
+    Context?: typeof Context;
+  }
+}
+
 /** What a screen or component is about. Further attributes are its creator's own. */
 export interface ContextAttributes extends Attributes {
   module?: string;

@@ -65,7 +65,7 @@ test('what can’t be sent ends all the same', () => {
   const complete = vi.fn();
   const orphan = app.data.createRelatedCollection(app.data.createBean('Accounts'), 'contacts');
   expect(orphan.fetch({ complete })).toBe(false);
-  expect(app.data.createBeanCollection('Unknown').fetch({ complete })).toBe(false);
+  expect(app.data.createBeanCollection().fetch({ complete })).toBe(false);
   expect(complete).toHaveBeenCalledTimes(2);
   expect(app.logger.error).toHaveBeenCalledWith('Unable to sync model with no module');
 });

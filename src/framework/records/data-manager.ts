@@ -21,6 +21,11 @@ import { type BeanClass, TarvoBean } from './tarvo-bean';
 declare module '../app' {
   interface Services {
     data: DataManager;
+    // The classes as extensions reach them. The app's own code imports them.
+    Bean?: typeof Bean;
+    TarvoBean?: typeof TarvoBean;
+    BeanCollection?: typeof BeanCollection;
+    MixedBeanCollection?: typeof MixedBeanCollection;
   }
 }
 
@@ -100,7 +105,8 @@ export class DataManager extends Emitter {
 
   /** Gives a module's record class new field definitions. */
   mergeModel(module: string, meta?: ModuleMetadata): void {
-    Object.assign(this.getBeanClass(module).prototype, getModuleMembers(module, meta));
+    const ModuleBean = this.#models.get(module);
+    if (ModuleBean) Object.assign(ModuleBean.prototype, getModuleMembers(module, meta));
   }
 
   /** Forgets the classes of one module, or all of them. */
@@ -142,7 +148,10 @@ export class DataManager extends Emitter {
     records?: BeanSource[] | null,
     options?: CollectionOptions,
   ): BeanCollection {
-    return new (this.#collections.get(module) ?? this.beanCollection)(records, options);
+    const collection = new (this.#collections.get(module) ?? this.beanCollection)(records, options);
+    // Lists such as "Recents" go by the name of a module that the server doesn't have.
+    if (module) collection.module ??= module;
+    return collection;
   }
 
   createMixedBeanCollection(
@@ -231,5 +240,5 @@ function getModuleMembers(module: string, { fields }: ModuleMetadata = {}) {
     mapValues(fields, (field) => field.default),
     (value) => value !== undefined,
   );
-  return { module, moduleFields: fields, _defaults: isEmpty(defaults) ? null : defaults };
+  return { module, moduleFields: fields, _defaults: isEmpty(defaults) ? undefined : defaults };
 }

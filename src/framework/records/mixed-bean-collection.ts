@@ -43,7 +43,6 @@ export class MixedBeanCollection extends BeanCollection {
   declare _linkedCollections: Map<string, BeanCollection>;
   declare _parentBean?: Bean;
   declare _collectionField?: string;
-  /** The collection hands its own changes on to its links, which is no news to it. */
   declare _updating: boolean;
 
   override preinitialize(records?: BeanSource[] | null, options?: MixedCollectionOptions): void {
@@ -87,7 +86,11 @@ export class MixedBeanCollection extends BeanCollection {
     options?: SetOptions,
   ): TarvoBean[] | TarvoBean | undefined {
     const result = super.set(records, options);
-    this.updateLinks([result ?? []].flat(), (link, record) => link.add(record, options));
+    this.updateLinks(() => {
+      for (const record of [result ?? []].flat()) {
+        this._linkedCollections.get(getLinkName(record))?.add(record, options);
+      }
+    });
     return result;
   }
 
@@ -98,17 +101,22 @@ export class MixedBeanCollection extends BeanCollection {
     options?: SetOptions,
   ): TarvoBean | TarvoBean[] | undefined {
     const result = Array.isArray(records) ? super.remove(records, options) : super.remove(records, options);
-    this.updateLinks([result ?? []].flat(), (link, record) => link.remove(record, options));
+    this.updateLinks(() => {
+      for (const record of [result ?? []].flat()) {
+        for (const link of this.getLinksOf(record)) link.remove(record, options);
+      }
+    });
     return result;
   }
 
   override reset(records?: BeanSource | BeanSource[] | null, options?: SetOptions): TarvoBean | TarvoBean[] {
     if (!this._linkedCollections.size) return super.reset(records, options);
     const groups = groupBy([records ?? []].flat(), getLinkName);
-    this._updating = true;
-    for (const [name, link] of this._linkedCollections)
-      link.reset(groups[name] ?? [], omit(options, 'silent'));
-    this._updating = false;
+    this.updateLinks(() => {
+      for (const [name, link] of this._linkedCollections) {
+        link.reset(groups[name] ?? [], omit(options, 'silent'));
+      }
+    });
     if (!options?.silent) this.trigger('reset', this, options);
     return this.models;
   }
@@ -126,9 +134,16 @@ export class MixedBeanCollection extends BeanCollection {
     for (const link of this._linkedCollections.values()) link.resetDelta();
   }
 
-  /** Searches the modules that the user can see, or the given ones of them. */
+  /**
+   * Searches the modules that the user can see, or the given ones of them. The value of a collection-type field
+   * loads the records of the field.
+   */
   override fetch(options: FetchOptions<this> = {}): SyncResult {
-    if (this._parentBean) return super.fetch(options);
+    const owner = this._parentBean;
+    if (owner) {
+      const field = { collectionField: this._collectionField, beanId: owner.id, module: owner.module };
+      return super.fetch({ ...options, ...field });
+    }
     const module_list = this.chooseModules(options);
     const endpoint = module_list.length ? options.endpoint : answerNothing;
     return super.fetch({ ...options, module_list, endpoint });
@@ -136,15 +151,7 @@ export class MixedBeanCollection extends BeanCollection {
 
   /** Loads a further page; for a collection-type field, the next records of each of its links. */
   override paginate(options: FetchOptions<this> = {}): SyncResult {
-    const owner = this._parentBean;
-    if (!owner) return super.paginate(options);
-    return super.paginate({
-      ...options,
-      collectionField: this._collectionField,
-      beanId: owner.id,
-      module: owner.module,
-      offset: this.offset,
-    });
+    return super.paginate(this._parentBean ? { ...options, offset: this.offset } : options);
   }
 
   override resetPagination(): void {
@@ -186,19 +193,23 @@ export class MixedBeanCollection extends BeanCollection {
     super.set(link.models, { ...JOIN, silent });
   }
 
-  /** Does to the links what was done to the records here. */
-  private updateLinks(records: TarvoBean[], update: (link: BeanCollection, record: TarvoBean) => void): void {
+  /** Hands changes on to the links. What they tell of them is no news here. */
+  private updateLinks(update: () => void): void {
+    const isNested = this._updating;
     this._updating = true;
-    for (const record of records) {
-      for (const link of this.getLinksOf(record)) update(link, record);
+    try {
+      update();
+    } finally {
+      this._updating = isNested;
     }
-    this._updating = false;
   }
 
+  /** The link that the record names, else every one that leads to its module. */
   private getLinksOf(record: TarvoBean): BeanCollection[] {
-    const named = this._linkedCollections.get(getLinkName(record));
-    if (named || getLinkName(record)) return named ? [named] : [];
-    return [...this._linkedCollections.values()].filter((link) => link.module === record.module);
+    const name = getLinkName(record);
+    const links = [...this._linkedCollections];
+    const own = links.filter(([link, { module }]) => (name ? link === name : module === record.module));
+    return own.map(([, link]) => link);
   }
 }
 

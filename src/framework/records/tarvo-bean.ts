@@ -5,6 +5,7 @@ import type { FieldDefinition } from '../metadata/metadata-types';
 import { Bean } from './bean';
 import { copyRecord } from './bean-copy';
 import type { ContextMeta } from './context-meta';
+import { doNotCopyFieldNames, doNotCopyFieldTypes, getDoNotCopyFields } from './copy-rules';
 import type { Documents } from './documents/document-entries';
 import { getMultiAttachmentFields } from './documents/multi-attachments';
 import { canHaveFiles, canHavePdf, loadDocuments } from './documents/record-documents';
@@ -22,6 +23,11 @@ export type BeanClass = typeof TarvoBean;
 
 /** A record with everything that screens ask of it: actions, addresses, documents, files and access. */
 export class TarvoBean extends Bean {
+  // What a copy leaves out; extensions add to it.
+  static readonly _doNotCopyFieldNames = doNotCopyFieldNames;
+  static readonly _doNotCopyFieldTypes = doNotCopyFieldTypes;
+  static readonly _getDoNotCopyFields = getDoNotCopyFields;
+
   /** Labels in place of those that the sync alerts show: state of the request to method to label. */
   declare syncLabels: Record<string, Record<string, string>> | null;
   declare docsLoading?: boolean;

@@ -7,11 +7,7 @@ import { MixedBeanCollection } from '../mixed-bean-collection';
 import type { SyncOptions, SyncSettings } from '../sync-options';
 import type { SyncTarget } from './query-parameters';
 
-type Adaptation = (
-  method: RequestMethod,
-  target: SyncTarget,
-  options: SyncOptions,
-) => SyncSettings | undefined;
+type Adaptation = (method: RequestMethod, target: SyncTarget, options: SyncOptions) => SyncSettings;
 
 const RECURRENCE_FIELDS = [
   'repeat_type',
@@ -32,14 +28,7 @@ const MODULE_ADAPTATIONS: Record<string, Adaptation> = {
   Calls: withRecurrence,
   Meetings: withRecurrence,
 
-  Emails(method, target, options) {
-    if (method === 'read')
-      return target.offlineReadDisabled ? undefined : { view: 'list', fields: undefined };
-    if (method === 'delete') return undefined;
-    const isArchived =
-      target instanceof Bean && (target.isArchiveCreate || target.get('state') === 'Archived');
-    return { params: { ...options.params, view: isArchived ? 'create' : 'compose-email' } };
-  },
+  Emails: (method, target, options) => (method === 'read' ? readEmails(target) : writeEmail(target, options)),
 
   /** Not a module of the server: the records that the user has seen last. */
   Recents: () => ({
@@ -75,6 +64,17 @@ export function adaptOptions(method: RequestMethod, target: SyncTarget, options:
   Object.assign(options, MODULE_ADAPTATIONS[target.module]?.(method, target, options));
 }
 
-function withRecurrence(method: RequestMethod, _target: SyncTarget, options: SyncOptions) {
-  return method === 'read' ? { fields: union(options.fields, RECURRENCE_FIELDS) } : undefined;
+function withRecurrence(method: RequestMethod, _target: SyncTarget, options: SyncOptions): SyncSettings {
+  return method === 'read' ? { fields: union(options.fields, RECURRENCE_FIELDS) } : {};
+}
+
+/** The device has its own answer to what an e-mail looks like. */
+function readEmails(target: SyncTarget): SyncSettings {
+  return target.offlineReadDisabled ? {} : { view: 'list', fields: undefined };
+}
+
+/** The server sends what is composed, and only files what is archived. */
+function writeEmail(target: SyncTarget, options: SyncOptions): SyncSettings {
+  const isArchived = target instanceof Bean && (target.isArchiveCreate || target.get('state') === 'Archived');
+  return { params: { ...options.params, view: isArchived ? 'create' : 'compose-email' } };
 }

@@ -40,22 +40,19 @@ export async function syncAsync<Answer>(request: AsyncRequest<Answer>): Promise<
   const { loader, alerts = {}, shouldSwallowPromiseError } = request;
   const method = alerts.method ?? loader.method ?? 'read';
   app.events.trigger('data:fetch:start', method, SUBSTITUTE, toState(false, alerts.loading));
+  const { method: verb = 'read', url, data, apiOptions } = loader;
+  let answer: Answer;
   try {
-    const answer = await app.api.callAsync<Answer>(
-      loader.method ?? 'read',
-      loader.url,
-      loader.data,
-      loader.apiOptions,
-    );
-    const text = typeof alerts.success === 'function' ? alerts.success(answer) : alerts.success;
-    app.events.trigger('data:fetch:success', method, SUBSTITUTE, toState(true, text));
-    return answer;
+    answer = await app.api.callAsync<Answer>(verb, url, data, apiOptions);
   } catch (error) {
     app.events.trigger('data:fetch:error', method);
     reportFailure(error, alerts.error);
     if (shouldSwallowPromiseError) return undefined;
     throw error;
   }
+  const text = typeof alerts.success === 'function' ? alerts.success(answer) : alerts.success;
+  app.events.trigger('data:fetch:success', method, SUBSTITUTE, toState(true, text));
+  return answer;
 }
 
 function toState(requestFinished: boolean, text: string | false | undefined): FetchState {

@@ -26,7 +26,7 @@ export function createSyncCallbacks(
 
     success(data, request) {
       // Somebody has moved on: a late answer must not replace what they see now.
-      if (request?.aborted) {
+      if (request.aborted) {
         abort(request);
         return;
       }
