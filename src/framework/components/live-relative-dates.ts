@@ -1,5 +1,6 @@
 import $ from 'jquery';
 import { app } from '../app';
+import { publishLiveDates } from './live-dates-plugin';
 
 /** How a tracked element tells its date. */
 interface LiveDateOptions {
@@ -19,6 +20,10 @@ export class LiveRelativeDates {
   interval = 60_000;
   readonly #elements = new Set<HTMLElement>();
   #timer?: ReturnType<typeof setTimeout>;
+
+  init(): void {
+    publishLiveDates(this);
+  }
 
   add(elements: Iterable<HTMLElement>, options: LiveDateOptions = {}): void {
     for (const element of elements) {

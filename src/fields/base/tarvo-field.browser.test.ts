@@ -1,0 +1,158 @@
+import { beforeEach, expect, test } from 'vitest';
+import { Acl } from '../../framework/access/acl';
+import { app } from '../../framework/app';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import { Context } from '../../framework/records/context';
+import type { Attributes } from '../../framework/records/model';
+import { TarvoView } from '../../ui/tarvo-view';
+import { registerTemplates } from '../../ui/template-inventory';
+import { setUpApp } from '../../ui/test-app';
+import { registerFields } from '../field-registrations';
+import { TarvoField } from './tarvo-field';
+
+const HOSTILE = '<img src=x onerror="a()">';
+
+beforeEach(() => {
+  setUpApp();
+  registerFields();
+  registerTemplates(app.template);
+  app.acl = new Acl();
+  setRights({});
+});
+
+function setRights(name: Record<string, string>): void {
+  app.user.getAcls = () => ({ Accounts: { fields: { name } } });
+}
+
+class EditView extends TarvoView {
+  override isEditView(): boolean {
+    return true;
+  }
+}
+
+function openField(viewName: string, def: ViewField = {}, values: Attributes = {}): TarvoField {
+  const context = new Context({ module: 'Accounts', modelId: 'a1' }).prepare();
+  context.get('model')?.set({ name: 'Bakery', ...values });
+  const viewClass = viewName === 'edit' ? EditView : TarvoView;
+  const view = app.view.createView({ name: viewName, type: viewClass, context });
+  const settings = { name: 'name', type: 'text', ...def };
+  const field = app.view.createField({ view, def: settings, viewDefs: settings });
+  view._renderField(field);
+  if (!(field instanceof TarvoField)) throw new Error('The type has another class.');
+  return field;
+}
+
+test.each<
+  [
+    view: string,
+    rights: Record<string, string>,
+    erased: string[],
+    template: string | undefined,
+    action: string | undefined,
+  ]
+>([
+  ['detail', {}, [], 'detail', 'detail'],
+  ['edit', {}, [], 'edit', 'edit'],
+  ['edit', { write: 'no' }, [], 'disabled', 'disabled'],
+  ['edit', { write: 'no', read: 'no' }, [], undefined, undefined],
+  ['detail', { read: 'no' }, [], undefined, undefined],
+  ['detail', {}, ['name'], 'detail-erased', 'detail-erased'],
+  ['dupecheck-list', {}, ['name'], 'list-erased', 'list-erased'],
+  ['edit', {}, ['name'], 'edit', 'edit'],
+])(
+  'on "%s" with the rights %j and %j erased the field shows "%s"',
+  (view, rights, erased, template, action) => {
+    setRights(rights);
+    const field = openField(view, {}, { _erased_fields: erased });
+    expect([field.tplName, field.action]).toEqual([template, action]);
+  },
+);
+
+test.each(['detail', 'edit', 'list', 'login'])(
+  'on "%s" values, labels and hints are text, never markup',
+  (view) => {
+    app.lang.get = () => HOSTILE;
+    app.error.getErrorString = () => HOSTILE;
+    const field = openField(view, { required: true, css_class: HOSTILE }, { name: HOSTILE });
+    field.showPlaceholder = true;
+    field.handleValidationError({ required: true });
+    expect(field.$('img')).toHaveLength(0);
+    expect(field.$el.text() + field.$('input').val()).toContain(HOSTILE);
+  },
+);
+
+test.each<[string, ViewField, boolean]>([
+  ['a calculated value', { calculated: true }, false],
+  ['a calculated value that the server insists on', { calculated: true, enforced: true }, true],
+  ['a value to read only', { readonly: true, required: false }, true],
+  ['a required value to read only', { readonly: true, required: true }, false],
+  ['the part number', { name: 'mft_part_num' }, true],
+])('on an edit screen %s: %j is disabled: %s', (_what, def, isDisabled) => {
+  expect(openField('edit', def).isDisabled()).toBe(isDisabled);
+});
+
+test('what the user enters reaches the record trimmed, and every field that shows it', () => {
+  const field = openField('edit');
+  const other = openField('detail');
+  other.listenTo(field.model, 'change:name', (_model, value) => other.model.set('name', value));
+  field.$('input').val('  Mill ').trigger('change');
+  expect(field.model.get('name')).toBe('Mill');
+  expect(other.$el.text()).toContain('Mill');
+});
+
+test('a change that the own view has made leaves the field as it is', () => {
+  const field = openField('edit');
+  field.$('input').val('still typing');
+  field.model.set({ name: 'still' }, { disableRenderForContext: field.view });
+  expect(field.$('input').val()).toBe('still typing');
+});
+
+test('an empty required value is asked for; 0 is a value', () => {
+  const field = openField('edit', { required: true }, { name: '' });
+  expect(field.$('.placeholder').text()).toBe('LBL_REQUIRED');
+  field.model.set({ name: 0 });
+  expect(field.$('.placeholder')).toHaveLength(0);
+  field.model.set({ name: '' });
+  field.setRequired(false);
+  expect(field.$('.placeholder')).toHaveLength(0);
+});
+
+test('a disabled field takes another mode when it is enabled again, which only false does', () => {
+  const field = openField('detail');
+  field.setDisabled();
+  field.setDisabled(0);
+  field.setMode('edit');
+  expect(field.action).toBe('disabled');
+  field.setDisabled(false);
+  expect(field.action).toBe('edit');
+});
+
+test('shows every broken rule until the next check', () => {
+  const field = openField('edit');
+  app.error.getErrorString = (rule) => (rule === 'required' ? 'Missing' : rule);
+  field.model.trigger('error:validation:name', { required: true, own: 'Not this one' });
+  const messages = () =>
+    field
+      .$('.field.error .field__error-message')
+      .get()
+      .map((each) => each.textContent);
+  expect(messages()).toEqual(['Missing', 'Not this one']);
+  field.model.trigger('validation:start');
+  expect(messages()).toEqual([]);
+});
+
+test('a value goes to the open line items when the box is checked, and comes back when it is unchecked', () => {
+  app.supportedFeatures.cascadeFieldEnabled = true;
+  const field = openField('edit', { cascadable: true }, { total_revenue_line_items: 2 });
+  field.context.set('_modelBackup', { name: 'Bakery' });
+  expect(field.isDisabled()).toBe(true);
+  field.$('input[type="checkbox"]').trigger('click');
+  field.$('input[name="name"]').val('Mill').trigger('change');
+  expect(field.model.get('name_cascade')).toBe('Mill');
+  field.$('input[type="checkbox"]').trigger('click');
+  expect([field.model.get('name'), field.model.get('name_cascade'), field.isDisabled()]).toEqual([
+    'Bakery',
+    '',
+    true,
+  ]);
+});

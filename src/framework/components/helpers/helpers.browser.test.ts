@@ -1,0 +1,55 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../app';
+import { createDateHelper } from '../../format/date-helper';
+import { render } from '../template-registry';
+import { compile, setUpApp } from '../test-app';
+
+const HOSTILE = '<img src=x onerror="a()">';
+const ESCAPED = '&lt;img src&#x3D;x onerror&#x3D;&quot;a()&quot;&gt;';
+
+const data = {
+  one: 1,
+  zero: 0,
+  text: 'one\r\ntwo',
+  hostile: HOSTILE,
+  list: ['a', 'b'],
+  record: { get: (name: string) => (name === 'name' ? 'Bakery' : 0) },
+};
+
+beforeEach(() => {
+  setUpApp({ row: '{{hostile}} {{@index}}' });
+  Object.assign(app, { date: createDateHelper() });
+  app.lang.getAppListStrings = () => ({ 2: 'Two', 1: HOSTILE });
+  app.lang.getAppListKeys = () => ['2', '1'];
+});
+
+test.each<[template: string, markup: string]>([
+  ['{{#eq one "1"}}yes{{else}}no{{/eq}}', 'yes'],
+  ['{{#notEq one 2}}yes{{else}}no{{/notEq}}', 'yes'],
+  ['{{#has "b" list}}yes{{else}}no{{/has}}', 'yes'],
+  ['{{#has "1" one}}yes{{else}}no{{/has}}', 'no'],
+  ['{{#notHas "c" list}}yes{{else}}no{{/notHas}}', 'yes'],
+  ['{{#match text "^o"}}yes{{else}}no{{/match}}', 'yes'],
+  ['{{#notMatch text "^o"}}yes{{else}}no{{/notMatch}}', 'no'],
+  ['{{fieldValue record "name"}} {{fieldValue record "count" defaultValue="none"}}', 'Bakery none'],
+  ['{{firstChars text 2}}{{arrayJoin list ", "}}', 'ona, b'],
+  ['{{nl2br text}}', 'one<br>two'],
+  ['{{nl2br hostile}}', ESCAPED.replaceAll('&#x3D;', '=')],
+  ['{{#eachOptions "sizes"}}{{key}}={{value}};{{/eachOptions}}', `2=Two;1=${ESCAPED};`],
+  ['{{#eachOptions list}}{{key}}={{value}};{{/eachOptions}}', '0=a;1=b;'],
+  ['{{#each list}}{{partial "row" ..}};{{/each}}', `${ESCAPED} 0;${ESCAPED} 1;`],
+  ['{{partial "missing" this}}', ''],
+])('%s', (template, markup) => {
+  expect(render(compile(template), data)).toBe(markup);
+});
+
+test('a relative time says when, in an element whose attributes hold no markup', () => {
+  const now = new Date().toISOString();
+  const markup = render(compile('{{relativeTime now title=hostile}}'), { ...data, now });
+  const element = new DOMParser().parseFromString(markup, 'text/html').body.children[0];
+  expect([element?.tagName, element?.textContent, element?.getAttribute('title')]).toEqual([
+    'TIME',
+    'a few seconds ago',
+    HOSTILE,
+  ]);
+});

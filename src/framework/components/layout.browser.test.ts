@@ -1,0 +1,70 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../app';
+import type { LayoutMetadata } from '../metadata/metadata-types';
+import { Context } from '../records/context';
+import { requests } from '../records/test-app';
+import { setUpApp } from './test-app';
+
+const META: LayoutMetadata = {
+  components: [
+    { view: 'list' },
+    { layout: { name: 'side', components: [{ view: 'detail', context: { link: 'contacts' } }] } },
+  ],
+};
+
+beforeEach(() => setUpApp({ list: 'list of {{module}}', detail: 'detail of {{module}}' }));
+
+function createLayout(meta: LayoutMetadata = META) {
+  const context = new Context({ module: 'Accounts', modelId: 'a1' }).prepare();
+  return app.view.createLayout({ name: 'records', context, meta });
+}
+
+test('makes the children of the metadata, each with the context that it asks for', () => {
+  const layout = createLayout();
+  layout.initComponents();
+  layout.render();
+  expect(layout.$el.text()).toBe('list of Accountsdetail of Contacts');
+  expect(layout.getComponent('side')?.closestComponent('records')).toBe(layout);
+});
+
+test('its template gives children their places', () => {
+  setUpApp({
+    list: 'list',
+    detail: 'detail',
+    records: '<aside>{{component this "detail"}}</aside>{{component this "missing"}}',
+  });
+  const layout = createLayout({ components: [{ view: 'list' }, { view: 'detail' }] });
+  layout.initComponents();
+  layout.render();
+  expect(layout.$('aside').text()).toBe('detail');
+  expect(layout.$el.text()).toBe('detaillist');
+});
+
+test('children can wait until the owner asks for them', () => {
+  const layout = createLayout({ ...META, lazy_loaded: true });
+  expect(layout.initComponents()).toEqual([]);
+  expect(layout.initComponents(layout._componentsMeta)).toHaveLength(2);
+});
+
+test('an entry that is neither view nor layout is left out, with a line in the log', () => {
+  const layout = createLayout({ components: [{ loadModule: 'Accounts' }] });
+  expect(layout.initComponents()).toEqual([]);
+  expect(app.logger.warn).toHaveBeenCalled();
+});
+
+test('loads the data of all its contexts, each once, and ends with all of them', async () => {
+  const layout = createLayout();
+  layout.initComponents();
+  const loading = layout.loadData();
+  expect(requests.map(({ line }) => line)).toEqual(['read Accounts/a1', 'read Accounts/a1/link/contacts']);
+  for (const request of requests) request.answer({ id: 'a1', records: [] });
+  await loading;
+});
+
+test('takes its children with it', () => {
+  const layout = createLayout();
+  const [list] = layout.initComponents();
+  layout.dispose();
+  expect(list?.disposed).toBe(true);
+  expect(layout.initComponents()).toEqual([]);
+});

@@ -1,0 +1,27 @@
+import $ from 'jquery';
+import type { LiveRelativeDates } from './live-relative-dates';
+
+/** Puts the live dates on the page library, where extensions look for them: `$('time').liverelativedate('add')`. */
+export function publishLiveDates(dates: LiveRelativeDates): void {
+  $.extend({
+    liverelativedate: {
+      update: ($elements?: JQuery) => dates.update($elements?.get()),
+      pause: () => dates.pause(),
+      resume: () => dates.resume(),
+      interval(milliseconds = dates.interval): number {
+        dates.interval = milliseconds;
+        return milliseconds;
+      },
+    },
+  });
+  $.fn.extend({
+    liverelativedate(this: JQuery, action?: unknown, options = action === 'add' ? {} : Object(action)) {
+      if (action === 'isLiveRelativeDate') {
+        return this.get().every((element) => dates.isLiveRelativeDate(element));
+      }
+      if (action === 'destroy') dates.destroy(this.get());
+      else dates.add(this.get(), options);
+      return this;
+    },
+  });
+}

@@ -1,0 +1,35 @@
+import Handlebars from 'handlebars';
+import Runtime from 'handlebars/runtime';
+import { vi } from 'vitest';
+import { app } from '../app';
+import { setUpApp as setUpRecords } from '../records/test-app';
+import { utils } from '../utils';
+import { registerHelpers } from './helpers';
+import { type Template, TemplateRegistry } from './template-registry';
+import { ViewManager } from './view-manager';
+
+/** Compiles a template as the build does. */
+export function compile(source: string): Template {
+  const compiled = new Function(`return ${Handlebars.precompile(source)}`)();
+  return Runtime.template(compiled);
+}
+
+/** Puts components and records on the app, with templates by name and small stand-ins for the other services. */
+export function setUpApp(templates: Record<string, string> = {}): void {
+  setUpRecords();
+  Object.assign(app, {
+    alert: { show: vi.fn(), dismissAll: vi.fn() },
+    componentRegistry: { getFieldClass: () => undefined, getViewClass: () => undefined },
+    config: { ...app.config, appId: 'tarvo', platform: 'mobile', ui: { vibrateOn: {} } },
+    error: { ...app.error, handleRenderError: vi.fn() },
+    lang: { direction: 'ltr', get: (key: string) => key, getAppListStrings: () => ({}) },
+    logger: { trace() {}, debug() {}, info: vi.fn(), warn: vi.fn(), error: vi.fn() },
+    platform: { android: false },
+    template: new TemplateRegistry(),
+    user: { getPreference: () => undefined, lastState: { register() {} } },
+    utils,
+    view: new ViewManager(),
+  });
+  registerHelpers();
+  for (const [name, source] of Object.entries(templates)) app.template.add(name, compile(source));
+}

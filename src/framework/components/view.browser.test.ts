@@ -1,0 +1,163 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../app';
+import type { Emitter } from '../emitter';
+import type { ViewMetadata } from '../metadata/metadata-types';
+import { Context } from '../records/context';
+import { lastRequest } from '../records/test-app';
+import type { DomEvents } from './element-owner';
+import { Field } from './field';
+import { compile, setUpApp } from './test-app';
+import { View } from './view';
+
+const FIELDS_OF_PANELS = '{{#each meta.panels}}{{#each fields}}{{field ../..}}{{/each}}{{/each}}';
+const META: ViewMetadata = { panels: [{ fields: [{ name: 'name' }, { name: 'status' }] }] };
+
+beforeEach(() => setUpApp({ detail: FIELDS_OF_PANELS, 'f.base.detail': '<b>{{value}}</b>' }));
+
+function createContext(): Context {
+  const context = new Context({ module: 'Accounts', modelId: 'a1' }).prepare();
+  context.get('model')?.set({ name: 'Bakery <i>& Co', status: 'New' });
+  return context;
+}
+
+function openDetail(context = createContext()): View {
+  const view = app.view.createView({ name: 'detail', context, meta: META });
+  view.render();
+  return view;
+}
+
+test('a subclass starts with its own element, events, template, state and record', () => {
+  class Badge extends View {
+    override tagName = 'section';
+    override className = 'badge';
+    override attributes = { role: 'status' };
+    override template = compile('<button>{{label}} {{taps}}</button>');
+    label = 'Taps:';
+    taps = 0;
+    override events(): DomEvents {
+      return super.events({ 'click button': this.onTap });
+    }
+    onTap(): void {
+      this.taps += 1;
+      this.render();
+    }
+  }
+  const view = app.view.createView({ name: Badge, context: createContext() });
+  view.render();
+  view.$('button').trigger('click');
+  expect(view.el.outerHTML).toBe('<section role="status" class="badge"><button>Taps: 1</button></section>');
+  expect(view.model?.id).toBe('a1');
+});
+
+test('draws the fields of the metadata and keeps them current; values are text, not markup', () => {
+  const view = openDetail();
+  expect(
+    view
+      .$('b')
+      .get()
+      .map((element) => element.innerHTML),
+  ).toEqual(['Bakery &lt;i&gt;&amp; Co', 'New']);
+  view.model?.set({ status: 'Open' });
+  expect(view.$el.text()).toBe('Bakery <i>& CoOpen');
+  expect(view.getField('status', view.model)?.def.type).toBe('enum');
+});
+
+test('a field that fails leaves the others standing, and the user is told', () => {
+  class FailingField extends Field {
+    override format(): never {
+      throw new Error('broken');
+    }
+  }
+  app.componentRegistry.getFieldClass = vi.fn().mockReturnValueOnce(FailingField);
+  const view = openDetail();
+  expect(view.$el.text()).toBe('New');
+  expect(app.error.handleRenderError).toHaveBeenCalledWith(view, '_renderField', view.getField('name'));
+});
+
+test('after many rounds of opening and closing nothing listens any more', () => {
+  const context = createContext();
+  const sources = [app.events, context, context.get('model'), context.get('collection')];
+  const before = sources.map(countListeners);
+  for (let round = 0; round < 20; round += 1) {
+    const view = openDetail(context);
+    view.render();
+    expect(sources.map(countListeners)).not.toEqual(before);
+    document.body.append(view.el);
+    view.dispose();
+    view.dispose();
+    expect(view.render()).toBe(false);
+  }
+  expect(sources.map(countListeners)).toEqual(before);
+  expect(document.querySelector('b')).toBeNull();
+});
+
+function countListeners(source?: Emitter): number {
+  const handlers: unknown[][] = Object.values(Object(source)._events ?? {});
+  return handlers.flat().length;
+}
+
+test.each<[string, (context: Context) => void, string]>([
+  ['an answer', () => lastRequest().answer({ id: 'a1', name: 'Mill' }), 'loaded Mill'],
+  ['a failure', () => lastRequest().fail(500), 'failed with 500'],
+  ['an abort', (context) => context.get('model')?.abortFetchRequest(), 'loaded nothing'],
+])('loading ends after %s', async (_end, finish, outcome) => {
+  const context = createContext();
+  const loading = openDetail(context).loadData();
+  finish(context);
+  const ended = loading.then(
+    (results) => `loaded ${Array.isArray(results) ? results[0].get('name') : 'nothing'}`,
+    (error) => `failed with ${error.status}`,
+  );
+  await expect(ended).resolves.toBe(outcome);
+});
+
+test('loading ends at once when there is nothing to load, or no right to it', async () => {
+  const context = createContext();
+  const view = openDetail(context);
+  const first = view.loadData();
+  await view.loadData();
+  lastRequest().answer({ id: 'a1' });
+  await first;
+  context.resetLoadFlag();
+  app.acl.hasAccess = () => false;
+  await view.loadData();
+  expect(context.isDataFetched()).toBe(false);
+});
+
+test('a view that the user may not see stays empty', () => {
+  app.acl.hasAccessToModel = (action) => action !== 'detail';
+  const view = app.view.createView({ name: 'detail', context: createContext(), meta: META, primary: true });
+  view.render();
+  expect(view.el.childNodes).toHaveLength(0);
+  expect(app.error.handleRenderError).toHaveBeenCalledWith(view, 'view_render_denied');
+});
+
+test.each<[string, string, ViewMetadata, string]>([
+  ['the template that the metadata names', 'record', { template: 'special' }, 'special'],
+  ['else that of the name', 'record', { template: 'missing', type: 'special' }, 'record'],
+  ['else that of the type', 'missing', { type: 'special' }, 'special'],
+  ["the module's own first", 'card', {}, 'card of Accounts'],
+  ['nothing when there is none', 'missing', {}, ''],
+])('takes %s', (_choice, name, meta, expected) => {
+  setUpApp({ special: 'special', record: 'record', card: 'card', 'card.Accounts': 'card of Accounts' });
+  const view = app.view.createView({ name, context: createContext(), meta });
+  view.render();
+  expect(view.$el.text()).toBe(expected);
+});
+
+test('what one view changes in its metadata, others with the same metadata do not see', () => {
+  const [view, other] = [openDetail(), openDetail()];
+  view.setFieldMeta('name', { required: true });
+  expect([view, other].map((each) => each.getFieldMeta('name')?.required)).toEqual([true, undefined]);
+});
+
+test('a listener can keep a view from being shown', () => {
+  const view = openDetail();
+  const onShow = vi.fn();
+  view.on('show', onShow);
+  view.hide();
+  view.before('show', () => false);
+  expect(view.show()).toBe(false);
+  expect(view.$el.hasClass('hide')).toBe(true);
+  expect(onShow).not.toHaveBeenCalled();
+});

@@ -1,0 +1,87 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../framework/app';
+import type { ComponentClass } from '../framework/components/component-classes';
+import { Field } from '../framework/components/field';
+import { TarvoView } from './tarvo-view';
+import { setUpApp } from './test-app';
+
+class List extends TarvoView {}
+class TeamList extends List {}
+class Edit extends TarvoView {}
+class TaskEdit extends Edit {}
+class NoteEdit extends TaskEdit {}
+class BetterEdit extends Edit {}
+class Amount extends Field {}
+
+type Row = [cmp: ComponentClass, baseType?: string, module?: string];
+
+beforeEach(() => setUpApp());
+
+test.each<[string, Row[], Record<string, ComponentClass | undefined>]>([
+  [
+    "a module's own class goes first",
+    [
+      [List, 'list'],
+      [TeamList, 'list', 'Teams'],
+    ],
+    { list: List, 'list Teams': TeamList, 'list Notes': List },
+  ],
+  [
+    'the later of two registrations wins',
+    [
+      [List, 'list'],
+      [Edit, 'list'],
+      [TeamList, 'list', 'Teams'],
+      [TaskEdit, 'list', 'Teams'],
+    ],
+    { list: Edit, 'list Teams': TaskEdit },
+  ],
+  [
+    'a class for one module alone serves no other',
+    [[TeamList, 'list', 'Teams']],
+    { list: undefined, 'list Notes': undefined },
+  ],
+  [
+    "without a type a module's class goes where its nearest ancestor stands",
+    [
+      [Edit, 'edit'],
+      [TaskEdit, 'edit', 'Tasks'],
+      [NoteEdit, undefined, 'Notes'],
+    ],
+    { edit: Edit, 'edit Tasks': TaskEdit, 'edit Notes': NoteEdit },
+  ],
+  [
+    'without type and module a class replaces its nearest ancestor everywhere, and stops there',
+    [[Edit, 'edit'], [Edit, 'edit', 'Calls'], [TaskEdit, 'edit', 'Tasks'], [BetterEdit]],
+    { edit: BetterEdit, 'edit Calls': BetterEdit, 'edit Tasks': TaskEdit },
+  ],
+  ['a class without a registered ancestor changes nothing', [[Edit, 'edit'], [TeamList]], { edit: Edit }],
+  [
+    'a field never answers for a view',
+    [
+      [List, 'list'],
+      [Amount, 'list'],
+    ],
+    { list: List },
+  ],
+])('%s', (_rule, registrations, expected) => {
+  for (const [cmp, baseType, module] of registrations) {
+    app.componentRegistry.registerComponent({ cmp, baseType, module });
+  }
+  for (const [place, viewClass] of Object.entries(expected)) {
+    const [baseType = '', module] = place.split(' ');
+    expect(app.componentRegistry.getViewClass({ baseType, module }), place).toBe(viewClass);
+  }
+});
+
+test('answers with the base class only when asked to', () => {
+  const { componentRegistry, view } = app;
+  const unknown = { baseType: 'unknown' };
+  expect([componentRegistry.getViewClass(unknown), componentRegistry.getFieldClass(unknown)]).toEqual([
+    undefined,
+    undefined,
+  ]);
+  const wish = { ...unknown, shouldReturnDefault: true };
+  expect(componentRegistry.getViewClass(wish)).toBe(view.TarvoView);
+  expect(componentRegistry.getFieldClass(wish)).toBe(view.TarvoField);
+});

@@ -1,0 +1,59 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../framework/app';
+import { Field } from '../framework/components/field';
+import { TarvoView } from './tarvo-view';
+import { setUpApp } from './test-app';
+
+beforeEach(() => setUpApp());
+
+test('enters a dashlet, a field and a view where each is looked up', () => {
+  class Dashlet extends TarvoView {}
+  class Weather extends Dashlet {}
+  class Stars extends Field {}
+  class Notes extends TarvoView {}
+  const registerDashlet = vi.fn();
+  app.tarvo.dashboards = { DashletView: Dashlet, registerDashlet };
+  app.customizationApi.register(Weather, { metadataType: 'weather' });
+  app.customizationApi.register(Stars, { metadataType: 'stars' });
+  app.customizationApi.register(Notes, { baseType: 'list', module: 'Notes' });
+  expect(registerDashlet).toHaveBeenCalledWith('weather', Weather);
+  expect(app.componentRegistry.getViewClass('weather')).toBe(Weather);
+  expect(app.componentRegistry.getFieldClass({ baseType: 'stars' })).toBe(Stars);
+  expect(app.customizationApi.getCustomFields()).toEqual(['stars']);
+  expect(app.componentRegistry.getViewClass({ baseType: 'list', module: 'Notes' })).toBe(Notes);
+});
+
+test('a menu item without a route gets one of its own, and is asked each time whether it is to be seen', () => {
+  let isVisible = false;
+  app.customizationApi.registerMainMenuItem({ label: 'Map', route: 'Maps' });
+  app.customizationApi.registerMainMenuItem({ label: 'Call', handler: vi.fn(), isVisible: () => isVisible });
+  const getItems = () => app.customizationApi.getCustomMainMenuItems();
+  expect(getItems()).toEqual([{ label: 'Map', route: 'Maps' }]);
+  isVisible = true;
+  expect(getItems()[1]).toMatchObject({
+    label: 'Call',
+    hasHandler: true,
+    route: expect.stringMatching(/.{36}/),
+  });
+});
+
+test('routes wait for the navigation', () => {
+  const addRoutes = vi.fn();
+  Object.assign(app, { stepRegistry: { addRoutes }, navigation: { manager: { started: false } } });
+  app.customizationApi.registerRoutes(['early']);
+  expect(addRoutes).not.toHaveBeenCalled();
+  app.events.trigger('app:init', app);
+  Object.assign(app, { navigation: { manager: { started: true } } });
+  app.customizationApi.registerRoutes(['late'], { isInternal: true });
+  expect(addRoutes.mock.calls).toEqual([
+    [['early'], undefined],
+    [['late'], { isInternal: true }],
+  ]);
+});
+
+test('the configuration is changed by one function only', () => {
+  app.customizationApi.setConfigOverrideFn(() => {});
+  expect(() => app.customizationApi.setConfigOverrideFn(() => {})).toThrow(
+    'overrideConfig function is already set.',
+  );
+});

@@ -1,0 +1,146 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../framework/app';
+import type { ViewMetadata } from '../framework/metadata/metadata-types';
+import { Context } from '../framework/records/context';
+import { SyncView } from './sync-view';
+import { TarvoView, type TarvoViewOptions } from './tarvo-view';
+import { setUpApp } from './test-app';
+
+class Edit extends TarvoView {
+  override _stringType = 'edit';
+}
+class TaskEdit extends Edit {}
+
+beforeEach(() => {
+  setUpApp({ base: '{{#if meta}}{{field this}}{{/if}}', 'f.base.base': '{{name}}' });
+  app.componentRegistry.registerComponent({ cmp: Edit, baseType: 'edit' });
+});
+
+function openView<View extends TarvoView>(viewClass: new () => View, options: TarvoViewOptions = {}): View {
+  const context = new Context({ module: 'Accounts', modelId: 'a1' }).prepare();
+  const { name, type, ...others } = options;
+  return app.view.createView({ context, ...others, name: viewClass });
+}
+
+function toMeta(...names: string[]): ViewMetadata {
+  return { panels: [{ fields: names.map((name) => ({ name })) }] };
+}
+
+test('a view made from its class goes by its own type name, and finds its metadata by it', () => {
+  const getView = vi.fn(() => toMeta('name'));
+  Object.assign(app.metadata, { getView });
+  const view = openView(Edit);
+  expect([view.name, view.type, view.action]).toEqual(['edit', 'edit', 'edit']);
+  expect(getView).toHaveBeenCalledWith('Accounts', 'edit');
+});
+
+test.each<[typeof TarvoView, boolean | null | undefined, unknown[]]>([
+  [Edit, undefined, ['KorvelLogic']],
+  [TaskEdit, true, ['KorvelLogic']],
+  [Edit, null, []],
+  [TarvoView, undefined, []],
+])(
+  'the rules for fields are at work in %o with the option %s: %j',
+  (viewClass, korvelLogicEnabled, plugins) => {
+    expect(openView(viewClass, { korvelLogicEnabled }).plugins ?? []).toEqual(plugins);
+  },
+);
+
+test.each<[string, string | undefined, string[]]>([
+  ['the fields of the metadata', 'Lost', ['name']],
+  ['those that the present value asks for', 'New', ['status']],
+])('shows %s', (_which, status, expected) => {
+  const getDropdownViews = () => ({
+    missing: { New: { meta: toMeta('email') } },
+    status: { New: { meta: toMeta('status') } },
+  });
+  Object.assign(app.metadata, { getDropdownViews });
+  const context = new Context({ module: 'Accounts', modelId: 'a1' }).prepare();
+  context.get('model')?.set({ status });
+  const view = openView(Edit, { context, meta: toMeta('name') });
+  expect(view.displayFields.map(({ name }) => name)).toEqual(expected);
+});
+
+test('loads what the view shows, what the module always needs, and what depends on them, each once', () => {
+  const module = { ...app.metadata.getModule('Accounts'), basicFields: ['id', 'date_modified', 'name'] };
+  Object.assign(app.metadata, {
+    getModule: (_module: string, part?: 'fields') => (part ? module[part] : module),
+  });
+  const view = openView(Edit, {
+    meta: toMeta('status', 'name', 'unknown'),
+    initOptions: { populateListFields: ['email', 'nowhere'] },
+  });
+  expect(view.getFullFieldList()).toEqual(['status', 'name', 'unknown', 'id', 'date_modified', 'email']);
+  expect(view.context.get('fields')).toEqual(['id', 'date_modified', 'email', 'name']);
+});
+
+test('a handler of the opener runs for one view after the other, until one uses it up', async () => {
+  const first = openView(TarvoView);
+  const onAfterShow = vi.fn((view: TarvoView) => Promise.resolve(view === first));
+  const data = { onAfterShow };
+  const [second, third] = [openView(TarvoView, { data }), openView(TarvoView, { data })];
+  first.options.data = data;
+  for (const view of [second, first, third]) {
+    view.onAfterShow();
+    await Promise.resolve();
+  }
+  expect(onAfterShow.mock.calls).toEqual([[second], [first]]);
+});
+
+test('hears events of the whole app only while it is on show', () => {
+  const onSync = vi.fn();
+  const view = openView(TarvoView, { globalEvents: { 'app:sync': onSync } });
+  app.events.trigger('app:sync');
+  view.bindGlobalEvents();
+  view.bindGlobalEvents();
+  app.events.trigger('app:sync');
+  view.unbindGlobalEvents();
+  app.events.trigger('app:sync');
+  expect(onSync).toHaveBeenCalledTimes(1);
+});
+
+test.each<[href: string, navigated: string[], opened: string[]]>([
+  ['#Accounts/a1', ['#Accounts/a1'], []],
+  ['tel:+4912345', [], ['tel:+4912345']],
+  ['https://shop.example/?a=1', [], ['https://shop.example/?a=1']],
+  ['page.html', [], []],
+  ['javascript:void(0)', [], []],
+])('a tap on a link to %s', (href, navigated, opened) => {
+  const view = openView(TarvoView);
+  view.$el.append('<a><b>link</b></a>').find('a').attr('href', href);
+  let isDone = false;
+  view.$el.on('click', (event) => {
+    isDone = event.isDefaultPrevented();
+    event.preventDefault();
+  });
+  view.$('b').trigger('click');
+  const getAddresses = (handler: unknown) =>
+    vi.mocked(Object(handler)).mock.calls.map(([address]: string[]) => address);
+  expect(getAddresses(app.controller.navigate)).toEqual(navigated);
+  expect(getAddresses(Object(app.deviceServices).openUrl)).toEqual(opened);
+  expect(isDone).toBe(opened.length > 0);
+});
+
+test('an action reaches a method of its name, and whoever has none lets it pass', () => {
+  class Listening extends TarvoView {
+    onEditViewSave(options: unknown): unknown {
+      return options;
+    }
+  }
+  expect(openView(Listening).handleComponentAction('onEditViewSave', 'a1')).toBe('a1');
+  expect(openView(TarvoView).handleComponentAction('onEditViewSave', 'a1')).toBe(false);
+});
+
+test('views that keep each other current are known from their start to their end', () => {
+  const known = new Set<TarvoView>();
+  Object.assign(app, {
+    syncableViewsManager: {
+      registerView: (view: TarvoView) => known.add(view),
+      unregisterView: (view: TarvoView) => known.delete(view),
+    },
+  });
+  const view = openView(SyncView);
+  expect([...known]).toEqual([view]);
+  view.dispose();
+  expect(known.size).toBe(0);
+});

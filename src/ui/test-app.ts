@@ -1,0 +1,20 @@
+import { vi } from 'vitest';
+import { app } from '../framework/app';
+import { setUpApp as setUpComponents } from '../framework/components/test-app';
+import { ComponentRegistry } from './component-registry';
+import { CustomizationApi } from './customization-api';
+import { TarvoView } from './tarvo-view';
+
+/** Puts the user interface on the app, with templates by name and small stand-ins for what is around it. */
+export function setUpApp(templates: Record<string, string> = {}): void {
+  setUpComponents(templates);
+  Object.assign(app, {
+    componentRegistry: new ComponentRegistry(),
+    controller: { navigate: vi.fn() },
+    customizationApi: new CustomizationApi(),
+    deviceServices: { openUrl: vi.fn(), vibrate: vi.fn() },
+    tarvo: { utils: { fileUtils: { getMultiAttachFieldsByModule: () => undefined } } },
+  });
+  app.metadata.getDropdownViews = () => null;
+  app.view.TarvoView = TarvoView;
+}
