@@ -47,7 +47,7 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
     if (fault?.delay) await sleep(fault.delay);
     if (fault?.silent) return;
     if (fault?.drop === 'before') {
-      message.destroy();
+      message.socket.destroy();
       return;
     }
     request.body = await readBody(message);
@@ -57,7 +57,7 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
       return;
     }
     const answer = await dispatch(crm, metadata, request);
-    if (fault?.drop === 'after') message.destroy();
+    if (fault?.drop === 'after') message.socket.destroy();
     else sendAnswer(response, answer);
   }
 

@@ -4,6 +4,7 @@ import { modules, relationships } from '../modules/index.ts';
 import { AddressBook } from './address-book.ts';
 import { FileStore } from './file-store.ts';
 import { Marks } from './marks.ts';
+import { OrderedLists } from './ordered-lists.ts';
 import { RecordStore } from './record-store.ts';
 import { Relations } from './relations.ts';
 import { Schema } from './schema.ts';
@@ -21,6 +22,7 @@ export class Crm {
   readonly sessions: Sessions;
   readonly #options: CrmOptions;
 
+  declare lists: OrderedLists;
   declare users: Users;
   declare records: RecordStore;
   declare relations: Relations;
@@ -38,6 +40,7 @@ export class Crm {
   reset(): void {
     const data = this.#options.data ?? createSampleData(this.#options);
     const people = { Users: sampleUsers, ...data.records };
+    this.lists = new OrderedLists();
     this.users = new Users(sampleUsers);
     this.records = new RecordStore(this.schema, people);
     this.relations = new Relations(this.schema, this.records, data.links);

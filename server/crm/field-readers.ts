@@ -7,15 +7,26 @@ export type ReadField = (record: StoredRecord) => unknown;
 
 /** Fields that are not stored with the record but found out when it is read. */
 const READERS: Record<string, (crm: Crm, field: SampleField) => ReadField> = {
-  fullname: () => (record) => [record.first_name, record.last_name].filter(Boolean).join(' '),
-  relate:
-    (crm, { module = '', id_name = '', rname = 'name' }) =>
-    (record) =>
-      relatedValue(crm, module, record[id_name], rname),
+  fullname: () => (record) => `${record.first_name ?? ''} ${record.last_name ?? ''}`.trim(),
+  relate: (crm, { module = '', id_name = '', rname = 'name' }) => {
+    const read = storedReaderOf(crm, module, rname);
+    return (record) => {
+      const related = crm.records.find(module, record[id_name]);
+      return related && read ? read(related) : '';
+    };
+  },
   parent:
     (crm, { type_name = 'parent_type', id_name = 'parent_id' }) =>
-    (record) =>
-      relatedValue(crm, String(record[type_name] ?? ''), record[id_name], 'name'),
+    (record) => {
+      const parent = crm.records.find(String(record[type_name] ?? ''), record[id_name]);
+      return parent ? nameOf(crm, parent) : '';
+    },
+};
+
+/** Fields that follow from another one of the record, whatever their type. */
+const READERS_BY_NAME: Record<string, ReadField> = {
+  email1: (record) => mainAddress(record.email),
+  name_lower: (record) => String(record.name ?? '').toLowerCase(),
 };
 
 /** How a field of a module is read for a user; nothing when the module has no such field. */
@@ -30,14 +41,7 @@ export function readerOf(crm: Crm, user: CrmUser, module: string, name: string):
 function storedReaderOf(crm: Crm, module: string, name: string): ReadField | undefined {
   const field = crm.schema.modules.get(module)?.fields.get(name);
   if (!field) return undefined;
-  if (name === 'email1') return (record) => mainAddress(record.email);
-  return READERS[field.type]?.(crm, field) ?? ((record) => record[name]);
-}
-
-/** One value of a record in another module; the empty text when there is no such record. */
-function relatedValue(crm: Crm, module: string, id: unknown, name: string): unknown {
-  const record = crm.records.find(module, id);
-  return record ? (storedReaderOf(crm, module, name)?.(record) ?? '') : '';
+  return READERS_BY_NAME[name] ?? READERS[field.type]?.(crm, field) ?? ((record) => record[name]);
 }
 
 /** The primary one of a record's email addresses, else the first. */

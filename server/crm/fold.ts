@@ -1,6 +1,14 @@
+const MOST_REMEMBERED = 200_000;
+
+/** Folding thousands of names takes longer than filtering and sorting them, and lists ask for the same again. */
+const remembered = new Map<string, string>();
+
 /** A text as searches and sorting see it: without accents, in lower case. */
 export function fold(text: string): string {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: plain ASCII needs no decomposing, which is slow
-  if (/^[\x00-\x7f]*$/.test(text)) return text.toLowerCase();
-  return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+  const known = remembered.get(text);
+  if (known !== undefined) return known;
+  const folded = text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+  if (remembered.size >= MOST_REMEMBERED) remembered.clear();
+  remembered.set(text, folded);
+  return folded;
 }

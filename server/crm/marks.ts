@@ -3,14 +3,26 @@ import type { Schema } from './schema.ts';
 
 export type Mark = 'my_favorite' | 'following';
 
+const FIRST_RECENTS = 12;
+
 /** What users mark and look at: their favourites, what they follow, what they saw last. */
 export class Marks {
   readonly #marked = new Map<string, Set<string>>();
   readonly #viewed = new Map<string, Map<StoredRecord, string>>();
 
-  /** Takes over the marks of the first data, which count for every user. */
+  /**
+   * Takes over the marks of the first data, which count for every user. Nobody has looked at anything yet, so
+   * users find what they worked on last in place of what they saw.
+   */
   constructor(schema: Schema, records: RecordStore, userIds: Iterable<string>) {
     const users = [...userIds];
+    const menu = [...schema.modules.values()].filter(({ definition }) => definition.tab !== false);
+    const work = menu.flatMap(({ name }) => [...records.all(name)]);
+    work.sort((a, b) => (a.date_modified < b.date_modified ? 1 : -1));
+    for (const user of users) {
+      const own = work.filter((record) => record.assigned_user_id === user).slice(0, FIRST_RECENTS);
+      for (const record of own.reverse()) this.view(user, record, record.date_modified);
+    }
     for (const module of schema.modules.keys()) {
       for (const record of records.all(module)) {
         for (const mark of ['my_favorite', 'following'] as const) {

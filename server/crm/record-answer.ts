@@ -5,7 +5,8 @@ import { isOwnProfile, mayField } from './access.ts';
 import { isEmpty } from './field-kinds.ts';
 import { nameOf, type ReadField, readerOf } from './field-readers.ts';
 import type { FilterScope } from './filter.ts';
-import { cutPage, selectRecords, sortByKeys, sortKeysOf } from './record-list.ts';
+import { cutPage, selectRecords } from './record-list.ts';
+import { readOrder, sortByKey, sortKeyOf, sortRecords } from './record-order.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { ModuleSchema } from './schema.ts';
 
@@ -102,30 +103,34 @@ export function readCollection(
 ): { records: AnswerRecord[]; next_offset: Record<string, number> } {
   const { crm, module } = scope;
   const orderBy = String(crm.schema.module(module).fields.get(name)?.order_by ?? 'date_entered:asc');
+  const [order = { name: 'id', sign: 1 }] = readOrder(orderBy);
   const sources = crm.schema.collectionLinks(module, name).map((link) => {
     const inner = { ...scope, module: link.relatedModule };
-    const records = selectRecords(inner, crm.relations.related(record, link), { order_by: orderBy });
+    const records = sortRecords(
+      inner,
+      selectRecords(inner, crm.relations.related(record, link), {}),
+      orderBy,
+    );
     const start = readOffset(query, link.name) ?? records.length;
     return {
       link,
       records,
       start,
-      keysOf: sortKeysOf(inner, orderBy),
+      keyOf: sortKeyOf(inner, order.name),
       present: presenterOf(inner, undefined, depth),
     };
   });
   const rows = sources.flatMap((source) =>
-    source.records.slice(source.start).map((other) => ({ source, other, keys: source.keysOf(other) })),
+    source.records.slice(source.start).map((other) => ({ source, other, key: source.keyOf(other) })),
   );
-  const { items } = cutPage(sortByKeys(rows, orderBy), { max_num: query.max_num ?? '' });
+  const { items } = cutPage(sortByKey(rows, order.sign), { max_num: query.max_num ?? '' });
+  const offsets = sources.map(({ link, start, records }) => {
+    const next = start + items.filter(({ source }) => source.link === link).length;
+    return [link.name, next < records.length ? next : -1];
+  });
   return {
     records: items.map(({ source, other }) => ({ ...source.present(other), _link: source.link.name })),
-    next_offset: Object.fromEntries(
-      sources.map((source) => {
-        const next = source.start + items.filter((item) => item.source === source).length;
-        return [source.link.name, next < source.records.length ? next : -1];
-      }),
-    ),
+    next_offset: Object.fromEntries(offsets),
   };
 }
 

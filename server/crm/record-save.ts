@@ -1,3 +1,5 @@
+import type { Currency } from '../../src/framework/metadata/metadata-types.ts';
+import { currencies } from '../data/index.ts';
 import { ApiError } from '../http/api-error.ts';
 import { isObject } from '../http/api-request.ts';
 import { demand } from './access.ts';
@@ -7,6 +9,7 @@ import { presenterOf } from './record-answer.ts';
 import type { StoredRecord } from './record-store.ts';
 import { readValues, type Values } from './record-values.ts';
 import type { Link } from './schema.ts';
+import { enterTags } from './tags.ts';
 
 /** Something that is done to a record once it is stored. */
 type Change = (record: StoredRecord) => void;
@@ -42,14 +45,20 @@ export function planSave(
   };
 }
 
-/** The id of a main partner moves the pair of the two records along. */
+/** Stores a value with what follows from it elsewhere. */
 function setValue({ crm, module }: FilterScope, record: StoredRecord, name: string, value: unknown): void {
-  const links = [...crm.schema.module(module).links.values()];
-  const link = links.find(
+  const { fields, links } = crm.schema.module(module);
+  const link = [...links.values()].find(
     ({ idField, relationship }) => idField === name && relationship.relationship_type === 'many-to-many',
   );
   if (link) crm.relations.setMain(record, link, String(value));
-  else record[name] = value;
+  else record[name] = fields.get(name)?.type === 'tag' ? enterTags(crm.records, value) : value;
+  if (name === 'currency_id') record.base_rate = rateOf(String(value));
+}
+
+function rateOf(currency: string): number {
+  const rates: Record<string, Currency> = currencies;
+  return Number(rates[currency]?.conversion_rate ?? 1);
 }
 
 /** Files that were sent ahead are named by the field and `_guid`. */

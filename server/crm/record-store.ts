@@ -16,6 +16,8 @@ export interface StoredRecord extends SampleRecord {
 export class RecordStore {
   readonly #living = new Map<string, Map<string, StoredRecord>>();
   readonly #deleted = new Map<string, Map<string, StoredRecord>>();
+  /** Grows whenever anything changes that lists may show or be sorted by. */
+  changes = 0;
 
   constructor(schema: Schema, records: Record<string, SampleRecord[]>) {
     for (const { name, fields } of schema.modules.values()) {
@@ -54,6 +56,7 @@ export class RecordStore {
     const id = typeof givenId === 'string' && givenId !== '' ? givenId : randomUUID();
     const now = toSeconds(Date.now());
     const record: StoredRecord = { id, _module: module, date_entered: now, date_modified: now };
+    this.changes += 1;
     this.#deleted.get(module)?.delete(id);
     this.#living.get(module)?.set(id, record);
     return record;
@@ -64,6 +67,7 @@ export class RecordStore {
    * are dated a second apart.
    */
   touch(record: StoredRecord): void {
+    this.changes += 1;
     record.date_modified = toSeconds(Math.max(Date.now(), Date.parse(record.date_modified) + 1000));
   }
 

@@ -1,7 +1,8 @@
 import { demand } from '../crm/access.ts';
 import type { FilterScope } from '../crm/filter.ts';
 import { presenterOf, readCollection, requestedFields } from '../crm/record-answer.ts';
-import { cutPage, selectRecords } from '../crm/record-list.ts';
+import { selectPage, selectRecords } from '../crm/record-list.ts';
+import { sortRecords } from '../crm/record-order.ts';
 import { findRelated, planCreateRelated, planSave } from '../crm/record-save.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
 import type { Link } from '../crm/schema.ts';
@@ -11,14 +12,16 @@ import { type Call, scopeOf } from './call.ts';
 import { demandKnownVersion, findRecord } from './records.ts';
 
 export function listRelated(call: Call) {
-  const { request } = call;
-  const { scope, records } = selectRelated(call);
-  const { items, next_offset } = cutPage(records, request.query);
-  return { next_offset, records: items.map(presenterOf(scope, requestedFields(request.query))) };
+  const { query } = call.request;
+  const { scope, candidates } = findCandidates(call);
+  const ordered = sortRecords(scope, candidates, String(query.order_by ?? ''));
+  const { items, next_offset } = selectPage(scope, ordered, query);
+  return { next_offset, records: items.map(presenterOf(scope, requestedFields(query))) };
 }
 
 export function countRelated(call: Call) {
-  return { record_count: String(selectRelated(call).records.length) };
+  const { scope, candidates } = findCandidates(call);
+  return { record_count: String(selectRecords(scope, candidates, call.request.query).length) };
 }
 
 export function readRelated(call: Call) {
@@ -81,11 +84,10 @@ function findPair(call: Call): Owner & { related: StoredRecord } {
   return { ...owner, related };
 }
 
-function selectRelated(call: Call) {
+function findCandidates(call: Call) {
   const { record, link, scope } = findOwner(call);
   demand(call.user, 'list', link.relatedModule);
-  const candidates = call.crm.relations.related(record, link);
-  return { scope, records: selectRecords(scope, candidates, call.request.query) };
+  return { scope, candidates: call.crm.relations.related(record, link) };
 }
 
 function answerPair(call: Call, record: StoredRecord, related: StoredRecord) {

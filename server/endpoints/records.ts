@@ -2,7 +2,8 @@ import { demand } from '../crm/access.ts';
 import { toFlag, toMoment } from '../crm/field-kinds.ts';
 import type { Mark } from '../crm/marks.ts';
 import { type AnswerRecord, presenterOf, requestedFields } from '../crm/record-answer.ts';
-import { cutPage, selectRecords } from '../crm/record-list.ts';
+import { selectPage, selectRecords } from '../crm/record-list.ts';
+import { sortRecords } from '../crm/record-order.ts';
 import { planSave } from '../crm/record-save.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
 import { ApiError } from '../http/api-error.ts';
@@ -10,20 +11,22 @@ import { bodyMembers } from '../http/api-request.ts';
 import { type Call, scopeOf } from './call.ts';
 
 export function listRecords(call: Call) {
-  const { user, names, request } = call;
+  const { crm, user, request } = call;
   const scope = scopeOf(call);
+  const orderBy = String(request.query.order_by ?? '');
+  demand(user, 'list', scope.module);
+  const ordered = toFlag(request.query.deleted)
+    ? sortRecords(scope, [...crm.records.withDeleted(scope.module)], orderBy)
+    : crm.lists.get(scope, orderBy);
+  const { items, next_offset } = selectPage(scope, ordered, request.query);
   const present = presenterOf(scope, requestedFields(request.query));
-  demand(user, 'list', names.module);
-  const { items, next_offset } = cutPage(
-    selectRecords(scope, candidatesOf(call), request.query),
-    request.query,
-  );
   return { next_offset, records: items.map(present) };
 }
 
 export function countRecords(call: Call) {
-  demand(call.user, 'list', call.names.module);
-  const records = selectRecords(scopeOf(call), candidatesOf(call), { ...call.request.query, order_by: '' });
+  const scope = scopeOf(call);
+  demand(call.user, 'list', scope.module);
+  const records = selectRecords(scope, call.crm.records.all(scope.module), call.request.query);
   return { record_count: String(records.length) };
 }
 
@@ -74,6 +77,7 @@ export function setMark(mark: Mark, isOn: boolean) {
     const marked = call.crm.marks.marked(mark, call.user.id, record._module);
     if (isOn) marked.add(record.id);
     else marked.delete(record.id);
+    call.crm.records.changes += 1;
     return answerRecord(call, record);
   };
 }
@@ -82,9 +86,4 @@ function answerRecord(call: Call, record: StoredRecord): AnswerRecord {
   const { crm, user, request } = call;
   if (toFlag(request.query.viewed)) crm.marks.view(user.id, record);
   return presenterOf(scopeOf(call), requestedFields(request.query))(record);
-}
-
-function candidatesOf({ crm, names, request }: Call): Iterable<StoredRecord> {
-  const { records } = crm;
-  return toFlag(request.query.deleted) ? records.withDeleted(names.module) : records.all(names.module);
 }

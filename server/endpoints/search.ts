@@ -28,10 +28,10 @@ export function searchEverywhere(call: Call) {
   });
   hits.sort((a, b) => b.rank - a.rank || (a.record.date_modified < b.record.date_modified ? 1 : -1));
 
-  const { items, next_offset, total } = cutPage(hits, request.query);
+  const { items, next_offset } = cutPage(hits, request.query);
   return {
     next_offset,
-    total,
+    total: hits.length,
     records: items.map((hit) => presentHit(hit, words, request.query)),
     xmod_aggs: { modules: { results: countByModule(hits) } },
   };

@@ -1,7 +1,6 @@
 import type { Metadata } from '../../src/framework/metadata/metadata-types.ts';
 import { hashOf } from '../crm/hash.ts';
-import { currencies } from '../data/currencies.ts';
-import { appStrings, lists } from '../data/index.ts';
+import { appStrings, currencies, lists } from '../data/index.ts';
 import type { Language, Texts } from '../module-definition.ts';
 import { filterOperators, modules, relationships } from '../modules/index.ts';
 

@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { startServer, type TestClient, type TestServer } from '../test-client.ts';
+
+let server: TestServer;
+let sally: TestClient;
+
+beforeEach(async () => {
+  server = await startServer({
+    data: { records: { Accounts: [{ id: 'bakery', name: 'Bakery' }] }, links: {} },
+  });
+  sally = await server.signIn('sally');
+});
+afterEach(() => server.close());
+
+const rename = () => sally.send('PUT Accounts/bakery', { body: { name: 'Renamed' } });
+const nameNow = async () => (await sally.send('GET Accounts/bakery')).body.name;
+
+describe('a fault', () => {
+  it('answers in place of the endpoint, as often as it should', async () => {
+    const fault = { method: 'PUT', path: 'Accounts/*', times: 1, status: 500, body: { error: 'broken' } };
+    await server.control.send('POST faults', { body: fault });
+    expect(await nameNow()).toBe('Bakery');
+    expect(await rename()).toMatchObject({ status: 500, body: { error: 'broken' } });
+    expect((await rename()).status).toBe(200);
+  });
+
+  it.each([
+    ['before', 'Bakery'],
+    ['after', 'Renamed'],
+  ])('cuts the connection %s the request is carried out', async (drop, name) => {
+    await server.control.send('POST faults', { body: { method: 'PUT', path: '*', drop } });
+    await expect(rename()).rejects.toThrow('fetch failed');
+    expect(await nameNow()).toBe(name);
+  });
+
+  it('keeps a client waiting, for a while or for ever, until faults are over', async () => {
+    await server.control.send('POST faults', { body: { path: 'Accounts/bakery', times: 1, delay: 80 } });
+    const start = performance.now();
+    await nameNow();
+    expect(performance.now() - start).toBeGreaterThan(75);
+
+    await server.control.send('POST faults', { body: { path: 'Accounts/bakery', silent: true } });
+    const answered = await Promise.race([
+      rename().then(
+        () => true,
+        () => false,
+      ),
+      new Promise((resolve) => setTimeout(resolve, 80, 'waiting')),
+    ]);
+    expect(answered).toBe('waiting');
+    await server.control.send('DELETE faults');
+    expect(await nameNow()).toBe('Bakery');
+  });
+
+  it('is refused when it makes no sense', async () => {
+    expect((await server.control.send('POST faults', { body: { path: '*', drop: 'never' } })).status).toBe(
+      422,
+    );
+  });
+});
+
+it('a reset brings back the first data and leaves people signed in', async () => {
+  await rename();
+  await server.control.send('POST reset');
+  expect(await nameNow()).toBe('Bakery');
+});
+
+it('the log tells what came in, without secrets', async () => {
+  await server.control.send('POST reset');
+  await sally.send('POST me/password', { body: { password_to_verify: 'sally', note: 'kept' } });
+  await server.anyone.send('GET Accounts', { query: { download_token: 'secret', max_num: 5 } });
+  const { body } = await server.control.send('GET requests');
+  expect(body).toMatchObject([
+    { method: 'POST', path: '/rest/v11_20/me/password', body: { note: 'kept' } },
+    { method: 'GET', query: { max_num: '5' } },
+  ]);
+  expect(JSON.stringify(body)).not.toMatch(/token|password_to_verify|secret/);
+});

@@ -1,0 +1,19 @@
+import { isObject } from '../http/api-request.ts';
+import { fold } from './fold.ts';
+import type { RecordStore, StoredRecord } from './record-store.ts';
+
+/** The tags of a record's list, by name. A word that nobody used before becomes a new tag. */
+export function enterTags(
+  records: RecordStore,
+  list: unknown,
+): { id: string; name: string; name_lower: string }[] {
+  const names = (Array.isArray(list) ? list : [])
+    .filter(isObject)
+    .map(({ name }) => String(name ?? '').trim());
+  return names.filter(Boolean).map((name) => {
+    const known = [...records.all('Tags')].find((tag) => fold(String(tag.name)) === fold(name));
+    const tag: StoredRecord = known ?? records.create('Tags');
+    tag.name ??= name;
+    return { id: tag.id, name: String(tag.name), name_lower: String(tag.name).toLowerCase() };
+  });
+}

@@ -1,0 +1,93 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { startServer, type TestClient, type TestServer } from '../test-client.ts';
+
+let server: TestServer;
+let sally: TestClient;
+
+beforeAll(async () => {
+  server = await startServer();
+  sally = await server.signIn('sally');
+});
+afterAll(() => server.close());
+
+it('metadata holds what was asked for', async () => {
+  const { body } = await sally.send('GET metadata', {
+    query: { type_filter: 'server_info,modules,ordered_labels' },
+  });
+  expect(Object.keys(body).sort()).toEqual(['_hash', 'modules', 'ordered_labels', 'server_info']);
+  expect(body.server_info).toMatchObject({ version: '13.1.0', flavor: 'RASK', ftsEnabled: true });
+  expect(body.modules.Contacts).toMatchObject({
+    favoritesEnabled: true,
+    fields: { last_name: { name: 'last_name', type: 'varchar', vname: 'LBL_LAST_NAME', required: true } },
+    views: { list: { meta: { panels: [{}] } } },
+    layouts: { subpanels: { meta: { components: expect.any(Array) } } },
+  });
+});
+
+it('every label that the metadata names has a text in each language', async () => {
+  const { ordered_labels, modules } = (await sally.send('GET metadata')).body;
+  for (const language of ['en_us', 'de_DE']) {
+    const answer = await fetch(`${server.url}/${ordered_labels[language]}`, {
+      headers: { 'OAuth-Token': sally.tokens.access_token ?? '' },
+    });
+    const { mod_strings, app_strings } = await answer.json();
+    for (const [name, module] of Object.entries<{ fields: object }>(modules)) {
+      for (const { vname } of Object.values<{ vname: string }>({ ...module.fields })) {
+        expect(mod_strings[name], `${name} ${vname} in ${language}`).toHaveProperty(vname);
+      }
+    }
+    expect(app_strings.LBL_SAVED).toBeTruthy();
+  }
+});
+
+it('another version is another hash', async () => {
+  const other = await startServer({ serverVersion: '12.3.0' });
+  const { body } = await (await other.signIn('sally')).send('GET metadata');
+  expect(body.server_info.version).toBe('12.3.0');
+  expect(body._hash).not.toBe((await sally.send('GET metadata')).body._hash);
+  await other.close();
+});
+
+describe('a client with old metadata or preferences', () => {
+  it.each(['X-Metadata-Hash', 'X-Userpref-Hash'])(
+    'is told so by its %s, and can catch up',
+    async (header) => {
+      const headers = { [header]: 'old' };
+      const list = await sally.send('GET Accounts', { headers });
+      expect(list).toMatchObject({ status: 412, body: { error: 'metadata_out_of_date' } });
+      expect((await sally.send('GET metadata', { headers })).status).toBe(200);
+      expect((await sally.send('GET me', { headers })).status).toBe(200);
+    },
+  );
+
+  it('goes on with the new hash after its user changed a preference', async () => {
+    const max = await server.signIn('max');
+    const before = (await max.send('GET me')).body.current_user._hash;
+    const { body } = await max.send('PUT me/preferences', { body: { timepref: 'h:ia' } });
+    expect(body.timepref).toBe('h:ia');
+    const status = async (hash: string) =>
+      (await max.send('GET Accounts', { headers: { 'X-Userpref-Hash': hash } })).status;
+    expect([await status(before), await status(body._hash)]).toEqual([412, 200]);
+    expect((await max.send('GET me')).body.current_user.preferences.timepref).toBe('h:ia');
+  });
+});
+
+it('the signed-in user comes with modules, rights and preferences, and without a password', async () => {
+  const { current_user } = (await sally.send('GET me')).body;
+  expect(current_user).toMatchObject({
+    user_name: 'sally',
+    type: 'user',
+    module_list: expect.arrayContaining(['Accounts', 'Contacts']),
+    acl: { Accounts: { delete: 'no' }, Contacts: { fields: {} } },
+  });
+  expect(JSON.stringify(current_user)).not.toContain('password');
+  const lin = (await (await server.signIn('lin')).send('GET me')).body.current_user.preferences;
+  expect(lin).toMatchObject({ language: 'de_DE', decimal_separator: ',', datepref: 'd.m.Y' });
+});
+
+it('what a client keeps between visits is found again', async () => {
+  const values = { 'Home:list': { open: true } };
+  await sally.send('PUT me/last_states', { body: { values } });
+  expect((await sally.send('PUT me/last_states', { body: { values: null } })).body).toEqual(values);
+  expect((await sally.send('GET me/last_states/base')).body).toEqual(values);
+});

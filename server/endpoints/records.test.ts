@@ -1,0 +1,214 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { startServer, type TestClient, type TestServer } from '../test-client.ts';
+
+const person = (id: string, last_name: string, more = {}) => ({ id, first_name: 'Jon', last_name, ...more });
+
+const data = {
+  records: {
+    Accounts: [
+      { id: 'bakery', name: 'Harbour Bakery', date_modified: '2024-05-01T10:00:00+02:00' },
+      {
+        id: 'sails',
+        name: 'Yellow Sail',
+        _acl: { edit: 'no', fields: { website: { read: 'no' } } },
+        website: 'x',
+      },
+    ],
+    Contacts: [
+      person('c1', 'Zander', { account_id: 'sails' }),
+      person('c2', 'Ähtäri', { account_id: 'bakery' }),
+      person('c3', 'Bell', { account_id: 'bakery' }),
+      person('c4', 'Cole', { birthdate: '1990-01-01' }),
+      person('c5', 'cairns'),
+    ],
+    Notes: [{ id: 'note', name: 'Visit', parent_type: 'Accounts', parent_id: 'bakery' }],
+  },
+  links: {},
+};
+
+let server: TestServer;
+let sally: TestClient;
+
+beforeEach(async () => {
+  server = await startServer({ data });
+  sally = await server.signIn('sally');
+});
+afterEach(() => server.close());
+
+describe('lists', () => {
+  it('come in pages, sorted as people sort', async () => {
+    const query = { order_by: 'last_name:asc', max_num: 3 };
+    const first = await sally.send('GET Contacts', { query });
+    expect(first.body.records.map(({ last_name }: { last_name: string }) => last_name)).toEqual([
+      'Ähtäri',
+      'Bell',
+      'cairns',
+    ]);
+    expect(first.body.next_offset).toBe(3);
+    const last = await sally.send('GET Contacts', { query: { ...query, offset: 3 } });
+    expect(last.body).toMatchObject({ next_offset: -1, records: [{ id: 'c4' }, { id: 'c1' }] });
+  });
+
+  it.each([
+    ['a related name, then another field', { order_by: 'account_name:desc,last_name:asc' }, 'c1 c2 c3 c5 c4'],
+    ['all at once', { max_num: -1 }, 'c1 c2 c3 c4 c5'],
+    ['nothing behind the end', { offset: 1e15 }, ''],
+  ])('answer %s', async (_name, query, ids) => {
+    expect((await sally.ids('GET Contacts', query)).join(' ')).toBe(ids);
+  });
+
+  it('hold the fields that were asked for and what these are shown with', async () => {
+    const { body } = await sally.send('GET Contacts/c2', { query: { fields: 'account_name' } });
+    expect(body).toMatchObject({ _module: 'Contacts', name: 'Jon Ähtäri', account_name: 'Harbour Bakery' });
+    expect(body).toMatchObject({ account_id: 'bakery', accounts: { id: 'bakery', name: 'Harbour Bakery' } });
+    expect(body).not.toHaveProperty('title');
+    expect((await sally.send('GET Notes/note')).body).toMatchObject({
+      parent_name: 'Harbour Bakery',
+      parent: { id: 'bakery', type: 'Accounts' },
+    });
+  });
+
+  it('are counted', async () => {
+    const query = { filter: [{ account_id: 'bakery' }] };
+    expect((await sally.send('GET Contacts/count', { query })).body).toEqual({ record_count: '2' });
+  });
+});
+
+describe('a record', () => {
+  it('is made, changed and deleted, and every read shows it', async () => {
+    const body = { id: 'given-id', name: 'Upland Print', email1: 'hello@print.example', shoe_size: 42 };
+    const made = await sally.send('POST Accounts', { body });
+    expect(made.body).toMatchObject({
+      id: 'given-id',
+      created_by_name: 'Sally Brandt',
+      assigned_user_id: 'user-sally',
+    });
+    expect(made.body.email).toMatchObject([{ email_address: 'hello@print.example', primary_address: true }]);
+    expect(made.body).not.toHaveProperty('shoe_size');
+
+    await sally.send('PUT Accounts/given-id', { body: { name: 'Upland Press', tag: [{ name: 'New' }] } });
+    expect((await sally.send('GET Accounts/given-id')).body).toMatchObject({
+      name: 'Upland Press',
+      email1: 'hello@print.example',
+      tag: [{ name: 'New' }],
+    });
+    expect(
+      (await sally.send('GET Tags', { query: { filter: [{ name_lower: 'new' }] } })).body.records,
+    ).toHaveLength(1);
+
+    const max = await server.signIn('max');
+    expect((await max.send('DELETE Accounts/given-id')).body).toEqual({ id: 'given-id' });
+    expect((await sally.send('GET Accounts/given-id')).status).toBe(404);
+    const deleted = { deleted: true, fields: 'id', filter: [{ id: 'given-id' }] };
+    expect((await sally.send('GET Accounts', { query: deleted })).body.records).toMatchObject([
+      { deleted: true },
+    ]);
+  });
+
+  it('made twice, since the first answer was lost, is answered with the one that is there', async () => {
+    const body = { id: 'bakery', name: 'Harbour Bakery' };
+    const { status, body: answer } = await sally.send('POST Accounts', { body });
+    expect([status, answer.record.id]).toEqual([409, 'bakery']);
+  });
+
+  it('that changed meanwhile is answered in place of being overwritten', async () => {
+    const save = (name: string, known: string) =>
+      sally.send('PUT Accounts/bakery', { body: { name }, headers: { 'X-TIMESTAMP': known } });
+    const mine = await save('Mine', '2024-05-01T08:00:00Z');
+    expect(mine.status).toBe(200);
+    const theirs = await save('Theirs', '2024-05-01T08:00:00Z');
+    expect(theirs).toMatchObject({ status: 409, body: { error: 'edit_conflict', record: { name: 'Mine' } } });
+    expect((await save('Theirs', theirs.body.record.date_modified)).status).toBe(200);
+  });
+
+  it.each([
+    ['a missing required field', 'POST Contacts', { first_name: 'Ann' }, 'Missing value for last_name'],
+    ['an emptied required field', 'PUT Accounts/bakery', { name: '' }, 'Missing value for name'],
+    ['a broken address', 'PUT Accounts/bakery', { email1: 'nobody' }, 'Invalid email address: nobody'],
+    ['a word for a number', 'PUT Accounts/bakery', { employees: 'some' }, 'Invalid value for employees'],
+    ['no date', 'PUT Accounts/bakery', { customer_since: '2024-13-01' }, 'Invalid value for customer_since'],
+    ['an object for a text', 'PUT Accounts/bakery', { phone_office: {} }, 'Invalid value for phone_office'],
+  ])('is refused with %s and stays as it was', async (_name, line, body, text) => {
+    const before = (await sally.send('GET Accounts/bakery')).body;
+    expect(await sally.send(line, { body })).toMatchObject({ status: 422, body: { error_message: text } });
+    expect((await sally.send('GET Accounts/bakery')).body).toEqual(before);
+  });
+
+  it('is marked as favourite and followed by one user only', async () => {
+    const marked = await sally.send('PUT Accounts/bakery/favorite', {
+      query: { fields: 'my_favorite,following' },
+    });
+    expect(marked.body).toMatchObject({ my_favorite: true, following: false });
+    await sally.send('POST Accounts/bakery/subscribe');
+    expect(await sally.ids('GET Accounts', { favorites: 1 })).toEqual(['bakery']);
+    expect(await (await server.signIn('max')).ids('GET Accounts', { favorites: 1 })).toEqual([]);
+    await sally.send('PUT Accounts/bakery/unfavorite');
+    await sally.send('DELETE Accounts/bakery/unsubscribe');
+    expect((await sally.send('GET Accounts/bakery')).body).toMatchObject({
+      my_favorite: false,
+      following: false,
+    });
+  });
+});
+
+describe('access rights', () => {
+  it.each([
+    ['a module', 'lin', 'GET Leads', undefined],
+    ['an action of a module', 'sally', 'DELETE Accounts/bakery', undefined],
+    ['a record', 'sally', 'PUT Accounts/sails', { name: 'Mine now' }],
+    ['a field', 'sally', 'PUT Accounts/bakery', { on_credit_hold: true }],
+    ['other users', 'sally', 'PUT Users/user-max', { title: 'Trainee' }],
+  ])('keep people from %s', async (_name, user, line, body) => {
+    const answer = await (await server.signIn(user)).send(line, { body });
+    expect(answer).toMatchObject({ status: 403, body: { error: 'not_authorized' } });
+  });
+
+  it('hide fields, and the record says what else is closed', async () => {
+    expect((await sally.send('GET Contacts/c4')).body).not.toHaveProperty('birthdate');
+    const { body } = await sally.send('GET Accounts/sails');
+    expect(body._acl).toMatchObject({ edit: 'no' });
+    expect(body).not.toHaveProperty('website');
+  });
+
+  it('leave everybody their own profile', async () => {
+    const { body } = await sally.send('PUT Users/user-sally', { body: { title: 'Head of sales' } });
+    expect(body).toMatchObject({ title: 'Head of sales', _acl: { edit: 'yes' } });
+  });
+});
+
+describe('many records', () => {
+  it('are changed at once, and those that refuse are counted', async () => {
+    const change = { massupdate_params: { uid: ['bakery', 'sails', 'gone'], industry: 'Food' } };
+    expect((await sally.send('PUT Accounts/MassUpdate', { body: change })).body).toEqual({
+      status: 'done',
+      failed: 2,
+    });
+    expect(await sally.ids('GET Accounts', { filter: [{ industry: 'Food' }] })).toEqual(['bakery']);
+    await sally.send('DELETE Contacts/MassUpdate', { body: { massupdate_params: { uid: ['c1', 'c2'] } } });
+    expect(await sally.ids('GET Contacts')).toEqual(['c3', 'c4', 'c5']);
+  });
+
+  it('are exported as a table', async () => {
+    const { body } = await sally.send('POST Accounts/record_list', { body: { records: ['bakery'] } });
+    const table = await sally.send(`GET ${body.module_name}/export/${body.id}`);
+    expect(table.headers.get('content-type')).toContain('text/csv');
+    expect(table.body).toContain('"Harbour Bakery"');
+  });
+});
+
+it('options of a field come in the language of the user', async () => {
+  const lin = await server.signIn('lin');
+  expect((await sally.send('GET Accounts/enum/account_type')).body.Customer).toBe('Customer');
+  expect((await lin.send('GET Accounts/enum/account_type')).body.Customer).toBe('Kunde');
+  expect((await lin.send('GET Accounts/enum/name')).status).toBe(404);
+});
+
+it('likely duplicates are found by name and by address', async () => {
+  const find = async (module: string, body: unknown) =>
+    (await sally.send(`POST ${module}/duplicateCheck`, { body })).body.records.map(
+      ({ id }: { id: string }) => id,
+    );
+  expect(await find('Accounts', { name: 'harbour' })).toEqual(['bakery']);
+  expect(await find('Contacts', { first_name: 'Jon', last_name: 'Bell' })).toEqual(['c3']);
+  expect(await find('Contacts', { id: 'c3', first_name: 'Jon', last_name: 'Bell' })).toEqual([]);
+});

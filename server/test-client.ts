@@ -1,0 +1,80 @@
+import { createSampleServer, listen, type SampleServerOptions } from './index.ts';
+import type { SampleRecord } from './module-definition.ts';
+
+export interface TestAnswer {
+  status: number;
+  // biome-ignore lint/suspicious/noExplicitAny: tests look at answers of many shapes
+  body: any;
+  headers: Headers;
+}
+
+export interface TestRequest {
+  query?: Record<string, unknown>;
+  body?: unknown;
+  headers?: Record<string, string>;
+}
+
+/** One signed-in user, or nobody. `send('GET Accounts/1')` is a whole request. */
+export class TestClient {
+  readonly #base: string;
+  readonly tokens: Record<string, string>;
+
+  constructor(base: string, tokens: Record<string, string> = {}) {
+    this.#base = base;
+    this.tokens = tokens;
+  }
+
+  async send(line: string, { query = {}, body, headers = {} }: TestRequest = {}): Promise<TestAnswer> {
+    const [method, path] = line.split(' ');
+    const response = await fetch(`${this.#base}/${path}?${encode(query)}`, {
+      method,
+      headers: {
+        ...(this.tokens.access_token ? { 'OAuth-Token': this.tokens.access_token } : {}),
+        ...headers,
+      },
+      body:
+        body === undefined || body instanceof FormData || typeof body === 'string'
+          ? body
+          : JSON.stringify(body),
+    });
+    const isJson = response.headers.get('content-type')?.startsWith('application/json');
+    const answer = isJson ? await response.json() : await response.text();
+    return { status: response.status, body: answer, headers: response.headers };
+  }
+
+  /** The ids in a list answer. */
+  async ids(line: string, query: Record<string, unknown> = {}): Promise<string[]> {
+    const { body } = await this.send(line, { query });
+    return body.records?.map(({ id }: SampleRecord) => id) ?? body;
+  }
+}
+
+/** Starts a server on a free port. */
+export async function startServer(options: SampleServerOptions = {}) {
+  const { url, close } = await listen(createSampleServer(options));
+  const anyone = new TestClient(`${url}/rest/v11_20`);
+  return {
+    url,
+    close,
+    anyone,
+    control: new TestClient(`${url}/_sample`),
+    async signIn(name: string): Promise<TestClient> {
+      const body = { grant_type: 'password', username: name, password: name };
+      return new TestClient(`${url}/rest/v11_20`, (await anyone.send('POST oauth2/token', { body })).body);
+    },
+  };
+}
+
+export type TestServer = Awaited<ReturnType<typeof startServer>>;
+
+/** Writes lists and objects in brackets, as clients do. */
+function encode(value: unknown, name = ''): string {
+  if (typeof value !== 'object' || value === null) {
+    return `${encodeURIComponent(name)}=${encodeURIComponent(String(value ?? ''))}`;
+  }
+  const parts = Object.entries(value).map(([key, member]) => {
+    const isPlainItem = Array.isArray(value) && typeof member !== 'object';
+    return encode(member, name ? `${name}[${isPlainItem ? '' : key}]` : key);
+  });
+  return parts.join('&');
+}
