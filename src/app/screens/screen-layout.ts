@@ -4,18 +4,12 @@ import type { View } from '../../framework/components/view';
 import type { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
 import type { ComponentHeaderConfig, HeaderConfig } from './header-config';
+import type { Leavable } from './leave-check';
 import type { LayoutDefinition, PlacedDefinition } from './screen-options';
 
 /** How a layout appears: under a cover that fades away, or at once. Times are in milliseconds. */
 export interface RenderOptions {
   animation?: { enabled?: boolean; preAnimationDelay: number; animationLength: number };
-}
-
-/** Asks whether a screen can be left; it answers through the callback, now or later. */
-export interface LeaveQuestion {
-  /** The navigation that would leave the screen. */
-  params?: unknown;
-  callback: (answer?: { cancel?: unknown }) => void;
 }
 
 /** A view of a screen, as the layout manager and the controller see it. */
@@ -47,7 +41,7 @@ export interface ScreenLayoutOptions extends Omit<LayoutOptions, 'def' | 'contex
 export type ReloadParams = LoadOptions | true;
 
 /** The layout of one pane, with what the layout manager and the controller remember of it. */
-export interface ScreenLayout extends Layout {
+export interface ScreenLayout extends Layout, Leavable {
   options: ScreenLayoutOptions;
   _components: ScreenComponent[];
   _header?: ScreenHeader;
@@ -65,7 +59,6 @@ export interface ScreenLayout extends Layout {
   onDetachFromDom(): void;
   onAppPause(): void;
   onAppResume(): void;
-  onBeforeLeave(question: LeaveQuestion): void;
   handleComponentAction(source: View, action: { name: string; options?: unknown }): void;
   getDefinition(): PlacedDefinition;
   getOverlay$El(): JQuery | null;

@@ -1,4 +1,5 @@
-import type { LeaveQuestion, RenderOptions, ScreenLayout } from '../../app/screens/screen-layout';
+import { askWhetherToLeave, type LeaveQuestion } from '../../app/screens/leave-check';
+import type { RenderOptions, ScreenLayout } from '../../app/screens/screen-layout';
 import type { PlacedDefinition } from '../../app/screens/screen-options';
 import { Layout } from '../../framework/components/layout';
 import type { Attributes } from '../../framework/records/model';
@@ -26,7 +27,9 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   onAppResume(): void {}
 
   /** Asks the views whether the screen can be left; one refusal is enough. */
-  onBeforeLeave(_question: LeaveQuestion): void {}
+  onBeforeLeave(question: LeaveQuestion): void {
+    askWhetherToLeave(this._components, question);
+  }
 
   /** Offers an action to the layout, its other views and the controller, until one has done it. */
   handleComponentAction(_source: TarvoView, _action: { name: string; options?: unknown }): void {}
