@@ -4,27 +4,10 @@ import type { ServerInfo } from './metadata/metadata-types';
 import type { Bean } from './records/bean';
 import type { BeanCollection } from './records/bean-collection';
 
-/**
+/*
  * Services that the rooms around the framework provide, with the members that the framework itself calls.
  * They are optional here because the framework runs without them, in tests for example.
  */
-export interface ScreenHistory {
-  getCurrentUrl(): string;
-}
-
-export interface Navigation {
-  history: ScreenHistory;
-}
-
-export interface Routing {
-  start(): void;
-}
-
-export interface AppRouter {
-  stop(): void;
-  buildRoute(module: string, id?: string, action?: string): string;
-  buildLinkRoute(module: string, id?: string, link?: string, relatedId?: string, action?: string): string;
-}
 
 export interface OfflineMode {
   /** The user has chosen to work without a connection: nothing is sent. */
@@ -89,10 +72,7 @@ declare module './app' {
     DorvaneExpressionContext?: ExpressionContextClass;
     /** Keeps the sign-in safe on a phone. */
     keychain?: TokenStore;
-    navigation?: Navigation;
     offline?: OfflineMode;
     offlineEnabled?: boolean;
-    router?: AppRouter;
-    routing?: Routing;
   }
 }

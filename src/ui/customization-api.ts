@@ -1,3 +1,5 @@
+import type { AddRoutesOptions, RouteDefinition } from '../app/navigation/step-registry';
+import type { StepRegistry } from '../app/navigation/step-registry';
 import { type AppConfig, app } from '../framework/app';
 import type { ComponentClass } from '../framework/components/component-classes';
 import { generateUUID } from '../framework/utils/uuid';
@@ -85,9 +87,9 @@ export class CustomizationApi {
   }
 
   /** Adds screens: at once when the navigation runs, else as soon as the app's own are there. */
-  registerRoutes(routes: unknown, options?: object): void {
-    if (app.navigation?.manager?.started) app.stepRegistry?.addRoutes(routes, options);
-    else app.events.once('app:init', () => app.stepRegistry?.addRoutes(routes, options));
+  registerRoutes(routes: RouteDefinition | RouteDefinition[], options?: AddRoutesOptions): void {
+    if (app.navigation?.manager.started) app.stepRegistry.addRoutes(routes, options);
+    else app.events.once('app:init', () => app.stepRegistry.addRoutes(routes, options));
   }
 
   registerListItemDataProvider(definition: unknown): void {

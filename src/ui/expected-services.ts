@@ -1,10 +1,5 @@
 import type { ComponentClass } from '../framework/components/component-classes';
 
-/** Services that the rooms around the user interface provide, with the members that it calls itself. */
-export interface StepRegistry {
-  addRoutes(routes: unknown, options?: object): void;
-}
-
 /** Turns records into what the items of a list show. */
 export interface ListItemDataProviders {
   add(definition: unknown): void;
@@ -16,9 +11,6 @@ export interface Dashboards {
 }
 
 declare module '../framework/expected-services' {
-  interface Navigation {
-    manager?: { started: boolean };
-  }
   interface DeviceServices {
     openUrl(url: string): void;
   }
@@ -30,6 +22,5 @@ declare module '../framework/expected-services' {
 declare module '../framework/app' {
   interface Services {
     listItemDataProviders?: ListItemDataProviders;
-    stepRegistry?: StepRegistry;
   }
 }

@@ -1,0 +1,19 @@
+import type { Initiator } from '../screens/controller-contract';
+
+/** What can cause a navigation. Views pass theirs on when the user taps something in them. */
+export const NavigationInitiator = {
+  GENERIC: { name: 'GENERIC' },
+  UP: { name: 'UP' },
+  BACK: { name: 'BACK' },
+  BACK_BUTTON: { name: 'BACK_BUTTON' },
+  HOME: { name: 'HOME' },
+  SAVE: { name: 'SAVE' },
+  DELETE: { name: 'DELETE' },
+  RELATE: { name: 'RELATE' },
+  LIST: { name: 'LIST' },
+  DASHBOARD: { name: 'DASHBOARD' },
+  ACTIVITIES_LIST: { name: 'ACTIVITIES_LIST' },
+  DASHLET_LIST: { name: 'DASHLET_LIST' },
+  ERROR_LOAD_SCREEN: { name: 'ERROR_LOAD_SCREEN' },
+  CONFIGURE: { name: 'CONFIGURE' },
+} as const satisfies Record<string, Initiator>;

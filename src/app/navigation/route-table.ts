@@ -1,0 +1,3 @@
+import type { RouteDefinition } from './step-registry';
+
+export const builtInRoutes: RouteDefinition[] = [];
