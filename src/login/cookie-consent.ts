@@ -1,3 +1,5 @@
+import { app } from '../framework/app';
+
 declare module '../framework/app' {
   interface Services {
     cookieConsent: CookieConsent;
@@ -12,13 +14,23 @@ export interface ConsentingLogin {
 
 /** Asks users once for each server whether they agree to cookies. */
 export class CookieConsent {
-  checkCookieConsent(_login: ConsentingLogin): boolean {
-    return true;
+  /** The server remembers the answer, and the device in case the server doesn't. */
+  checkCookieConsent(login: ConsentingLogin): boolean {
+    return app.user.get('cookie_consent') === true || app.cache.get(getKey(login)) === true;
   }
 
-  async askCookieConsent(): Promise<boolean> {
-    return true;
+  askCookieConsent(): Promise<boolean> {
+    return app.dialogs.showConfirm(app.lang.get('LBL_USE_COOKIES_CONFIRM'), {
+      title: app.lang.get('LBL_USE_COOKIES_CONFIRM_TITLE'),
+      buttonLabels: [app.lang.get('LBL_CANCEL_BUTTON_LABEL'), app.lang.get('LBL_CONTINUE')],
+    });
   }
 
-  setConsentForCookies(_login: ConsentingLogin): void {}
+  setConsentForCookies(login: ConsentingLogin): void {
+    app.cache.set(getKey(login), true);
+  }
+}
+
+function getKey({ serverUrl, userName }: ConsentingLogin): string {
+  return `COOKIE_CONSENT_FOR_${serverUrl}__${userName}`;
 }

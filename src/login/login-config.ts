@@ -1,3 +1,5 @@
+import { getHashCode } from '../app/utils/text';
+
 /** What the app remembers of one way to sign in: a server, how the user signs in there, and as whom. */
 export interface LoginConfig {
   id: string;
@@ -24,4 +26,46 @@ export interface LoginConfig {
   default_view?: string;
   /** Steps of the first-run assistant that the user has seen. */
   setupBuddy?: { viewed?: Record<string, boolean> };
+}
+
+/** The configuration that a sign-in starts from; its id never changes. */
+export const DEFAULT_ID = 'default';
+
+const PLAIN_SCHEME = 'no-ssl://';
+
+/** The same server, way to sign in and user name always give the same id. A flag that isn't set counts too. */
+export function getConfigId({ siteUrl = '', isIdm, isSSO, loginName = '' }: Partial<LoginConfig>): string {
+  return String(Math.abs(getHashCode([siteUrl, isIdm, isSSO, loginName].map(String).join(':'))));
+}
+
+/** Completes an address as a user types it. "no-ssl://" in front asks for a plain connection in any case. */
+export function normalizeServerUrl(typed: string, useHttps: boolean): string {
+  const text = typed.trim();
+  const isPlain = text.startsWith(PLAIN_SCHEME);
+  const address = isPlain ? text.slice(PLAIN_SCHEME.length) : text.replace(/^https?:\/\//i, '');
+  const isSecure = !isPlain && (useHttps || isHttps(text));
+  return `${isSecure ? 'https' : 'http'}://${address}`.replace(/\/+$/, '');
+}
+
+/** Completes the values that make up a way to sign in. The rest comes from the default configuration. */
+export function completeConfig(
+  values: Partial<LoginConfig>,
+  defaults: LoginConfig,
+  isNative: boolean,
+): LoginConfig {
+  const config = { ...defaults, ...values };
+  if (values.loginUrl) config.siteUrl = normalizeServerUrl(values.loginUrl, config.useHttps);
+  if (!isNative) config.loginUrl = '';
+  config.id = values.id === DEFAULT_ID ? DEFAULT_ID : getConfigId(config);
+  return config;
+}
+
+/** Whether an address asks for a secure connection. */
+export function isHttps(address: string): boolean {
+  return /^https:\/\//i.test(address);
+}
+
+/** Whether an address says what kind of connection it wants. */
+export function hasScheme(address: string): boolean {
+  return /^https?:\/\//i.test(address);
 }

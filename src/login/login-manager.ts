@@ -1,5 +1,13 @@
+import { logError } from '../app/logger';
+import type { ExternalLoginHandler } from '../framework/api/request-sender';
+import { app } from '../framework/app';
 import type { LoginConfig } from './login-config';
-import type { ServerCheck } from './server-check';
+import { LoginConfigs } from './login-configs';
+import { type LogoutOptions, logout } from './logout';
+import { type ReconfigureValues, reconfigure } from './reconfigure';
+import { resetUserSettings } from './reset-user-settings';
+import { buildServerUrl, chooseRestVersion } from './rest-endpoint';
+import { askServer, judgeAnswer, type ServerAnswer, type ServerCheck } from './server-check';
 
 declare module '../framework/app' {
   interface Services {
@@ -7,87 +15,142 @@ declare module '../framework/app' {
   }
 }
 
-/** What a link, or the company that manages the phone, says about signing in; all of it as text. */
-export interface ReconfigureValues {
-  loginName?: unknown;
-  serverUrl?: unknown;
-  ssoOption?: unknown;
-  useHttps?: unknown;
-}
-
-export interface LogoutOptions {
-  /** The next user starts afresh; 1 and "1" count as true. */
-  clear?: boolean | number | string;
-  /** Forgets the screen that was on show. */
-  resetRoute?: boolean;
-}
-
 /** Knows the servers that the user signs in to, and keeps settings for each sign-in. */
 export class LoginManager {
-  init(): void {}
+  readonly #configs = new LoginConfigs();
+  /** What the server has said so far, while the login screens ask it. */
+  #answer?: ServerAnswer;
+
+  init(): void {
+    this.#configs.read();
+    this.applyLoginSettings();
+    app.api.handleExternalLogin = this.handleExternalLoginManager;
+  }
+
+  // Settings of the present sign-in
 
   /** The settings of the present sign-in, or one of them. */
   getSetting(): Partial<LoginConfig>;
   getSetting<Name extends keyof LoginConfig>(name: Name): LoginConfig[Name] | undefined;
-  getSetting(_name?: keyof LoginConfig): unknown {
-    return {};
+  getSetting(name?: keyof LoginConfig): unknown {
+    const { current } = this.#configs;
+    return name ? current[name] : current;
   }
 
   /** Stores a setting, or several, with the present sign-in. */
-  setSetting<Name extends keyof LoginConfig>(_name: Name, _value: LoginConfig[Name]): void;
-  setSetting(_settings: Partial<LoginConfig>): void;
-  setSetting(_name: string | Partial<LoginConfig>, _value?: unknown): void {}
+  setSetting<Name extends keyof LoginConfig>(name: Name, value: LoginConfig[Name]): void;
+  setSetting(settings: Partial<LoginConfig>): void;
+  setSetting(name: string | Partial<LoginConfig>, value?: unknown): void {
+    this.#configs.change(typeof name === 'object' ? name : { [name]: value });
+  }
 
-  removeSetting(_name: keyof LoginConfig): void {}
+  removeSetting(name: keyof LoginConfig): void {
+    this.#configs.remove(name);
+  }
+
+  // Settings of the next sign-in
 
   /** The settings that the login screens change; they come into force with the next sign-in. */
   getTempSetting(): LoginConfig {
-    throw new Error('Not there yet');
+    return this.#configs.getTemp();
   }
 
-  setTempSetting(_changes: Partial<LoginConfig>): Partial<LoginConfig> {
-    return {};
+  setTempSetting(changes: Partial<LoginConfig>): Partial<LoginConfig> {
+    return this.#configs.setTemp(changes);
   }
 
-  resetTempSetting(): void {}
+  resetTempSetting(): void {
+    this.#configs.resetTemp();
+  }
+
+  // The server
 
   /** Sends the requests to the server of a sign-in, of the present one when none is given. */
-  applyLoginSettings(_config?: Partial<LoginConfig>): void {}
+  applyLoginSettings({ siteUrl = '', isSSO, isIdm }: Partial<LoginConfig> = this.getSetting()): void {
+    app.config.siteUrl = siteUrl;
+    app.api.serverUrl = this.getServerUrl();
+    app.api.setExternalLogin(Boolean(isSSO || isIdm));
+    // The tokens of any other server are none of the identity service's business.
+    app.api.setIdmSettings(isIdm ? this.#configs.identityService : {});
+  }
 
   /** Base address of a server's interface. */
-  getServerUrl(_siteUrl?: string): string {
-    return '';
+  getServerUrl(siteUrl = app.config.siteUrl): string {
+    return buildServerUrl(siteUrl, this.getRestVersion());
   }
 
   getRestVersion(): string {
-    return '';
+    return this.getSetting('restVersion') ?? app.config.restVersion;
   }
 
   /** Goes back to the version of the interface that every server has. */
-  resetRestVersion(): void {}
+  resetRestVersion(): void {
+    this.#useRestVersion(app.config.restVersion);
+  }
 
   /** Chooses the newest version of the interface that the server has. */
-  updateRestVersion(): void {}
+  updateRestVersion(): void {
+    this.#useRestVersion(chooseRestVersion(app.metadata.getServerInfo().version));
+  }
 
-  /** The user has signed in: what the login screens changed is in force now. */
-  handleLoginSuccess(): void {}
-
-  handleSyncComplete(): void {}
-
-  /** The app was updated: reads its built-in settings anew, and offers the first-run steps again. */
-  handleAppUpgrade(): void {}
-
-  /** Takes over the server and user name of a link. A signed-in user decides when; settles when that is done. */
-  async reconfigure(_values: ReconfigureValues): Promise<void> {}
-
-  /** Shows the login screen afresh. */
-  async runLogin(): Promise<void> {}
+  #useRestVersion(restVersion: string): void {
+    this.setSetting({ restVersion });
+    app.api.serverUrl = this.getServerUrl();
+  }
 
   /** Asks the server that the login screens name whether the user can sign in there. */
   async verifyLoginSettings(): Promise<ServerCheck> {
-    return { problems: [] };
+    const answered = await app.externalLogin?.tryIdentityService();
+    if (answered) return answered;
+    this.setTempSetting({ isIdm: false });
+    const answer: ServerAnswer = {};
+    this.#answer = answer;
+    await askServer(answer);
+    this.#answer = undefined;
+    return judgeAnswer(answer, this.getTempSetting());
+  }
+
+  /** Takes a server's refusal that names a page to sign in on. */
+  handleExternalLoginManager: ExternalLoginHandler = (request, error, report) => {
+    if (this.#answer) Object.assign(this.#answer, { error, hasLoginPage: true });
+    else if (app.externalLogin) app.externalLogin.handleExternalLogin(request, error);
+    else report();
+  };
+
+  // When settings come into force
+
+  /** The user has signed in: what the login screens changed is in force now. */
+  handleLoginSuccess(): void {
+    const { id, loginName } = this.getSetting();
+    this.#commit();
+    const isSameUser = this.getSetting('id') === id && this.getSetting('loginName') === loginName;
+    if (!isSameUser) resetUserSettings().catch((error) => logError('Failed to reset the settings: ', error));
+  }
+
+  handleSyncComplete(): void {
+    if (!this.#configs.isWaitingForLogin) this.#commit();
+    if (app.api.isExternalLogin()) this.setSetting({ loginName: app.user.get('user_name') });
+  }
+
+  /** The app was updated: reads its built-in settings anew, and offers the first-run steps again. */
+  handleAppUpgrade(): void {
+    this.#configs.renewDefault();
+    this.applyLoginSettings(this.#configs.isWaitingForLogin ? this.getSetting() : this.getTempSetting());
+  }
+
+  #commit(): void {
+    if (this.#configs.commitTemp()) this.applyLoginSettings();
+  }
+
+  // The way in and out
+
+  /** Takes over the server and user name of a link. A signed-in user decides when; settles when that is done. */
+  reconfigure(values: ReconfigureValues): Promise<void> {
+    return reconfigure(values, this.#configs);
   }
 
   /** Signs out and shows the login screen, whatever the server says to it. */
-  async logout(_options: LogoutOptions = {}): Promise<void> {}
+  logout(options?: LogoutOptions): Promise<void> {
+    return logout(options);
+  }
 }

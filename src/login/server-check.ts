@@ -1,4 +1,7 @@
 import type { HttpError } from '../framework/api/http-error';
+import { app } from '../framework/app';
+import type { LoginConfig } from './login-config';
+import { isSecureAnswer } from './rest-endpoint';
 
 /** What can be wrong with the server's address and the way to sign in there. */
 export type LoginSettingsErrorCode =
@@ -16,4 +19,34 @@ export interface ServerCheck {
   problems: LoginSettingsErrorCode[];
   /** What the server answered. Without a sign-in, a refusal is the normal answer of a server that is fine. */
   error?: HttpError;
+}
+
+/** The server's answer to a request without a sign-in; one that offers its own page for that says so. */
+export interface ServerAnswer {
+  error?: HttpError;
+  hasLoginPage?: boolean;
+}
+
+/** Asks the server for a sign of life, and notes what went wrong. */
+export function askServer(answer: ServerAnswer): Promise<void> {
+  return new Promise((resolve) => {
+    const error = (failure: HttpError) => {
+      answer.error = failure;
+    };
+    app.api.ping(null, { error, complete: () => resolve() });
+  });
+}
+
+/** Holds the server's answer against what the user wants. */
+export function judgeAnswer(
+  { error, hasLoginPage = false }: ServerAnswer,
+  { isSSO, useHttps }: Pick<LoginConfig, 'isSSO' | 'useHttps'>,
+): ServerCheck {
+  if (!error) return { problems: [] };
+  if (error.status !== 401) return { problems: ['OTHER_HTTP_ERROR'], error };
+  const problems: LoginSettingsErrorCode[] = [];
+  if (isSSO && !hasLoginPage) problems.push('SSO_NOT_SUPPORTED');
+  const isSecure = isSecureAnswer(error.request.xhr.responseURL ?? '');
+  if (isSecure !== useHttps) problems.push(isSecure ? 'SSL_AVAILABLE' : 'SSL_NOT_SUPPORTED');
+  return { problems, error };
 }

@@ -1,5 +1,16 @@
+import { app } from '../framework/app';
+
+const CACHE_KEY = 'user';
+
 /** Keeps the signed-in user for the next start of the app. */
-export function saveUser(): void {}
+export function saveUser(): void {
+  app.cache.set(CACHE_KEY, app.user.toJSON());
+  app.tarvo.updateAuthStore();
+  app.supportedFeaturesDetector.updateByUser();
+}
 
 /** Brings back the user of the last start. */
-export function restoreUser(): void {}
+export function restoreUser(): void {
+  app.user.set(Object(app.cache.get(CACHE_KEY)));
+  app.supportedFeaturesDetector.updateByUser();
+}

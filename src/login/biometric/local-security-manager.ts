@@ -82,6 +82,8 @@ export class LocalSecurityManager {
 
   cleanupStep(): void {}
 
-  /** Offers it to the user on a screen of its own; settles when the user has decided. */
-  async showSetupView(): Promise<void> {}
+  /** Offers it to the user on a screen of its own. */
+  showSetupView(done: () => void): void {
+    done();
+  }
 }

@@ -1,0 +1,192 @@
+import { compact, isNil, isString, keyBy, mapValues, omitBy, orderBy, pick } from 'lodash-es';
+import { type GeneralSettings, Stores } from '../app/stores/settings-store';
+import type { IdentityService } from '../framework/api/session-client';
+import { app } from '../framework/app';
+import { completeConfig, DEFAULT_ID, hasScheme, isHttps, type LoginConfig } from './login-config';
+
+type ConfigMap = Record<string, LoginConfig>;
+
+/** A configuration that is not in force yet. */
+export interface TempConfig extends Partial<LoginConfig> {
+  /** Stored while somebody was signed in elsewhere: only a new sign-in brings it into force. */
+  needsLogin?: boolean;
+}
+
+const keys = {
+  configs: 'loginManager:loginConfigs',
+  currentId: 'loginManager:currentConfigId',
+  temp: 'loginManager:tempConfig',
+  identityService: 'loginManager:idmConfig',
+} as const;
+
+declare module '../app/stores/settings-store' {
+  interface GeneralSettings {
+    [keys.configs]?: ConfigMap;
+    [keys.currentId]?: string;
+    [keys.temp]?: TempConfig;
+    [keys.identityService]?: IdentityService;
+  }
+}
+
+/** What the login screens can change; everything else comes from the default configuration. */
+const EDITABLE = ['loginName', 'loginUrl', 'isIdm', 'isSSO', 'useHttps', 'siteUrl'] as const;
+
+/** What old versions have stored, which knew one server only. */
+const OLD_SETTINGS = [
+  'loginName',
+  'loginUrl',
+  'siteUrl',
+  'useHttps',
+  'fontSize',
+  'externalLogin',
+  'setupBuddyDone',
+];
+
+/**
+ * The stored configurations by id: the default one, and one for each server, way to sign in and user. One of
+ * them is in force. The login screens work on a temporary one, which takes its place with the next sign-in.
+ */
+export class LoginConfigs {
+  #configs: ConfigMap = {};
+  #currentId = DEFAULT_ID;
+  /** The address that came with the app; later its configuration names the server in use. */
+  #ownSiteUrl = '';
+
+  /** Reads what is stored. At the first start it makes the default configuration. */
+  read(): void {
+    this.#ownSiteUrl = app.config.siteUrl;
+    this.#configs = read(keys.configs) ?? {};
+    const currentId = read(keys.currentId);
+    if (currentId) this.#currentId = currentId;
+    else this.#start();
+    // A web page belongs to one server. When that has moved, what was remembered of the old one is of no use.
+    if (!app.isNative && this.#configs[DEFAULT_ID]?.siteUrl !== this.#ownSiteUrl) {
+      app.settingsStore.removeSetting({ store: Stores.SETTINGS, name: Object.values(keys) });
+      this.#configs = {};
+      this.#start();
+    }
+  }
+
+  #start(): void {
+    this.#currentId = this.#add(this.#getBuiltIn());
+    write({ [keys.currentId]: this.#currentId });
+    const old = app.settingsStore.getCachedItem(Stores.SETTINGS);
+    const { externalLoginVisible, useHttps } = app.config.loginSettings;
+    const siteUrl = toText(old.siteUrl) ?? this.#ownSiteUrl;
+    this.setTemp({
+      loginName: toText(old.loginName),
+      loginUrl: toText(old.loginUrl),
+      siteUrl: this.#ownSiteUrl,
+      isSSO: externalLoginVisible && Boolean(old.externalLogin),
+      useHttps: hasScheme(siteUrl) ? isHttps(siteUrl) : useHttps,
+      fontSize: toText(old.fontSize),
+    });
+    app.settingsStore.removeSetting({ store: Stores.SETTINGS, name: OLD_SETTINGS });
+  }
+
+  /** The configuration in force. */
+  get current(): Partial<LoginConfig> {
+    return this.#configs[this.#currentId] ?? {};
+  }
+
+  change(values: Partial<LoginConfig>): void {
+    this.#store({ ...this.#configs, [this.#currentId]: { ...this.#find(this.#currentId), ...values } });
+  }
+
+  remove(name: keyof LoginConfig): void {
+    const { [name]: _removed, ...config } = this.#find(this.#currentId);
+    // The settings that others keep here can all be missing.
+    this.#store({ ...this.#configs, [this.#currentId]: config as LoginConfig });
+  }
+
+  /** Enters a configuration. What others keep in the one of the same id stays. */
+  #add(config: LoginConfig): string {
+    const { id } = config;
+    const configs = { ...this.#configs, [id]: { ...this.#configs[id], ...config } };
+    const { [DEFAULT_ID]: defaults, ...others } = configs;
+    const latest = orderBy(Object.values(others), ({ loginTS = 0 }) => loginTS, 'desc');
+    const kept = latest.slice(0, app.config.loginSettings.loginSettingsLimit);
+    this.#store(keyBy(compact([defaults, ...kept]), 'id'));
+    return id;
+  }
+
+  /** Takes over the built-in values of a new version of the app, which offers its first-run steps again. */
+  renewDefault(): void {
+    this.#add(this.#getBuiltIn());
+    this.#store(mapValues(this.#configs, ({ setupBuddy, ...config }) => config));
+  }
+
+  getTemp(): LoginConfig {
+    return this.#complete(pick(read(keys.temp) ?? this.current, EDITABLE));
+  }
+
+  /** Changes the temporary configuration; empty values count as not set. */
+  setTemp(changes: TempConfig): TempConfig {
+    const config = this.#complete({ ...this.getTemp(), ...changes });
+    const temp = omitBy(config, (value) => isNil(value) || value === '');
+    write({ [keys.temp]: temp });
+    return temp;
+  }
+
+  resetTemp(): void {
+    app.settingsStore.removeSetting({ store: Stores.SETTINGS, name: keys.temp });
+  }
+
+  /** Whether the temporary configuration has to wait until somebody signs in. */
+  get isWaitingForLogin(): boolean {
+    return Boolean(read(keys.temp)?.needsLogin);
+  }
+
+  /** Brings the temporary configuration into force; false when there is none. */
+  commitTemp(): boolean {
+    const temp = read(keys.temp);
+    if (!temp) return false;
+    this.resetTemp();
+    const { needsLogin, ...values } = temp;
+    this.#currentId = this.#add(this.#complete({ ...values, loginTS: Date.now() }));
+    write({ [keys.currentId]: this.#currentId });
+    return true;
+  }
+
+  /** The identity service that was used last. */
+  get identityService(): IdentityService {
+    return read(keys.identityService) ?? {};
+  }
+
+  #complete(values: Partial<LoginConfig>): LoginConfig {
+    return completeConfig(values, this.#find(DEFAULT_ID), app.isNative);
+  }
+
+  #find(id: string): LoginConfig {
+    return this.#configs[id] ?? this.#getBuiltIn();
+  }
+
+  #getBuiltIn(): LoginConfig {
+    const { defaultServerUrl, externalLoginOnly, useHttps } = app.config.loginSettings;
+    return {
+      id: DEFAULT_ID,
+      loginName: '',
+      loginUrl: defaultServerUrl,
+      siteUrl: this.#ownSiteUrl,
+      isSSO: externalLoginOnly,
+      useHttps,
+    };
+  }
+
+  #store(configs: ConfigMap): void {
+    this.#configs = configs;
+    write({ [keys.configs]: configs });
+  }
+}
+
+function toText(value: unknown): string | undefined {
+  return isString(value) && value ? value : undefined;
+}
+
+function read<Name extends keyof GeneralSettings>(name: Name): GeneralSettings[Name] {
+  return app.settingsStore.getSetting({ store: Stores.SETTINGS, name });
+}
+
+function write(settings: Partial<GeneralSettings>): void {
+  app.settingsStore.setSetting({ store: Stores.SETTINGS, name: settings });
+}

@@ -1,0 +1,39 @@
+import { logProd } from '../app/logger';
+import { app } from '../framework/app';
+
+export interface LogoutOptions {
+  /** The next user starts afresh; 1 and "1" count as true. */
+  clear?: boolean | number | string;
+  /** Forgets the screen that was on show. */
+  resetRoute?: boolean;
+}
+
+/** Signs out and shows the login screen, whatever the server says to it. */
+export async function logout({ clear, resetRoute }: LogoutOptions = {}): Promise<void> {
+  const isCleared = clear === true || Number(clear) === 1;
+  app.activeComponents.closeAll();
+  app.overlayManager.show('logout', {
+    templateOptions: { spinner: true, tint: true, message: 'LBL_MOBILE_WAIT' },
+  });
+  const pageUrl = await signOut(isCleared);
+  if (app.api.isExternalLogin()) app.externalLogin?.handleExternalLogout(pageUrl);
+  if (isCleared || resetRoute) app.controller.navigate('#');
+  app.loginManager.resetRestVersion();
+  app.router?.login();
+}
+
+/** Settles with the address of the page, if there is one, on which the user has to sign out as well. */
+function signOut(isCleared: boolean): Promise<string | undefined> {
+  return new Promise((resolve) => {
+    let pageUrl: string | undefined;
+    const success = (answer: { url?: string } | null) => {
+      logProd('User has been logged out');
+      pageUrl = answer?.url;
+    };
+    const options = {
+      timeout: app.config.loginSettings.logoutTimeout,
+      device_id: app.pushNotifications?.readTokenFromCache(),
+    };
+    app.logout({ success, complete: () => resolve(pageUrl) }, isCleared, options);
+  });
+}

@@ -1,0 +1,46 @@
+import { pick } from 'lodash-es';
+import { Stores } from '../app/stores/settings-store';
+import { app } from '../framework/app';
+import { saveUser } from './user-cache';
+
+/** Settings that belong to the device, whoever signs in. */
+const LASTING_SETTINGS = [
+  'loginManager:loginConfigs',
+  'loginManager:currentConfigId',
+  'loginManager:idmConfig',
+  'kLocalSecurityConfigKey',
+];
+
+const USER_STORES = [
+  Stores.LAST_STATE,
+  Stores.LISTS_SETTINGS,
+  Stores.MAIN_MENU,
+  Stores.CALENDAR,
+  Stores.CALLER_ID,
+  Stores.TABLES_SETTINGS,
+];
+
+/** Forgets everything that the user before has left on the device. */
+export async function resetUserSettings(): Promise<void> {
+  const { settingsStore } = app;
+  app.setupBuddyManager.resetPref();
+  for (const store of USER_STORES) settingsStore.cleanStore({ store });
+  app.bulkLoader?.reset();
+  const lasting = pick(settingsStore.getCachedItem(Stores.SETTINGS), LASTING_SETTINGS);
+  settingsStore.cleanStore({ store: Stores.SETTINGS });
+  settingsStore.setSetting({ store: Stores.SETTINGS, name: lasting });
+  app.cache.cut('lang');
+  app.user.clear();
+  saveUser();
+  app.tarvo.dashboards?.cleanDashboardsCache();
+  app.connectorsManager.cleanCache();
+  app.localSecurityManager.resetCredentials();
+  app.tarvo.setFontSize(app.loginManager.getSetting('fontSize'));
+  await Promise.all([cleanStores(), app.callerId?.reset({ isHardReset: true, isForced: true })]);
+}
+
+/** Empties what the device keeps besides the settings. */
+async function cleanStores(): Promise<void> {
+  app.enumOptionsManager.clearCache();
+  await Promise.all(Object.values(app.tarvo.stores).map((bucket) => bucket.cutAll()));
+}
