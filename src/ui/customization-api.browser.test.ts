@@ -12,7 +12,7 @@ test('enters a dashlet, a field and a view where each is looked up', () => {
   class Stars extends Field {}
   class Notes extends TarvoView {}
   const registerDashlet = vi.fn();
-  app.tarvo.dashboards = { DashletView: Dashlet, registerDashlet };
+  Object.assign(app.tarvo, { dashboards: { DashletView: Dashlet, registerDashlet } });
   app.customizationApi.register(Weather, { metadataType: 'weather' });
   app.customizationApi.register(Stars, { metadataType: 'stars' });
   app.customizationApi.register(Notes, { baseType: 'list', module: 'Notes' });
@@ -39,15 +39,20 @@ test('a menu item without a route gets one of its own, and is asked each time wh
 
 test('routes wait for the navigation', () => {
   const addRoutes = vi.fn();
-  Object.assign(app, { stepRegistry: { addRoutes }, navigation: { manager: { started: false } } });
-  app.customizationApi.registerRoutes(['early']);
+  const manager = { started: false };
+  Object.assign(app, { stepRegistry: { addRoutes }, navigation: { manager } });
+  const [early, late] = [
+    { name: 'early', steps: 'Early' },
+    { name: 'late', steps: 'Late' },
+  ];
+  app.customizationApi.registerRoutes(early);
   expect(addRoutes).not.toHaveBeenCalled();
   app.events.trigger('app:init', app);
-  Object.assign(app, { navigation: { manager: { started: true } } });
-  app.customizationApi.registerRoutes(['late'], { isInternal: true });
+  manager.started = true;
+  app.customizationApi.registerRoutes(late, { isInternal: true });
   expect(addRoutes.mock.calls).toEqual([
-    [['early'], undefined],
-    [['late'], { isInternal: true }],
+    [early, undefined],
+    [late, { isInternal: true }],
   ]);
 });
 

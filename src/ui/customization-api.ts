@@ -1,5 +1,4 @@
 import type { AddRoutesOptions, RouteDefinition } from '../app/navigation/step-registry';
-import type { StepRegistry } from '../app/navigation/step-registry';
 import { type AppConfig, app } from '../framework/app';
 import type { ComponentClass } from '../framework/components/component-classes';
 import { generateUUID } from '../framework/utils/uuid';

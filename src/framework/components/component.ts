@@ -189,6 +189,7 @@ export class Component extends ElementOwner {
   protected _dispose(): void {
     this.unbindData();
     this.unbind();
+    // The element takes its DOM events with it.
     this.$el.remove();
     this.model = undefined;
     this.collection = undefined;
@@ -208,7 +209,6 @@ export class Component extends ElementOwner {
     this.stopListening();
     this.off();
     this.offBefore();
-    this.undelegateEvents();
     for (const source of [app.events, this.context, this.layout]) source?.off(undefined, undefined, this);
     return this;
   }

@@ -2,12 +2,13 @@ import Handlebars from 'handlebars/runtime';
 import { isEmpty, isEqual, result } from 'lodash-es';
 import { app } from '../app';
 import type { TextDirection } from '../language/language';
-import type { FieldDefinition, ViewField } from '../metadata/metadata-types';
+import type { ViewField } from '../metadata/metadata-types';
 import type { ValidationErrors } from '../records/bean-validation';
 import type { Context } from '../records/context';
 import type { TarvoBean } from '../records/tarvo-bean';
 import { Component, type ComponentOptions } from './component';
 import type { DomEventHandler, DomEvents } from './element-owner';
+import type { FieldSettings } from './field-settings';
 import { chooseFieldView } from './field-view-choice';
 import { render, type Template } from './template-registry';
 import type { View } from './view';
@@ -24,13 +25,6 @@ export interface FieldOptions extends ComponentOptions {
   /** The field belongs to another field, which disposes it. */
   nested?: boolean;
 }
-
-/** The members that a type names, without the ones that just pass through. */
-type Named<Type> = { [Key in keyof Type as string extends Key ? never : Key]: Type[Key] };
-
-/** What the module says of a field, with the view's own entry for it laid over. */
-export type FieldSettings = Omit<Named<FieldDefinition>, keyof Named<ViewField>> &
-  ViewField & { name: string };
 
 /** A component that shows, and on edit screens changes, one value of a record. */
 export class Field extends Component {
@@ -70,6 +64,7 @@ export class Field extends Component {
   cacheDisabled = false;
   /** What the user was allowed when the field was drawn. */
   hasAccess = false;
+  #isDrawn = false;
   /** Hears the DOM events that metadata declares under names which are no methods; a plugin has it. */
   triggerMetadataEvent?(event: JQuery.TriggeredEvent, handlerName: string): void;
 
@@ -154,6 +149,7 @@ export class Field extends Component {
   }
 
   protected override _render(): void {
+    this.#hearDomEvents();
     this._loadTemplate();
     if (this.model) this.value = this.getFormattedValue();
     this.dir = this.direction === app.lang.direction ? undefined : this.direction;
@@ -165,13 +161,23 @@ export class Field extends Component {
     this.hasAccess = this.getAccess();
   }
 
+  #hearDomEvents(): void {
+    if (this.#isDrawn) return;
+    this.#isDrawn = true;
+    this.delegateEvents();
+  }
+
   /** The element that is styled, shown and hidden as the field. */
   getFieldElement(): JQuery {
     return this.$el;
   }
 
-  /** DOM events declared by metadata count for a field that has none itself. */
+  /**
+   * Waits for the first render: the element that a field starts with gives way to its place in the view. DOM
+   * events that metadata declares count for a field that has none itself.
+   */
   override delegateEvents(events: DomEvents = result(this, 'events')): this {
+    if (!this.#isDrawn) return this;
     return super.delegateEvents(isEmpty(events) ? Object(this.def.events) : events);
   }
 

@@ -3,7 +3,7 @@ import { app } from '../app';
 import type { ComponentDefinition, ComponentMetadata, LayoutMetadata } from '../metadata/metadata-types';
 import { Context } from '../records/context';
 import { Component, type ComponentOptions } from './component';
-import type { FieldSettings } from './field';
+import type { FieldSettings } from './field-settings';
 import { type LoadOptions, loadContext } from './load-context';
 import { render, type Template } from './template-registry';
 import type { View } from './view';

@@ -15,6 +15,7 @@ import {
 import { doWhen, getTimestamp } from './timing';
 import { buildUrl, stripHttpPrefix } from './urls';
 import { generateUUID } from './uuid';
+import { changed, isEmptyValue } from './values';
 import { versionCompare } from './versions';
 
 export {
@@ -47,6 +48,7 @@ export const utils = {
   buildUrl,
   capitalize,
   capitalizeHyphenated,
+  changed,
   classify,
   cookie: { setCookie },
   deepCopy,
@@ -61,6 +63,7 @@ export const utils = {
   getChangedProps,
   getTimestamp,
   hardRefresh,
+  isEmptyValue,
   isSortable,
   isValidEmailAddress,
   stripHttpPrefix,

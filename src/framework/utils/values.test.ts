@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { changed, isEmptyValue } from './values';
+
+test.each([
+  [0, false],
+  [false, false],
+  [new Date(), false],
+  ['', true],
+  [[], true],
+  [{}, true],
+  [null, true],
+  ['0', false],
+])('%j is empty: %s', (value, isEmpty) => {
+  expect(isEmptyValue(value)).toBe(isEmpty);
+});
+
+test('tells the members that differ', () => {
+  expect(changed({ a: 1, b: [1], c: 1 }, { a: 1, b: [2], d: undefined })).toEqual({
+    a: false,
+    b: true,
+    c: true,
+    d: true,
+  });
+  expect(changed({}, {})).toBeUndefined();
+});
