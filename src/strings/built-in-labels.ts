@@ -5,6 +5,7 @@ import { files } from './files';
 import { general } from './general';
 import { moduleLabels } from './module-labels';
 import { offline } from './offline';
+import { overlays } from './overlays';
 import { records } from './records';
 import { serverLabels, serverLists, serverModuleLabels } from './server-labels';
 import { validation } from './validation';
@@ -18,6 +19,7 @@ export const builtInLabels = {
     ...dates,
     ...files,
     ...offline,
+    ...overlays,
     ...records,
     ...fields,
   },

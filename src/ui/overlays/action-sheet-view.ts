@@ -1,30 +1,41 @@
 import { app } from '../../framework/app';
-import { StaticView } from '../static-view';
-import type { TarvoViewOptions } from '../tarvo-view';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { type PopupOptions, PopupView } from './popup-view';
 
-export interface ActionSheetViewOptions extends TarvoViewOptions {
-  title?: string;
+export interface ActionSheetOptions extends PopupOptions {
   /** Texts of the choices. */
   items?: string[];
   /** Gets the index of the choice, from 0. */
   onSelect?: (index: number) => void;
-  onCancel?: () => void;
   cancelText?: string;
 }
 
-/** A list of choices over the screen. Making it shows it. */
-export class ActionSheetView extends StaticView {
-  declare options: ActionSheetViewOptions;
+/** A list of choices over the screen. */
+export class ActionSheetView extends PopupView {
+  declare options: ActionSheetOptions;
+  override _stringType = 'actionsheet';
+  override template = 'actionsheet';
 
   static show(
     title: string,
     items: string[],
-    onSelect?: ActionSheetViewOptions['onSelect'],
-    onCancel?: ActionSheetViewOptions['onCancel'],
+    onSelect?: ActionSheetOptions['onSelect'],
+    onCancel?: ActionSheetOptions['onCancel'],
   ): ActionSheetView {
     return app.view.createView({ name: ActionSheetView, title, items, onSelect, onCancel });
   }
 
-  /** Closes the sheet as its cancel button does. */
-  onClose(): void {}
+  override initialize(options: ActionSheetOptions): void {
+    options.cancelText ??= app.lang.get('LBL_CANCEL_BUTTON_LABEL');
+    super.initialize(options);
+  }
+
+  override events(own: DomEvents = {}): DomEvents {
+    return super.events({ 'click .item': this.onSelect, ...own });
+  }
+
+  onSelect({ currentTarget }: JQuery.TriggeredEvent): void {
+    this.dispose();
+    this.options.onSelect?.(Number(currentTarget.dataset.index));
+  }
 }

@@ -1,3 +1,5 @@
+import { app } from '../../framework/app';
+
 declare module '../../framework/app' {
   interface Services {
     dialogs: Dialogs;
@@ -20,7 +22,7 @@ export interface ConfirmOptions {
 }
 
 /** Choices count from 0. */
-export interface ActionSheetOptions {
+export interface ActionSheetChoice {
   title?: string;
   onSelectCb?: (index: number) => void;
   onCancelCb?: () => void;
@@ -32,25 +34,72 @@ export interface PromptAnswer {
   input1?: string;
 }
 
+/** How a text is asked for: 1 shows it, 3 hides it as a password. */
+export type InputStyle = 1 | 3;
+
 export interface PromptOptions {
   title?: string;
   defaultText?: string;
-  /** 1 is plain text, 3 a password. */
-  inputStyle?: number;
+  inputStyle?: InputStyle;
   buttonLabels?: string[];
   callback?: (answer: PromptAnswer) => void;
 }
 
-/** Asks the user something and waits for the answer: the phone's own dialogs, or the app's in a browser. */
-export class Dialogs {
-  showAlert(_message: string, _options: AlertDialogOptions = {}): void {}
+/** Shows the dialogs: the phone, or the app itself in a browser. */
+export interface DialogPlatform {
+  showAlert(message: string, title: string, buttonLabel: string): Promise<void>;
+  showConfirm(message: string, title: string, buttonLabels: string[]): Promise<number>;
+  /** Gives the index of the choice, or nothing when the user has cancelled. */
+  showActionSheet(labels: string[], title: string): Promise<number | undefined>;
+  showPrompt(
+    message: string,
+    title: string,
+    buttonLabels: string[],
+    defaultText: string,
+    inputStyle: InputStyle,
+  ): Promise<PromptAnswer>;
+}
 
-  /** True when the second button was pressed. */
-  async showConfirm(_message: string, _options: ConfirmOptions = {}): Promise<boolean> {
-    return false;
+/** Asks the user something and waits for the answer. */
+export class Dialogs {
+  readonly #platform: DialogPlatform;
+
+  constructor(platform: DialogPlatform) {
+    this.#platform = platform;
   }
 
-  showActionSheet(_labels: string[], _options: ActionSheetOptions = {}): void {}
+  async showAlert(message: string, options: AlertDialogOptions = {}): Promise<void> {
+    const { title = app.lang.get('LBL_WARNING'), buttonLabels = app.lang.get('LBL_OK') } = options;
+    await this.#platform.showAlert(message, title, buttonLabels);
+    options.callback?.();
+  }
 
-  showPrompt(_message = '', _options: PromptOptions = {}): void {}
+  /** True when the second button was pressed. */
+  async showConfirm(message: string, options: ConfirmOptions = {}): Promise<boolean> {
+    const { title = app.lang.get('LBL_CONFIRM'), buttonLabels = getTexts('LBL_NO', 'LBL_YES') } = options;
+    const buttonIndex = await this.#platform.showConfirm(message, title, buttonLabels);
+    options.callback?.(buttonIndex);
+    return buttonIndex === 2;
+  }
+
+  async showActionSheet(labels: string[], options: ActionSheetChoice = {}): Promise<void> {
+    const index = await this.#platform.showActionSheet(labels, options.title ?? '');
+    if (index === undefined) options.onCancelCb?.();
+    else options.onSelectCb?.(index);
+  }
+
+  async showPrompt(message = '', options: PromptOptions = {}): Promise<void> {
+    const {
+      title = app.lang.get('LBL_CONFIRM'),
+      buttonLabels = getTexts('LBL_CANCEL_BUTTON_LABEL', 'LBL_OK'),
+      defaultText = '',
+      inputStyle = 1,
+    } = options;
+    const answer = await this.#platform.showPrompt(message, title, buttonLabels, defaultText, inputStyle);
+    options.callback?.(answer);
+  }
+}
+
+function getTexts(...labels: string[]): string[] {
+  return labels.map((label) => app.lang.get(label));
 }

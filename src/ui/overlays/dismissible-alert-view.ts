@@ -1,4 +1,45 @@
+import { app } from '../../framework/app';
+import type { AlertLevel, AlertOptions } from '../../framework/components/alert-manager';
 import { AlertView } from '../../framework/components/alert-view';
+import type { ComponentOptions } from '../../framework/components/component';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { render } from '../../framework/components/template-registry';
+
+export interface DismissibleAlertOptions extends ComponentOptions, AlertOptions {
+  /** Whether a tap takes the alert away: any but plain information, unless said otherwise. */
+  closeable?: boolean;
+  /** Name of the template. */
+  tpl?: string;
+}
+
+const ICONS: Record<AlertLevel, string> = {
+  success: 'icon icon-check-circle',
+  info: 'icon icon-info-circle',
+  warning: 'icon icon-exclamation-circle',
+  error: 'icon icon-exclamation-circle',
+  confirmation: 'icon icon-info-circle',
+  load: 'overlay-spinner',
+};
 
 /** An alert that a tap takes away. */
-export class DismissibleAlertView extends AlertView {}
+export class DismissibleAlertView extends AlertView {
+  declare options: DismissibleAlertOptions;
+
+  override initialize(options: DismissibleAlertOptions): void {
+    options.closeable ??= options.level !== 'info';
+    super.initialize(options);
+  }
+
+  override events(own: DomEvents = {}): DomEvents {
+    return super.events({ click: this.onClick, ...own });
+  }
+
+  protected override _render(): void {
+    const template = app.template.get(this.options.tpl ?? 'alert') ?? app.template.empty;
+    this.$el.html(render(template, { ...this.options, level: this.level, icon: ICONS[this.level] }));
+  }
+
+  onClick(): void {
+    if (this.options.closeable) app.alert.dismiss(this.key);
+  }
+}

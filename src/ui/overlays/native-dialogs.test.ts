@@ -1,0 +1,37 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { Dialogs } from './dialogs';
+import { nativeDialogs } from './native-dialogs';
+
+const exec = vi.fn();
+
+beforeEach(() => {
+  vi.stubGlobal('window', { nativeBridge: { exec } });
+  Object.assign(app, { lang: { get: (key: string) => key } });
+});
+
+test.each<[answer: unknown, chosen: number | undefined]>([
+  [1, 0],
+  ['3', 2],
+  ['4', undefined],
+  [undefined, undefined],
+  [new Error('No plugin'), undefined],
+])('the phone answers an action sheet of three choices with %s: %s', async (answer, chosen) => {
+  exec.mockImplementation((success, failure) => (answer instanceof Error ? failure : success)(answer));
+  const onSelectCb = vi.fn();
+  const onCancelCb = vi.fn();
+  await new Dialogs(nativeDialogs).showActionSheet(['a', 'b', 'c'], { onSelectCb, onCancelCb });
+  expect(onSelectCb.mock.calls).toEqual(chosen === undefined ? [] : [[chosen]]);
+  expect(onCancelCb).toHaveBeenCalledTimes(chosen === undefined ? 1 : 0);
+});
+
+test.each([
+  [0, false],
+  [1, false],
+  [2, true],
+])("button %i of the phone's question means %s", async (button, isYes) => {
+  exec.mockImplementation((success) => success(button));
+  expect(await new Dialogs(nativeDialogs).showConfirm('Delete?')).toBe(isYes);
+  const question = ['Delete?', 'LBL_CONFIRM', ['LBL_NO', 'LBL_YES']];
+  expect(exec.mock.lastCall?.slice(2)).toEqual(['Dialogs', 'confirm', question]);
+});

@@ -1,0 +1,58 @@
+import $ from 'jquery';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { Context } from '../../framework/records/context';
+import { StaticView } from '../static-view';
+import type { TarvoViewOptions } from '../tarvo-view';
+
+export interface PopupOptions extends TarvoViewOptions {
+  title?: string;
+  onCancel?: () => void;
+}
+
+/**
+ * A box over the screen that wants an answer. Making the view shows it. It is a modal dialog of the browser,
+ * which keeps the focus inside, closes it with Escape and gives the focus back afterwards.
+ */
+export class PopupView extends StaticView {
+  declare options: PopupOptions;
+  declare el: HTMLDialogElement;
+  override tagName = 'dialog';
+  override className = 'popup';
+  readonly #$host = $('#actionsheet-overlay');
+
+  override initialize(options: PopupOptions): void {
+    super.initialize(options);
+    this.el.ariaLabel = options.title || app.lang.get('LBL_SELECT_ACTION_LABEL');
+    this.render();
+    this.#$host.removeClass('hide').append(this.el);
+    this.el.showModal();
+    app.activeComponents.add(this);
+  }
+
+  /** The box has nothing to do with the records of the screen below. */
+  override initViewContext(): Context {
+    return new Context();
+  }
+
+  override events(own: DomEvents = {}): DomEvents {
+    return super.events({ cancel: this.onCancel, 'click .cancel': this.onCancel, ...own });
+  }
+
+  onCancel(): void {
+    this.dispose();
+    this.options.onCancel?.();
+  }
+
+  /** The screen changes, or the device's Back button was pressed. */
+  onClose(): void {
+    this.onCancel();
+  }
+
+  protected override _dispose(): void {
+    this.el.close();
+    app.activeComponents.remove(this);
+    super._dispose();
+    this.#$host.toggleClass('hide', this.#$host.is(':empty'));
+  }
+}

@@ -1,0 +1,105 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { ActiveComponents } from '../../app/screens/active-components';
+import { app } from '../../framework/app';
+import { registerTemplates } from '../template-inventory';
+import { setUpApp } from '../test-app';
+import { Dialogs } from './dialogs';
+import { RatingActionSheetView } from './rating-action-sheet-view';
+import { webDialogs } from './web-dialogs';
+
+const FRAME = '<button id="below">Below</button><div id="actionsheet-overlay" class="hide"></div>';
+
+beforeEach(() => {
+  setUpApp();
+  registerTemplates(app.template);
+  Object.assign(app, { activeComponents: new ActiveComponents(), dialogs: new Dialogs(webDialogs) });
+  Object.assign(app.config, { nps: { minRatingForStore: 5, autoCloseTimeout: 50 } });
+  document.body.innerHTML = FRAME;
+  document.querySelector<HTMLElement>('#below')?.focus();
+});
+
+const getText = () => document.activeElement?.textContent;
+
+/** The page is as it was before: nothing is open, and the focus is where it came from. */
+function expectClosed(): void {
+  expect(document.body.innerHTML).toBe(FRAME);
+  expect(getText()).toBe('Below');
+  expect(app.activeComponents.hasActiveComponents()).toBe(false);
+}
+
+test('an action sheet is used by keyboard: the focus stays inside until a choice is made', async () => {
+  const onSelectCb = vi.fn();
+  app.dialogs.showActionSheet(['Call', 'Share <b>'], { title: 'Bakery', onSelectCb });
+  expect(getText()).toBe('Call');
+  await userEvent.keyboard('{Tab}{Tab}');
+  expect(getText()).toBe('LBL_CANCEL_BUTTON_LABEL');
+  document.querySelector<HTMLElement>('#below')?.focus();
+  expect(getText()).toBe('LBL_CANCEL_BUTTON_LABEL');
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}{Enter}');
+  await expect.poll(() => onSelectCb.mock.calls).toEqual([[1]]);
+  expectClosed();
+});
+
+test.each<[string, () => unknown]>([
+  ['Escape', () => userEvent.keyboard('{Escape}')],
+  ['the Back button', () => app.activeComponents.closeRecent()],
+  ['its cancel button', () => document.querySelector<HTMLElement>('.cancel')?.click()],
+])('%s cancels an action sheet', async (_way, close) => {
+  const onCancelCb = vi.fn();
+  app.dialogs.showActionSheet(['Call'], { onCancelCb });
+  await close();
+  await expect.poll(() => onCancelCb.mock.calls).toEqual([[]]);
+  expectClosed();
+});
+
+test.each([
+  ['{Enter}', 1, false],
+  ['{Tab}{Enter}', 2, true],
+  ['{Escape}', 1, false],
+])('a question answered with %s: button %i, which means %s', async (keys, button, isYes) => {
+  const callback = vi.fn();
+  const answer = app.dialogs.showConfirm('Delete?', { callback });
+  await userEvent.keyboard(keys);
+  expect(await answer).toBe(isYes);
+  expect(callback.mock.calls).toEqual([[button]]);
+  expectClosed();
+});
+
+test.each([
+  ['secret{Enter}', { buttonIndex: 2, input1: 'secret' }],
+  ['secret{Tab}{Enter}', { buttonIndex: 1 }],
+  ['secret{Escape}', { buttonIndex: 1 }],
+])('a text is asked for and answered with %s', async (keys, answer) => {
+  const callback = vi.fn();
+  app.dialogs.showPrompt('Password', { inputStyle: 3, defaultText: 'Hint', callback });
+  expect(document.activeElement).toHaveProperty('type', 'password');
+  await userEvent.keyboard(keys);
+  await expect.poll(() => callback.mock.calls).toEqual([[answer]]);
+});
+
+test('a message over an open sheet leaves the sheet as it is', async () => {
+  app.dialogs.showActionSheet(['Call']);
+  const closed = app.dialogs.showAlert('Lost the connection');
+  await userEvent.keyboard('{Enter}');
+  await closed;
+  expect(getText()).toBe('Call');
+});
+
+test.each([
+  [4, 'https://store.example', 'LBL_NPS_THANKS_MSG'],
+  [5, undefined, 'LBL_NPS_THANKS_MSG'],
+  [5, 'https://store.example', 'LBL_NPS_APPSTORE_RATE_MSG'],
+])('a rating of %i with the store at %s is answered with %s', async (rateCount, storeUrl, label) => {
+  const onSelect = vi.fn();
+  const sheet = RatingActionSheetView.show({ storeUrl, onSelect });
+  sheet
+    .$('.rate-btn')
+    .get(rateCount - 1)
+    ?.click();
+  expect(onSelect.mock.calls).toEqual([[{ rateCount }]]);
+  expect(sheet.$('.popup__message').text()).toBe(label);
+  sheet.$('.submit-rate-app').trigger('click');
+  await expect.poll(() => sheet.disposed).toBe(true);
+  expectClosed();
+});
