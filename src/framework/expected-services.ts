@@ -1,4 +1,3 @@
-import type { TokenStore } from './api/tokens';
 import type { FileUrlOptions } from './api/urls';
 import type { ServerInfo } from './metadata/metadata-types';
 import type { Bean } from './records/bean';
@@ -70,8 +69,6 @@ declare module './app' {
     callerId?: CallerId;
     deviceServices?: DeviceServices;
     DorvaneExpressionContext?: ExpressionContextClass;
-    /** Keeps the sign-in safe on a phone. */
-    keychain?: TokenStore;
     offline?: OfflineMode;
     offlineEnabled?: boolean;
   }

@@ -1,10 +1,11 @@
-import { compact, isNil, isString, keyBy, mapValues, omitBy, orderBy, pick } from 'lodash-es';
-import { type GeneralSettings, Stores } from '../app/stores/settings-store';
+import { compact, isNil, isString, keyBy, mapValues, omit, omitBy, orderBy, pick } from 'lodash-es';
+import { readSetting, removeSettings, writeSettings } from '../app/stores/general-settings';
+import { Stores } from '../app/stores/settings-store';
 import type { IdentityService } from '../framework/api/session-client';
 import { app } from '../framework/app';
 import { completeConfig, DEFAULT_ID, hasScheme, isHttps, type LoginConfig } from './login-config';
 
-type ConfigMap = Record<string, LoginConfig>;
+type ConfigMap = Record<string, Partial<LoginConfig>>;
 
 /** A configuration that is not in force yet. */
 export interface TempConfig extends Partial<LoginConfig> {
@@ -55,13 +56,13 @@ export class LoginConfigs {
   /** Reads what is stored. At the first start it makes the default configuration. */
   read(): void {
     this.#ownSiteUrl = app.config.siteUrl;
-    this.#configs = read(keys.configs) ?? {};
-    const currentId = read(keys.currentId);
+    this.#configs = readSetting(keys.configs) ?? {};
+    const currentId = readSetting(keys.currentId);
     if (currentId) this.#currentId = currentId;
     else this.#start();
     // A web page belongs to one server. When that has moved, what was remembered of the old one is of no use.
     if (!app.isNative && this.#configs[DEFAULT_ID]?.siteUrl !== this.#ownSiteUrl) {
-      app.settingsStore.removeSetting({ store: Stores.SETTINGS, name: Object.values(keys) });
+      removeSettings(...Object.values(keys));
       this.#configs = {};
       this.#start();
     }
@@ -69,7 +70,7 @@ export class LoginConfigs {
 
   #start(): void {
     this.#currentId = this.#add(this.#getBuiltIn());
-    write({ [keys.currentId]: this.#currentId });
+    writeSettings({ [keys.currentId]: this.#currentId });
     const old = app.settingsStore.getCachedItem(Stores.SETTINGS);
     const { externalLoginVisible, useHttps } = app.config.loginSettings;
     const siteUrl = toText(old.siteUrl) ?? this.#ownSiteUrl;
@@ -81,7 +82,7 @@ export class LoginConfigs {
       useHttps: hasScheme(siteUrl) ? isHttps(siteUrl) : useHttps,
       fontSize: toText(old.fontSize),
     });
-    app.settingsStore.removeSetting({ store: Stores.SETTINGS, name: OLD_SETTINGS });
+    removeSettings(...OLD_SETTINGS);
   }
 
   /** The configuration in force. */
@@ -90,13 +91,11 @@ export class LoginConfigs {
   }
 
   change(values: Partial<LoginConfig>): void {
-    this.#store({ ...this.#configs, [this.#currentId]: { ...this.#find(this.#currentId), ...values } });
+    this.#store({ ...this.#configs, [this.#currentId]: { ...this.current, ...values } });
   }
 
   remove(name: keyof LoginConfig): void {
-    const { [name]: _removed, ...config } = this.#find(this.#currentId);
-    // The settings that others keep here can all be missing.
-    this.#store({ ...this.#configs, [this.#currentId]: config as LoginConfig });
+    this.#store({ ...this.#configs, [this.#currentId]: omit(this.current, name) });
   }
 
   /** Enters a configuration. What others keep in the one of the same id stays. */
@@ -117,48 +116,45 @@ export class LoginConfigs {
   }
 
   getTemp(): LoginConfig {
-    return this.#complete(pick(read(keys.temp) ?? this.current, EDITABLE));
+    return this.#complete(pick(readSetting(keys.temp) ?? this.current, EDITABLE));
   }
 
   /** Changes the temporary configuration; empty values count as not set. */
   setTemp(changes: TempConfig): TempConfig {
     const config = this.#complete({ ...this.getTemp(), ...changes });
     const temp = omitBy(config, (value) => isNil(value) || value === '');
-    write({ [keys.temp]: temp });
+    writeSettings({ [keys.temp]: temp });
     return temp;
   }
 
   resetTemp(): void {
-    app.settingsStore.removeSetting({ store: Stores.SETTINGS, name: keys.temp });
+    removeSettings(keys.temp);
   }
 
   /** Whether the temporary configuration has to wait until somebody signs in. */
   get isWaitingForLogin(): boolean {
-    return Boolean(read(keys.temp)?.needsLogin);
+    return Boolean(readSetting(keys.temp)?.needsLogin);
   }
 
   /** Brings the temporary configuration into force; false when there is none. */
   commitTemp(): boolean {
-    const temp = read(keys.temp);
+    const temp = readSetting(keys.temp);
     if (!temp) return false;
     this.resetTemp();
     const { needsLogin, ...values } = temp;
     this.#currentId = this.#add(this.#complete({ ...values, loginTS: Date.now() }));
-    write({ [keys.currentId]: this.#currentId });
+    writeSettings({ [keys.currentId]: this.#currentId });
     return true;
   }
 
   /** The identity service that was used last. */
   get identityService(): IdentityService {
-    return read(keys.identityService) ?? {};
+    return readSetting(keys.identityService) ?? {};
   }
 
   #complete(values: Partial<LoginConfig>): LoginConfig {
-    return completeConfig(values, this.#find(DEFAULT_ID), app.isNative);
-  }
-
-  #find(id: string): LoginConfig {
-    return this.#configs[id] ?? this.#getBuiltIn();
+    const defaults = { ...this.#getBuiltIn(), ...this.#configs[DEFAULT_ID] };
+    return completeConfig(values, defaults, app.isNative);
   }
 
   #getBuiltIn(): LoginConfig {
@@ -175,18 +171,10 @@ export class LoginConfigs {
 
   #store(configs: ConfigMap): void {
     this.#configs = configs;
-    write({ [keys.configs]: configs });
+    writeSettings({ [keys.configs]: configs });
   }
 }
 
 function toText(value: unknown): string | undefined {
   return isString(value) && value ? value : undefined;
-}
-
-function read<Name extends keyof GeneralSettings>(name: Name): GeneralSettings[Name] {
-  return app.settingsStore.getSetting({ store: Stores.SETTINGS, name });
-}
-
-function write(settings: Partial<GeneralSettings>): void {
-  app.settingsStore.setSetting({ store: Stores.SETTINGS, name: settings });
 }

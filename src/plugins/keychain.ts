@@ -2,6 +2,20 @@ import type { TokenStore } from '../framework/api/tokens';
 import { app } from '../framework/app';
 import { callNative } from './native-bridge';
 
+declare module '../framework/app' {
+  interface Services {
+    /** Keeps the sign-in safe on a phone; a browser has none. */
+    keychain?: Keychain;
+  }
+}
+
+declare module '../framework/app' {
+  interface Services {
+    /** A web page has none. */
+    keychain?: Keychain;
+  }
+}
+
 /**
  * The phone's safe place for secrets, with those in use also in memory: a request finds its token at once.
  * Writing isn't waited for, and what the phone answers to it changes nothing.

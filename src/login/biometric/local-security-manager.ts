@@ -1,3 +1,11 @@
+import { mapValues } from 'lodash-es';
+import { readSetting, writeSettings } from '../../app/stores/general-settings';
+import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
+import { getBiometryLabels } from './biometry-labels';
+import { confirmPassword } from './confirm-password';
+import { forgetCredentials, isEnrolled, releasePassword, storeCredentials } from './stored-credentials';
+
 declare module '../../framework/app' {
   interface Services {
     localSecurityManager: LocalSecurityManager;
@@ -5,85 +13,180 @@ declare module '../../framework/app' {
 }
 
 export interface LocalSecurityFlags {
-  touchIdForLoginEnabled?: boolean;
-  passkeyEnabled?: boolean;
-  touchIdForPasskeyEnabled?: boolean;
+  touchIdForLoginEnabled: boolean;
+  passkeyEnabled: boolean;
+  touchIdForPasskeyEnabled: boolean;
 }
+
+declare module '../../app/stores/settings-store' {
+  interface GeneralSettings {
+    kLocalSecurityConfigKey?: LocalSecurityFlags;
+    /** A password is stored for signing in with a finger or a face. */
+    touchIdEnabled?: boolean;
+  }
+}
+
+/** What the server allows, by the bits of its setting. */
+const MASK: Record<keyof LocalSecurityFlags, number> = {
+  touchIdForLoginEnabled: 1,
+  passkeyEnabled: 2,
+  touchIdForPasskeyEnabled: 4,
+};
 
 /** Lets the phone recognise the user by finger or face in place of the password. */
 export class LocalSecurityManager {
-  /** The app's own settings that the server's settings change. */
-  processConfig(_serverConfig: Record<string, unknown>): Record<string, unknown> {
-    return {};
-  }
+  /** A password that was right, until the user decides whether to store it. */
+  #heldPassword?: string;
+  #isForbiddenOnLogin = false;
+
+  // What is allowed
 
   /** Whether this device, sign-in and server allow it. */
   isTouchIdAuthenticationSupported(): boolean {
-    return false;
+    const { touchIdSupported, faceIdSupported } = app.clientInfo.device;
+    const { enabled, touchIdForLoginEnabled } = app.config.localSecurity;
+    const isAllowedHere =
+      (touchIdSupported || faceIdSupported) &&
+      enabled &&
+      !app.loginManager.getSetting('isSSO') &&
+      hasFlag('touchIdForLoginEnabled');
+    // Before the first sync the server hasn't been asked.
+    const isAllowedThere =
+      !app.isSynced || (touchIdForLoginEnabled && app.supportedFeatures.localSecurityServerSupport);
+    return Boolean(isAllowedHere && isAllowedThere);
   }
 
   isPasskeyAuthenticationSupported(): boolean {
-    return false;
+    const isAllowedThere = app.supportedFeatures.localSecurityServerSupport;
+    return isAllowedThere && app.isNative && app.config.localSecurity.enabled && hasFlag('passkeyEnabled');
   }
 
-  configureLocalSecurity(_flags: LocalSecurityFlags): void {}
+  /** Stores what is allowed on this device; what is missing follows the configuration. */
+  configureLocalSecurity(flags: Partial<LocalSecurityFlags>): void {
+    const { touchIdForLoginEnabled, passkeyEnabled, touchIdForPasskeyEnabled } = {
+      ...app.config.localSecurity,
+      ...flags,
+    };
+    writeSettings({
+      kLocalSecurityConfigKey: { touchIdForLoginEnabled, passkeyEnabled, touchIdForPasskeyEnabled },
+    });
+  }
+
+  /** The app's own settings that the server's settings change: iPhones follow what the server allows. */
+  processConfig({ mobile }: Record<string, unknown>): Record<string, unknown> {
+    const { localSecurity } = app.config;
+    const mask = Object(mobile).localSecurityMask;
+    const isFollowing = localSecurity.enabled && app.clientInfo.device.platform === 'ios';
+    if (!isFollowing || typeof mask !== 'number') return {};
+    const flags = mapValues(MASK, (bit) => Boolean(mask & bit));
+    if (flags.touchIdForLoginEnabled !== localSecurity.touchIdForLoginEnabled) this.resetCredentials();
+    return { localSecurity: { ...localSecurity, ...flags } };
+  }
+
+  // The stored password
 
   /** Whether the user has turned it on. */
   isTouchIdForLoginSetup(): boolean {
-    return false;
+    return this.isTouchIdAuthenticationSupported() && Boolean(readSetting('touchIdEnabled'));
   }
 
   /** Whether the phone knows a finger or a face. */
-  async isTouchIdEnrolled(): Promise<boolean> {
-    return false;
+  isTouchIdEnrolled(): Promise<boolean> {
+    return isEnrolled();
   }
 
-  storeCredentials(_userName: string, _password: string): void {}
+  storeCredentials(userName: string, password: string): void {
+    storeCredentials(userName, password);
+    writeSettings({ touchIdEnabled: true });
+  }
 
-  resetCredentials(): void {}
+  resetCredentials(): void {
+    forgetCredentials();
+    writeSettings({ touchIdEnabled: false });
+  }
 
   /** Allows it on the login screen, or forbids it until the screen is shown again. */
-  toggleTouchIdOnLogin(_isAllowed = true): void {}
+  toggleTouchIdOnLogin(isAllowed = true): void {
+    this.#isForbiddenOnLogin = !isAllowed;
+  }
 
   isTouchIdEnabledOnLogin(): boolean {
-    return false;
+    return this.isTouchIdForLoginSetup() && !this.#isForbiddenOnLogin;
   }
 
   /** Has the phone recognise the user and gives the stored password; nothing when that fails. */
-  async performTouchId(_userName: string): Promise<string | undefined> {
-    return undefined;
+  performTouchId(userName: string): Promise<string | undefined> {
+    return releasePassword(userName);
   }
 
   /** Asks for everything that turning it on needs; true when the user has agreed and the password is right. */
   async performTouchIdSetup(): Promise<boolean> {
+    if (!(await this.#askConsent())) return false;
+    this.#heldPassword = await confirmPassword();
+    return this.#heldPassword !== undefined;
+  }
+
+  async #askConsent(): Promise<boolean> {
+    const labels = getBiometryLabels();
+    const getText = (key: string) => app.lang.get(key, undefined, labels);
+    if (await isEnrolled()) {
+      const message = getText('LBL_TOUCH_ID_DISCLAIMER') + getText('LBL_TOUCH_ID_ENABLE_CONFIRM_MSG');
+      return app.dialogs.showConfirm(message, { title: getText('LBL_ENABLE_TOUCHID') });
+    }
+    app.dialogs.showAlert(getText('LBL_TOUCH_ID_NOT_ENROLLED_MSG'), { title: getText('LBL_SETUP_TOUCHID') });
     return false;
   }
 
-  /** Holds a password that was right, until the user decides whether to store it. */
-  setTempCredential(_password: string): void {}
+  // The held password
 
-  getTempCredential(): string | undefined {
-    return undefined;
+  setTempCredential(password: string): void {
+    this.#heldPassword = password;
   }
 
-  resetTempCredential(): void {}
+  getTempCredential(): string | undefined {
+    return this.#heldPassword;
+  }
 
-  moveTempCredentialsToStorage(): void {}
+  resetTempCredential(): void {
+    this.#heldPassword = undefined;
+  }
+
+  moveTempCredentialsToStorage(): void {
+    const userName = app.loginManager.getSetting('loginName');
+    if (userName && this.#heldPassword) this.storeCredentials(userName, this.#heldPassword);
+    this.resetTempCredential();
+  }
 
   // A step of the first-run assistant
 
   isStepNeeded(): boolean {
-    return false;
+    return !this.isTouchIdForLoginSetup();
   }
 
   canPerformStep(): boolean {
-    return false;
+    return this.#heldPassword !== undefined;
   }
 
-  cleanupStep(): void {}
+  cleanupStep(): void {
+    this.resetTempCredential();
+  }
 
   /** Offers it to the user on a screen of its own. */
   showSetupView(done: () => void): void {
-    done();
+    const view = app.componentRegistry.getViewClass('touchid-setup');
+    const root = app.controller.layoutManager.getRootLayout();
+    if (!view || root?._components.some((component) => component instanceof view)) return;
+    app.controller.loadScreen({
+      view,
+      context: new Context({ create: true, callback: done }),
+      headerConfig: { enabled: false },
+      isDynamic: true,
+      fullScreen: true,
+    });
   }
+}
+
+/** What was stored for this device goes before the configuration. */
+function hasFlag(name: keyof LocalSecurityFlags): boolean {
+  return Boolean((readSetting('kLocalSecurityConfigKey') ?? app.config.localSecurity)[name]);
 }

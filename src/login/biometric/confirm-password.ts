@@ -1,0 +1,68 @@
+import { app } from '../../framework/app';
+import { getBiometryLabels } from './biometry-labels';
+
+const BUSY_KEY = 'wait_to_verify_password';
+/** The phone's dialog hides what is typed. */
+const PASSWORD_STYLE = 3;
+const ENABLE_BUTTON = 2;
+
+/** Asks for the password until it is right; nothing when the user gives up. Too many wrong ones sign out. */
+export async function confirmPassword(): Promise<string | undefined> {
+  for (let attempt = 0; attempt < app.config.localSecurity.maxAllowedPasswordAttempt; attempt++) {
+    const password = await askPassword(attempt > 0);
+    const isValid = password !== undefined && (await verify(password));
+    if (isValid) return password;
+    if (isValid === undefined || password === undefined) return undefined;
+  }
+  await app.loginManager.logout({ clear: true });
+  return undefined;
+}
+
+function askPassword(wasWrong: boolean): Promise<string | undefined> {
+  const title = app.lang.get('LBL_TOUCH_ID_ENTER_PASSWORD_TITLE', undefined, getBiometryLabels());
+  const message = wasWrong ? `${app.lang.get('ERR_MOBILE_INVALID_PASSWORD')}\n\n${title}` : title;
+  app.overlayManager.show(BUSY_KEY);
+  return new Promise((resolve) => {
+    app.dialogs.showPrompt(message, {
+      title: '',
+      buttonLabels: [app.lang.get('LBL_CANCEL_BUTTON_LABEL'), app.lang.get('LBL_ENABLE')],
+      defaultText: app.lang.get('LBL_LOGIN_PASSWORD'),
+      inputStyle: PASSWORD_STYLE,
+      callback({ buttonIndex, input1 = '' }) {
+        if (buttonIndex !== ENABLE_BUTTON) app.overlayManager.hide(BUSY_KEY);
+        resolve(buttonIndex === ENABLE_BUTTON ? input1 : undefined);
+      },
+    });
+  });
+}
+
+/** Whether the server knows the password as the user's; nothing when it can't be asked. */
+async function verify(password: string): Promise<boolean | undefined> {
+  app.alert.show(BUSY_KEY, {
+    level: 'info',
+    messages: app.lang.get('LBL_MOBILE_WAIT'),
+    autoClose: false,
+    closeable: false,
+  });
+  app.alert.dismissAll('error');
+  const isValid = await askServer(password);
+  app.alert.dismiss(BUSY_KEY);
+  app.overlayManager.hide(BUSY_KEY);
+  if (isValid === false) {
+    const messages = app.lang.get('ERR_MOBILE_INVALID_PASSWORD');
+    app.alert.show('auth_error', { level: 'error', messages, autoClose: true });
+  }
+  return isValid;
+}
+
+function askServer(password: string): Promise<boolean | undefined> {
+  return new Promise((resolve) => {
+    app.api.verifyPassword(password, {
+      success: (answer) => resolve(Boolean(Object(answer).valid)),
+      error(error) {
+        app.error.handleHttpError(error, undefined, { forceAlert: true });
+        resolve(undefined);
+      },
+    });
+  });
+}
