@@ -1,0 +1,10 @@
+import type { ComponentRegistry, Registration } from './component-registry';
+import { DismissibleAlertView } from './overlays/dismissible-alert-view';
+
+/** The app's views: base type, class, and the module where one has a class of its own. */
+const registrations: Registration[] = [{ baseType: 'alert', cmp: DismissibleAlertView }];
+
+/** Enters every view under the name by which others look it up. */
+export function registerViews(registry: ComponentRegistry): void {
+  for (const registration of registrations) registry.registerComponent(registration);
+}
