@@ -6,7 +6,11 @@ import { addCollectionFieldValidator } from './collection-validation';
 import * as connection from './connection';
 import * as events from './events';
 import { humanFileSize } from './file-size';
+import * as files from './files';
+import * as filesInRecords from './files-in-records';
 import { forExtensions } from './for-extensions';
+import * as files from './files';
+import * as filesInRecords from './files-in-records';
 import * as forecasts from './forecasts';
 import { toggleKeyboardOverlayFix } from './keyboard-overlay-fix';
 import { korvelLogic } from './korvel-logic';
@@ -44,6 +48,8 @@ export const utils = {
   buildRoute,
   calendar,
   deepClone: deepCopy,
+  fileUtils: { ...files, ...filesInRecords },
+  fileUtils: { ...files, ...filesInRecords },
   flattenViewFields,
   humanFileSize,
   korvelLogic,
