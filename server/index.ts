@@ -16,6 +16,8 @@ export { type ListeningServer, listen } from './listen.ts';
 export interface SampleServerOptions extends SampleOptions {
   /** Records to begin with in place of the built-in ones. */
   data?: SampleData;
+  /** The key of an account at the service that draws maps; without one clients show no maps. */
+  mapsKey?: string;
   /** The version that the server reports; clients choose their REST version by it. */
   serverVersion?: string;
   /** The edition that the server reports. */

@@ -5,6 +5,7 @@ import { downloadExport, prepareExport } from './endpoints/export.ts';
 import { listFieldOptions } from './endpoints/field-options.ts';
 import { deleteFile, downloadFile, listFiles, uploadAhead, uploadFile } from './endpoints/files.ts';
 import * as links from './endpoints/links.ts';
+import { listNearby, readMapsKey } from './endpoints/maps.ts';
 import { deleteMany, updateMany } from './endpoints/mass-update.ts';
 import * as metadata from './endpoints/metadata.ts';
 import * as profile from './endpoints/profile.ts';
@@ -51,8 +52,10 @@ export const recordRoutes: UserRoute[] = [
   ['POST', 'globalsearch', searchEverywhere],
   ['GET', 'Mail/recipients/find', findRecipients],
   ['POST', 'EmailAddresses', enterAddress],
+  ['GET', 'maps/getApiKey/bing', readMapsKey],
 
   ['GET', ':module/count', records.countRecords],
+  ['GET', ':module/maps', listNearby],
   ['GET', ':module/enum/:field', listFieldOptions],
   ['POST', ':module/duplicateCheck', findDuplicates],
   ['PUT', ':module/MassUpdate', updateMany],

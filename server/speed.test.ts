@@ -21,6 +21,7 @@ const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 
 it.each([
   ['last name', { filter: [{ last_name: { $contains: 'a' } }], order_by: 'last_name:asc' }],
   ['account', { filter: [{ account_name: { $contains: 'a' } }], order_by: 'account_name:desc' }],
+  ['a rare name', { filter: [{ name: { $contains: 'zz' } }], order_by: 'name:asc' }],
   ['date', { filter: [{ date_modified: { $gte: '2001-01-01' } }], order_by: 'date_modified:desc' }],
 ])(
   'a page of 10,000 contacts by %s takes no longer than printing 2,000 of them',

@@ -14,12 +14,15 @@ import { Users } from './users.ts';
 export interface CrmOptions extends SampleOptions, TokenLives {
   /** Records to begin with in place of the built-in ones. */
   data?: SampleData;
+  /** The key of an account at the service that draws maps. */
+  mapsKey?: string;
 }
 
 /** Everything that the server knows between two requests: the endpoints read and change it. */
 export class Crm {
   readonly schema = new Schema(modules, relationships);
   readonly sessions: Sessions;
+  readonly mapsKey: string;
   readonly #options: CrmOptions;
 
   declare lists: OrderedLists;
@@ -32,6 +35,7 @@ export class Crm {
 
   constructor(options: CrmOptions) {
     this.sessions = new Sessions(options);
+    this.mapsKey = options.mapsKey ?? '';
     this.#options = options;
     this.reset();
   }

@@ -110,7 +110,7 @@ const KINDS: Record<string, Kind> = {
   varchar: text,
 };
 
-export function kindOf(field: SampleField): Kind {
+export function kindOf(field: Pick<SampleField, 'type' | 'custom_type'>): Kind {
   return KINDS[field.custom_type ?? field.type] ?? anything;
 }
 

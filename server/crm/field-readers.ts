@@ -35,6 +35,7 @@ export function readerOf(crm: Crm, user: CrmUser, module: string, name: string):
     const marked = crm.marks.marked(name, user.id, module);
     return (record) => marked.has(record.id);
   }
+  if (name === 'deleted') return (record) => record.deleted === true;
   return storedReaderOf(crm, module, name);
 }
 

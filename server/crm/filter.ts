@@ -2,6 +2,7 @@ import { ApiError } from '../http/api-error.ts';
 import { isObject } from '../http/api-request.ts';
 import type { Crm } from './crm.ts';
 import { dateRange, relativeTime } from './date-ranges.ts';
+import { compileDistance } from './distance.ts';
 import { type Comparable, isBelow, isEmpty, type Kind, kindOf } from './field-kinds.ts';
 import { readerOf } from './field-readers.ts';
 import { fold } from './fold.ts';
@@ -35,6 +36,7 @@ const NAMED_CONDITIONS: Record<string, (scope: FilterScope, argument: unknown) =
   $owner: (scope) => compileField(scope, 'assigned_user_id', scope.user.id),
   $creator: (scope) => compileField(scope, 'created_by', scope.user.id),
   $guest: (scope) => compileField(scope, 'users.id', scope.user.id),
+  $distance: compileDistance,
   $tracker: ({ crm, user }, argument) => {
     const since = relativeTime(String(argument));
     if (since === undefined) throw malformed(argument);
@@ -83,12 +85,15 @@ export function comparableField(scope: FilterScope, name: string): ComparableFie
       read: (record) => crm.relations.related(record, link).flatMap((other) => related.read(other) ?? []),
     };
   }
-  const field = crm.schema.module(module).fields.get(name);
+  const field = crm.schema.module(module).fields.get(name) ?? (name === 'deleted' ? DELETED : undefined);
   const read = readerOf(crm, user, module, name);
   if (!field || !read) throw new ApiError('invalid_parameter', `${module} have no field ${name}`);
   const kind = kindOf(field);
   return { kind, read: (record) => kind.compare(read(record)) };
 }
+
+/** Every record has this field, though no module lists it. */
+const DELETED = { type: 'bool' };
 
 type ValueTest = (value: Comparable | undefined) => boolean;
 

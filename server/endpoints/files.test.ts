@@ -62,6 +62,22 @@ it('a file sent ahead joins the record that names it', async () => {
   expect((await sally.send('POST Notes', { body: lost })).status).toBe(422);
 });
 
+it('all attachments come in one archive', async () => {
+  for (const name of ['b.txt', '../b.txt', 'b.txt']) {
+    const { body } = await sally.send('POST Notes/temp/file/filename', {
+      body: form('filename', name, name),
+    });
+    const create = [{ name, filename_guid: body.record.id }];
+    await sally.send('PUT Notes/note', { body: { attachments: { create } } });
+  }
+  const token = `download_token=${sally.tokens.download_token}`;
+  const address = `${server.url}/rest/v10/Notes/note/file/filename?forceDownload=true&link_name=attachments&${token}`;
+  const archive = Buffer.from(await (await fetch(address)).arrayBuffer()).toString('latin1');
+  const directory = archive.split('PK\x01\x02').slice(1);
+  const names = directory.map((entry) => entry.slice(42).split('PK\x05')[0]);
+  expect(names).toEqual(['a.txt', 'b.txt', '__b.txt', '2 b.txt']);
+});
+
 it.each([
   ['stays', {}, 200],
   ['goes when the client wishes so', { delete_if_fails: true }, 404],

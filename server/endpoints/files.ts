@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import { demand, type FieldAction, mayField } from '../crm/access.ts';
+import { demand, type FieldAction, may, mayField } from '../crm/access.ts';
 import { toFlag } from '../crm/field-kinds.ts';
+import { nameOf } from '../crm/field-readers.ts';
 import type { StoredFile } from '../crm/file-store.ts';
 import { presenterOf } from '../crm/record-answer.ts';
 import { ContentAnswer } from '../http/answer.ts';
 import { ApiError } from '../http/api-error.ts';
+import { zip } from '../http/zip.ts';
 import { type Call, scopeOf } from './call.ts';
 import { findRecord } from './records.ts';
 
@@ -21,8 +23,22 @@ export function listFiles(call: Call) {
 }
 
 export function downloadFile(call: Call) {
+  if (toFlag(call.request.query.forceDownload)) return downloadAll(call);
   const { record, field } = findFileField(call, 'read');
   return answerFile(call.crm.files.get(record, field), toFlag(call.request.query.force_download));
+}
+
+/** Packs the file of a record and those of its attachments, which lie behind a link. */
+function downloadAll(call: Call): ContentAnswer {
+  const { crm, user, request } = call;
+  const { record, field } = findFileField(call, 'read');
+  const link = crm.schema.link(record._module, String(request.query.link_name ?? 'attachments'));
+  const attachments = crm.relations
+    .related(record, link)
+    .filter((other) => may(user, 'view', other._module, other));
+  const files = [record, ...attachments].flatMap((owner) => crm.files.get(owner, field) ?? []);
+  const name = `${nameOf(crm, record)}.zip`;
+  return answerFile({ name, type: 'application/zip', content: zip(files) }, true);
 }
 
 /** Sends a file to be shown or, as an attachment, to be saved. */

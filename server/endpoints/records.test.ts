@@ -21,6 +21,7 @@ const data = {
       person('c4', 'Cole', { birthdate: '1990-01-01' }),
       person('c5', 'cairns'),
     ],
+    Meetings: [{ id: 'first' }, { id: 'second', repeat_parent_id: 'first' }, { id: 'other' }],
     Notes: [{ id: 'note', name: 'Visit', parent_type: 'Accounts', parent_id: 'bakery' }],
   },
   links: {},
@@ -177,6 +178,11 @@ describe('access rights', () => {
 });
 
 describe('many records', () => {
+  it('of a series go together when the client wishes so', async () => {
+    await sally.send('DELETE Meetings/second', { query: { all_recurrences: true } });
+    expect(await sally.ids('GET Meetings')).toEqual(['other']);
+  });
+
   it('are changed at once, and those that refuse are counted', async () => {
     const change = { massupdate_params: { uid: ['bakery', 'sails', 'gone'], industry: 'Food' } };
     expect((await sally.send('PUT Accounts/MassUpdate', { body: change })).body).toEqual({

@@ -49,10 +49,17 @@ export function updateRecord(call: Call): AnswerRecord {
 
 export function deleteRecord(call: Call) {
   const record = findRecord(call);
-  demand(call.user, 'delete', record._module, record);
   demandKnownVersion(call, record);
-  call.crm.records.remove(record);
+  const records = toFlag(call.request.query.all_recurrences) ? seriesOf(call, record) : [record];
+  for (const one of records) demand(call.user, 'delete', one._module, one);
+  for (const one of records) call.crm.records.remove(one);
   return { id: record.id };
+}
+
+/** All appointments of the series that one belongs to. The others name the first one. */
+function seriesOf({ crm }: Call, record: StoredRecord): StoredRecord[] {
+  const firstOf = ({ id, repeat_parent_id }: StoredRecord) => repeat_parent_id || id;
+  return [...crm.records.all(record._module)].filter((other) => firstOf(other) === firstOf(record));
 }
 
 /** The record that the path names, when the user may see it. */

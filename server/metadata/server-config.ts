@@ -4,7 +4,11 @@ export const serverConfig: Record<string, unknown> = {
   activityStreamsEnabled: false,
   leadConvActivityOpt: 'move',
   pushNotification: { enabled: false },
-  maps: { enabled_modules: [] },
+  maps: {
+    enabled_modules: ['Accounts'],
+    unitType: 'km',
+    modulesData: { Accounts: { mappingType: 'moduleFields' } },
+  },
   connectors: { docusign: { enabled: false } },
   inboundEmailCaseSubjectMacro: '[CASE:%1]',
   defaultCurrencySignificantDigits: 2,

@@ -1,0 +1,83 @@
+import { ApiError } from '../http/api-error.ts';
+import { isObject } from '../http/api-request.ts';
+import type { Crm } from './crm.ts';
+import type { FilterScope, RecordTest } from './filter.ts';
+import type { StoredRecord } from './record-store.ts';
+
+interface Place {
+  latitude: number;
+  longitude: number;
+}
+
+/** A circle on the map, as a filter describes it. */
+export interface Area {
+  radius: number;
+  /** How far a record lies from the centre, in the unit of the radius; nothing when its place is not known. */
+  distanceTo(record: StoredRecord): number | undefined;
+}
+
+const EARTH_RADIUS = { km: 6371, miles: 3959 };
+
+/** Where the centre of an area is, by the operator that names it. A postal code lies where somebody has it. */
+const CENTRES: Record<string, (crm: Crm, values: Record<string, unknown>) => Place | undefined> = {
+  $in_radius_from_record: (crm, { recordId }) => placesOf(crm).get(String(recordId)),
+  $in_radius_from_coords: (_crm, values) => toPlace(values),
+  $in_radius_from_zip: (crm, { zipCode, countries }) => {
+    const isThere = ({ parent_type, parent_id, country }: StoredRecord) => {
+      const resident = crm.records.find(String(parent_type), parent_id) ?? {};
+      const codes = Object.entries(resident).filter(([name]) => name.endsWith('_postalcode'));
+      return codes.some(([, code]) => code === zipCode) && (!countries || country === countries);
+    };
+    const known = [...crm.records.all('Geocode')].find(isThere);
+    return known && toPlace(known);
+  },
+};
+
+/** Reads `{ $in_radius_from_record: { recordId, radius, unitType } }` and its like. */
+export function readArea({ crm }: FilterScope, argument: unknown): Area {
+  const [[operator, values] = ['', undefined]] = isObject(argument) ? Object.entries(argument) : [];
+  const findCentre = Object.hasOwn(CENTRES, operator) ? CENTRES[operator] : undefined;
+  if (!findCentre || !isObject(values)) throw new ApiError('invalid_parameter', 'A distance needs a centre');
+  const centre = findCentre(crm, values);
+  const places = placesOf(crm);
+  const earth = values.unitType === 'miles' ? EARTH_RADIUS.miles : EARTH_RADIUS.km;
+  return {
+    radius: Number(values.radius) || 0,
+    distanceTo(record) {
+      const place = places.get(record.id);
+      return centre && place && earth * angleBetween(centre, place);
+    },
+  };
+}
+
+export function compileDistance(scope: FilterScope, argument: unknown): RecordTest {
+  const { radius, distanceTo } = readArea(scope, argument);
+  return (record) => (distanceTo(record) ?? Number.POSITIVE_INFINITY) <= radius;
+}
+
+/** The places of records, by their id. */
+function placesOf(crm: Crm): Map<string, Place> {
+  const places = new Map<string, Place>();
+  for (const record of crm.records.all('Geocode')) {
+    const place = toPlace(record);
+    if (place) places.set(String(record.parent_id), place);
+  }
+  return places;
+}
+
+function toPlace(values: Record<string, unknown>): Place | undefined {
+  const [latitude, longitude] = [Number(values.latitude), Number(values.longitude)];
+  return latitude || longitude ? { latitude, longitude } : undefined;
+}
+
+/** The angle between two places as seen from the centre of the earth. */
+function angleBetween(a: Place, b: Place): number {
+  const [latitude, otherLatitude] = [toRadians(a.latitude), toRadians(b.latitude)];
+  const height = Math.sin((otherLatitude - latitude) / 2) ** 2;
+  const width = Math.sin(toRadians(b.longitude - a.longitude) / 2) ** 2;
+  return 2 * Math.asin(Math.sqrt(height + Math.cos(latitude) * Math.cos(otherLatitude) * width));
+}
+
+function toRadians(degrees: number): number {
+  return (degrees * Math.PI) / 180;
+}
