@@ -133,7 +133,10 @@ export class BeanCollection extends Collection<TarvoBean> {
     return super.reset(records, options);
   }
 
-  /** Takes out a record that the list no longer matches on the server, such as a closed one in a list of open ones. */
+  /**
+   * Takes out a record that the list wouldn't have on the server, such as a closed one in a list of open
+   * ones.
+   */
   removeOutdated(record: TarvoBean): void {
     if (this.remove(record)) this.onRecordGone(record);
   }

@@ -7,14 +7,20 @@ import type { FieldSet } from './sync-options';
 /** Field name to what is wrong with it: name of the rule to its detail, such as the limit. */
 export type ValidationErrors = Record<string, Record<string, unknown>>;
 
-/** One check of a record. It adds what it finds to the errors and hands on to the next one, whenever it is done. */
+/**
+ * One check of a record. It adds what it finds to the errors and hands on to the next one, whenever it is
+ * done.
+ */
 export type ValidationTask = (
   fields: FieldSet,
   errors: ValidationErrors,
   next: (failure: unknown, fields: FieldSet, errors: ValidationErrors) => void,
 ) => void;
 
-/** Runs the tasks one after another, each with the fields and errors of the one before. A failure ends the run. */
+/**
+ * Runs the tasks one after another, each with the fields and errors of the one before. A failure ends the
+ * run.
+ */
 export function runValidationTasks(
   tasks: ValidationTask[],
   fields: FieldSet,

@@ -325,7 +325,10 @@ export class Bean extends Model {
     return request;
   }
 
-  /** Leaves out what the server computes, except the primary address, which is sent whatever its definition says. */
+  /**
+   * Leaves out what the server computes, except the primary address, which is sent whatever its definition
+   * says.
+   */
   _filterOutCalculatedFields(names: string[]): string[] {
     return names.filter((name) => {
       const field = this.moduleFields?.[name];

@@ -1,4 +1,4 @@
-import { keyBy, some } from 'lodash-es';
+import { keyBy, some, uniqBy } from 'lodash-es';
 import { app } from '../app';
 import type { FieldDefinition, FieldDefinitions, Subpanel } from '../metadata/metadata-types';
 import { getMultiAttachmentFields, type MultiAttachmentField } from './documents/multi-attachments';
@@ -96,7 +96,7 @@ function createContextMeta(module: string, fields: FieldDefinition[], otherField
     emailFields: email,
     addressFields: address,
     addressFieldsGroups: groupAddressFields(module, address),
-    docFields: keyBy([...document, ...getFileFields(module)], 'name'),
+    docFields: keyBy(uniqBy([...document, ...getFileFields(module)], 'name'), 'name'),
     multiAttachmentFields: getMultiAttachmentFields(module).filter((field) =>
       some(fields, { name: field.name }),
     ),

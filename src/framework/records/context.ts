@@ -93,14 +93,15 @@ export class Context extends Model<ContextAttributes> {
     return this;
   }
 
-  /** Loads the record or the collection, once; true when a request was started, whose end the callbacks tell. */
+  /**
+   * Loads the record or the collection, once; true when a request was started, whose end the callbacks tell.
+   */
   loadData({ forceFetch, ...options }: LoadOptions = {}): boolean {
     if (!forceFetch && !this.shouldFetch()) return false;
     const target = this.get(this.get('modelId') ? 'model' : 'collection');
     if (!(target instanceof Bean || target instanceof BeanCollection)) {
-      app.logger.warn(
-        `Skipping fetch because model is not Bean, Bean Collection, or it is not defined, module: ${this.get('module')}`,
-      );
+      const reason = 'model is not Bean, Bean Collection, or it is not defined';
+      app.logger.warn(`Skipping fetch because ${reason}, module: ${this.get('module')}`);
       return false;
     }
     const order = app.config.orderByDefaults?.[this.get('module') ?? ''];

@@ -31,7 +31,9 @@ declare module '../app' {
 
 type CollectionClass = typeof BeanCollection;
 
-/** Makes records and collections of their module's own class, and turns each load and save into one request. */
+/**
+ * Makes records and collections of their module's own class, and turns each load and save into one request.
+ */
 export class DataManager extends Emitter {
   // Offline mode puts its own classes here while it is on, and declares the modules again.
   beanModel: BeanClass = TarvoBean;

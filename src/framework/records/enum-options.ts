@@ -34,7 +34,9 @@ export class EnumOptionsManager {
   readonly #memory = new Map<string, EnumOptions>();
   readonly #items = new Map<string, EnumFetchItem>();
 
-  /** A list that failed to load stays so until a request with `shouldRefresh`, or until the cache is cleared. */
+  /**
+   * A list that failed to load stays so until a request with `shouldRefresh`, or until the cache is cleared.
+   */
   getEnumOptions(request: EnumRequest): EnumFetchItem {
     const { module, field, shouldRefresh } = request;
     if (!module || !field) throw new Error('module and field params are missing.');

@@ -109,7 +109,9 @@ export const Collection = LibraryCollection as unknown as CollectionConstructor;
 
 /** A set of named values that tells what changes in it. */
 export class Model<A extends Attributes = Attributes> extends TypedModel<A> {
-  /** Tells whether the values are valid, in the way in which records tell it, so that a screen can ask either. */
+  /**
+   * Tells whether the values are valid, in the way in which records tell it, so that a screen can ask either.
+   */
   doValidate(_fields: unknown, callback?: (isValid: boolean) => void): void {
     callback?.(this.isValid());
   }

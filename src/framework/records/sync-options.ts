@@ -30,7 +30,10 @@ export interface SyncSettings {
   filterDef?: FilterDefinition;
   module_list?: string[];
   modelList?: unknown;
-  /** When the record was last changed, as this client knows it: the server refuses to overwrite a later change. */
+  /**
+   * When the record was last changed, as this client knows it: the server refuses to overwrite a later
+   * change.
+   */
   lastModified?: string;
   apiOptions?: RequestOptions;
   /** Goes through the link of the record that this one belongs to. */
@@ -49,7 +52,9 @@ export interface SyncSettings {
   remove?: boolean;
   merge?: boolean;
   silent?: boolean;
-  /** Written by the data manager. Records that arrive with it come from the server and are no user's change. */
+  /**
+   * Written by the data manager. Records that arrive with it come from the server and are no user's change.
+   */
   method?: RequestMethod;
   /** Runs last, whatever the outcome; without a request when none was needed. */
   complete?: (request?: RequestHandle) => void;

@@ -12,10 +12,9 @@ export async function loadDocuments(record: TarvoBean, docFields?: FieldDefiniti
   const fields = record.getAccessibleFields(docFields ?? Object.values(known));
   if (record.module === 'Emails') return toDocuments(record, { attachments: listEmailFiles(record) }, []);
   if (record.canHaveAttachments() || canHaveFiles(record, fields)) {
-    const address = listAddress(record);
-    const addressFields = record.fieldsOfType('url').filter((field) => field.name in address);
-    const files = { ...address, ...(await listFiles(record)) };
-    return toDocuments(record, files, [...fields, ...record.getAccessibleFields(addressFields)]);
+    const addressField = record.getFieldDefinition('doc_url');
+    const shown = addressField ? [...fields, ...record.getAccessibleFields([addressField])] : fields;
+    return toDocuments(record, { ...listAddress(record), ...(await listFiles(record)) }, shown);
   }
   return canHavePdf(record) ? toDocuments(record, { pdf: [describePdf(record)] }, []) : [];
 }

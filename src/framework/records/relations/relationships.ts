@@ -39,7 +39,10 @@ function getFullName(parent: TarvoBean, field = ''): unknown {
   return parent.get('full_name') || formatNameLocale(parent.attributes);
 }
 
-/** Fills the fields of a list, which have the same names on both sides, or of a map from the parent's to the record's. */
+/**
+ * Fills fields from those of the parent: a list names both sides, a map leads from the parent's to the
+ * record's.
+ */
 function takeOver(record: TarvoBean, parent: TarvoBean, populateList: unknown): void {
   const pairs = Array.isArray(populateList)
     ? populateList.map((name) => [name, name])

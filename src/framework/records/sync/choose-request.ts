@@ -8,7 +8,9 @@ import type { SyncTarget } from './query-parameters';
 /** Sends the chosen request. */
 type Send = (callbacks: SyncCallbacks) => RequestHandle | undefined;
 
-/** Finds the request that a load or save comes down to; none, with a line in the log, when it can't be sent. */
+/**
+ * Finds the request that a load or save comes down to; none, with a line in the log, when it can't be sent.
+ */
 export function chooseRequest(
   method: RequestMethod,
   target: SyncTarget,

@@ -107,7 +107,9 @@ function keepCriteria(
   Object.assign(list, { myItems, favorites, query, modelList, filterDef });
 }
 
-/** An answer about a link holds both records. What changed in the owner goes there, the rest to the record. */
+/**
+ * An answer about a link holds both records. What changed in the owner goes there, the rest to the record.
+ */
 function readRelationship(
   method: RequestMethod,
   record: Bean,
