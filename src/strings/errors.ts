@@ -20,6 +20,15 @@ export const errors = {
   ERR_MOBILE_INTERNET_UNAVAILABLE: 'Internet connection unavailable.',
   WARN_MOBILE_INTERNET_UNAVAILABLE: 'Network is unavailable. You can still use the app while offline',
 
+  // What the phone's browser and file viewer fail with
+  ERR_MOBILE_BROWSER_NOT_AUTHORIZED: 'You are not authorized to open this page.',
+  ERR_MOBILE_BROWSER_FORBIDDEN: 'Access to this page is forbidden.',
+  ERR_MOBILE_BROWSER_PAGE_NOT_FOUND: 'The page was not found.',
+  ERR_MOBILE_BROWSER_INTERNAL_SERVER_ERROR: 'The server has failed to open the page.',
+  ERR_MOBILE_BROWSER_SERVICE_UNAVAILABLE: 'The page is not available now. Please try again later.',
+  ERR_MOBILE_STORAGE_UNAVAILABLE: 'The storage of your device is not available.',
+  ERR_MOBILE_GENERIC_NATIVE_ERROR: 'Your device could not do this.',
+
   ERR_SYNC_FAILED: 'Unable to sync with server',
   LBL_MOBILE_META_SYNC_FAILED: 'Unable to sync with server.',
   LBL_MOBILE_META_SYNC_FAILED_RETRY: 'Unable to sync with server. Retry',
@@ -36,7 +45,7 @@ export const errors = {
     'Your app is outdated and is no longer compatible with the {{{brandName}}} instance you are connecting to. Do you want to update it?',
 
   ERROR_LOAD_SCREEN: 'This screen could not be loaded.',
-  ERR_ACCESS_SPECIFIC_MODULE: 'You do not have access to {0}.',
+  ERR_ACCESS_SPECIFIC_MODULE: 'You do not have access to {{{module}}}.',
   ERR_MOBILE_DASHBOARDS_FETCHING: 'Failed to load dashboards from server',
   ERR_MOBILE_CONFLICT:
     'Someone has edited the same record on the server. Confirm to auto-merge your changes or reject to discard them.',

@@ -7,6 +7,4 @@ import 'virtual:icons.css';
 import './body-scroll.css';
 
 // The styles of a component stand beside its class.
-import.meta.glob(['../ui/**/*.css', '../login/**/*.css', '../fields/**/*.css', '../views/**/*.css'], {
-  eager: true,
-});
+import.meta.glob(['../{app,ui,login,fields,views}/**/*.css'], { eager: true });

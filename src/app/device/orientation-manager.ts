@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { getLayoutMode } from './layout-mode';
 
 declare module '../../framework/app' {
   interface Services {
@@ -13,7 +14,7 @@ declare module '../../framework/app' {
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
-    /** The device was turned; the angle is the one that the web view gives. */
+    /** The device was turned, to the angle that the web view gives. */
     'app:orientation:changed': [angle?: number];
   }
 }
@@ -29,12 +30,91 @@ export interface DeviceScreen {
   readonly width: number;
 }
 
+/** The web view reports its new size only some time after the device was turned. */
+const TURNING_TIME = 1000;
+
 /** Decides once whether the app looks like on a phone or on a tablet, and follows how the device is held. */
-export class DeviceOrientationManager {
-  readonly screen: DeviceScreen = { orientation: Orientation.PORTRAIT, width: 0 };
+export class DeviceOrientationManager implements DeviceScreen {
+  #orientation: OrientationName = Orientation.PORTRAIT;
+  #width = 0;
+  #viewport: HTMLMetaElement | null = null;
+  #defaultViewport = '';
+
+  get orientation(): OrientationName {
+    return this.#orientation;
+  }
+
+  get width(): number {
+    return this.#width;
+  }
 
   init(): void {
-    app.isTablet = false;
-    app.isBodyScrollRequired = false;
+    this.#viewport = document.querySelector<HTMLMetaElement>('#viewport-meta');
+    this.#defaultViewport = this.#viewport?.content ?? '';
+    this.computeMode();
+    this.updateOrientation();
+    window.addEventListener('orientationchange', () => this.onOrientationChange());
   }
+
+  /** Chooses between the looks of a phone and a tablet. Turning the device doesn't change that. */
+  computeMode(): void {
+    const { innerWidth, innerHeight, devicePixelRatio } = window;
+    const isUpright = matchMedia('(orientation: portrait)').matches;
+    const [width, height] = isUpright ? [innerWidth, innerHeight] : [innerHeight, innerWidth];
+    const mode = getLayoutMode({
+      ...app.platform,
+      deviceMode: app.config.deviceMode,
+      width,
+      height,
+      pixelRatio: devicePixelRatio || 1,
+    });
+    this.#width = width;
+    app.isTablet = mode.isTablet;
+    app.isBodyScrollRequired = mode.isBodyScrollRequired;
+    for (const [name, isSet] of Object.entries(mode.bodyClasses)) document.body.classList.toggle(name, isSet);
+  }
+
+  updateOrientation(): void {
+    this.#orientation = getOrientation();
+    if (this.#viewport && app.platform.ios && app.isTablet) {
+      this.#viewport.content = `${this.#defaultViewport}, height=${window.innerHeight}`;
+    }
+    for (const name of Object.values(Orientation)) {
+      document.documentElement.classList.toggle(name, name === this.#orientation);
+    }
+  }
+
+  /** Screens hear of every turn, also of one that ends as it began: their sizes may have changed meanwhile. */
+  onOrientationChange(): void {
+    if (app.isTablet && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    document.body.classList.add('rotate');
+    setTimeout(() => {
+      document.body.classList.remove('rotate');
+      if (app.platform.ios) window.scrollTo(0, window.scrollY);
+      this.updateOrientation();
+      this.#announce();
+    }, TURNING_TIME);
+  }
+
+  /** The device may have been turned while the app was in the background. */
+  onAppResume(): void {
+    setTimeout(() => {
+      const previous = this.#orientation;
+      this.updateOrientation();
+      if (this.#orientation !== previous) this.#announce();
+    }, TURNING_TIME);
+  }
+
+  #announce(): void {
+    app.trigger('app:orientation:changed', window.orientation);
+  }
+}
+
+function getOrientation(): OrientationName {
+  const { landscape, portrait } = app.config.deviceMode;
+  if (app.isTablet && portrait) return Orientation.PORTRAIT;
+  if (app.isTablet && landscape) return Orientation.LANDSCAPE;
+  const { clientWidth, clientHeight } = document.body;
+  const isLying = app.platform.ios ? Math.abs(window.orientation) === 90 : clientWidth > clientHeight;
+  return isLying ? Orientation.LANDSCAPE : Orientation.PORTRAIT;
 }

@@ -1,96 +1,136 @@
-import type { FileUrlOptions } from '../../framework/api/urls';
-import type { View } from '../../framework/components/view';
-import type { AsyncBucket, SyncBucket } from '../stores/bucket';
-import type { utils } from '../utils';
+import { type App, app } from '../../framework/app';
+import { openDatabase } from '../../plugins/sql-database';
+import { setFontSize } from '../device/font-size';
+import { errorCodeMap, onNativeError } from '../device/native-errors';
+import type { DeviceScreen } from '../device/orientation-manager';
+import { setSecureModeState } from '../device/secure-mode';
+import { setHTMLDirection } from '../device/text-direction';
+import {
+  ColorTheme,
+  getSystemColorTheme,
+  getUserColorTheme,
+  initTheme,
+  onSystemColorThemeChanged,
+  syncTheme,
+} from '../device/theme';
+import { utils } from '../utils';
+import { configure } from './configure';
+import { deviceReady } from './device-ready';
+import { getUserEmailClient } from './email-client';
+import type { MainMenu } from './expected-services';
+import { globalEvents } from './hub-handlers';
+import { type ImportedFileInfo, navigateFileImport, onFileImportEvent } from './imported-files';
+import { onBackButtonClicked, onMemoryWarning, onPause, onResume } from './lifecycle';
+import { loadLocalLabels } from './local-labels';
+import { shouldRotateToOrientation } from './native-globals';
+import { onAppSyncComplete } from './post-sync';
+import { preloadDashboards, preloadPdfTemplates } from './preloads';
+import { canCreateModule, canCreateRelated, canLinkRelated, canUnlinkRelated } from './record-abilities';
+import { buildBulkRequest, getFileOptions, updateAuthStore } from './requests';
+import { deactivateMainMenu, initMainMenu, startApp } from './start-app';
+import { appInit, postInit, preInit } from './start-up-steps';
+import { type AppStores, initStores } from './stores';
+import { syncApp } from './sync-app';
 
-export const ColorTheme = { SYSTEM: 0, LIGHT: 1, DARK: 2 } as const;
-
-export type ColorThemeNumber = (typeof ColorTheme)[keyof typeof ColorTheme];
-
-/** Buckets of the device's store beside the app's cache. */
-export interface AppStores {
-  dashlets?: AsyncBucket;
-  filters?: SyncBucket;
-}
-
-/** The main menu as the shell drives it. */
-export interface MainMenu extends View {
-  start(): void;
-  toggleMenu(show?: boolean, isImmediate?: boolean, callback?: () => void): void;
-  _loadUserPicture(pictureId: string): void;
-}
-
-/** A file that the user has opened with the app. */
-export interface ImportedFileInfo {
-  fileUrl?: string;
-  fileMimeType?: string;
-  filename?: string;
-}
-
-/** What a link can set up: a server to sign in to and a screen to open there. */
-export interface DeepLinkSettings {
-  serverUrl: string;
-  loginName: string;
-  pageUrl: string;
-  ssoOption: string;
-  useHttps: string;
-}
-
-/** One request among those that are sent together. */
-export interface BulkRequestOptions {
-  module: string;
-  action?: string;
-  attributes?: object;
-  params?: Record<string, unknown>;
-  limit?: number;
-  method?: string;
-  headers?: Record<string, string>;
-  data?: unknown;
-}
-
-/** The app's own top object: its start, its life, and what other parts ask it. */
-export interface Tarvo {
-  utils: typeof utils;
-  ColorTheme: typeof ColorTheme;
+/** What the app remembers while it runs. */
+interface TarvoState {
   stores: AppStores;
+  screen: DeviceScreen;
   mainMenu?: MainMenu;
   /** Time of the last pause in milliseconds; 0 before the first. */
   timePaused: number;
   /** A file that arrived before the user could work with it. */
   nativeFileImportInfo?: ImportedFileInfo;
   _isSyncing: boolean;
+  /** The user was asked whether to sync and hasn't got the new metadata yet. */
   _hasAskedForSync: boolean;
-
-  deviceReady(): Promise<void>;
-  startApp(): void;
-  /** Brings the metadata up to date, then shows the first screen. */
-  syncApp(): void;
-  onAppSyncComplete(options?: { needMigrateOffline?: boolean }): Promise<void>;
-  deactivateMainMenu(): void;
-
-  canCreateModule(module: string): boolean;
-  canCreateRelated(module: string, parentModule: string, link: string): boolean;
-  canLinkRelated(parentModule: string, link: string): boolean;
-  canUnlinkRelated(parentModule: string, link: string): boolean;
-  configure(settings: DeepLinkSettings): void;
-  updateAuthStore(): void;
-  getFileOptions(): FileUrlOptions;
-  buildBulkRequest(options: BulkRequestOptions): object;
-  setFontSize(name?: string): void;
-  setHTMLDirection(): void;
-  getUserColorTheme(): ColorThemeNumber;
-  getUserEmailClient(): string | undefined;
 }
 
+const functions = {
+  // Start
+  deviceReady,
+  preInit,
+  appInit,
+  postInit,
+  initStores,
+  startApp,
+  initMainMenu,
+  deactivateMainMenu,
+
+  // Sync
+  syncApp,
+  onAppSyncComplete,
+  manageDashboardsPreload: preloadDashboards,
+  managePdfTemplatesPreload: preloadPdfTemplates,
+
+  // Life
+  onPause,
+  onResume,
+  onMemoryWarning,
+  onBackButtonClicked,
+  onFileImportEvent,
+  navigateFileImport,
+  configure,
+
+  // Records and requests
+  canCreateModule,
+  canCreateRelated,
+  canLinkRelated,
+  canUnlinkRelated,
+  buildBulkRequest,
+  getFileOptions,
+  updateAuthStore,
+
+  // The device
+  getConnectionType: () => app.network.type,
+  openDb: openDatabase,
+  setFontSize,
+  setHTMLDirection,
+  setSecureModeState,
+  loadLocalLabels,
+  getUserColorTheme,
+  getSystemColorTheme,
+  onSystemColorThemeChanged,
+  initTheme,
+  syncTheme,
+  getUserEmailClient,
+  _shouldRotateToOrientation: shouldRotateToOrientation,
+  _errorCodeMap: errorCodeMap,
+  _onNativeError: onNativeError,
+
+  // The registry of views and fields, as extensions reach it
+  getViewClass: (...lookup: Parameters<Registry['getViewClass']>) =>
+    app.componentRegistry.getViewClass(...lookup),
+  getFieldClass: (...lookup: Parameters<Registry['getFieldClass']>) =>
+    app.componentRegistry.getFieldClass(...lookup),
+  registerComponent: (...registration: Parameters<Registry['registerComponent']>) =>
+    app.componentRegistry.registerComponent(...registration),
+};
+
+type Registry = App['componentRegistry'];
+type Functions = typeof functions;
+
 declare module '../../framework/expected-services' {
-  interface TarvoServices extends Omit<Tarvo, 'utils'> {}
+  interface TarvoServices extends TarvoState, Functions {}
+}
+
+/** The app's own top object: its start, its life, and what other parts and extensions ask it. */
+export function createTarvo() {
+  const state: TarvoState = {
+    stores: {},
+    screen: app.deviceOrientationManager,
+    timePaused: 0,
+    _isSyncing: false,
+    _hasAskedForSync: false,
+  };
+  return { ...functions, ...state, ColorTheme, globalEvents, utils };
 }
 
 declare module '../../framework/app' {
   interface Services {
     /** The app runs on a phone, with its plugins. */
     isNative: boolean;
-    /** The first screen was shown in this run. */
+    /** A first screen was shown in this run. */
     started: boolean;
   }
 }

@@ -9,8 +9,6 @@ import { humanFileSize } from './file-size';
 import * as files from './files';
 import * as filesInRecords from './files-in-records';
 import { forExtensions } from './for-extensions';
-import * as files from './files';
-import * as filesInRecords from './files-in-records';
 import * as forecasts from './forecasts';
 import { toggleKeyboardOverlayFix } from './keyboard-overlay-fix';
 import { korvelLogic } from './korvel-logic';
@@ -48,7 +46,6 @@ export const utils = {
   buildRoute,
   calendar,
   deepClone: deepCopy,
-  fileUtils: { ...files, ...filesInRecords },
   fileUtils: { ...files, ...filesInRecords },
   flattenViewFields,
   humanFileSize,

@@ -1,0 +1,53 @@
+import { app } from '../../framework/app';
+import { callNative, hasNativeBridge } from '../../plugins/native-bridge';
+import { logError } from '../logger';
+
+export const ColorTheme = { SYSTEM: 0, LIGHT: 1, DARK: 2 } as const;
+
+export type ColorThemeNumber = (typeof ColorTheme)[keyof typeof ColorTheme];
+
+/** The theme that the user has chosen; without a choice the app looks like the phone. */
+export function getUserColorTheme(): ColorThemeNumber {
+  return app.settingsStore.getSetting({ store: 'settings', name: 'colorTheme' }) ?? ColorTheme.SYSTEM;
+}
+
+/** The theme of the phone itself. */
+export async function getSystemColorTheme(): Promise<number> {
+  try {
+    return Number(await callNative('DeviceInfo', 'getNativeParam', 'darkModeState'));
+  } catch (error) {
+    logError(error instanceof Error ? error.message : error);
+    throw error;
+  }
+}
+
+/** Applies the user's theme, and on Android follows the phone's from then on. */
+export function initTheme(): void {
+  syncTheme();
+  if (!app.platform.android) return;
+  app.on('nativeMessage', (message) => {
+    if (message.target === 'darkModeState') onSystemColorThemeChanged(message.value);
+  });
+}
+
+/** The phone has changed between light and dark. */
+export function onSystemColorThemeChanged(theme: number | string): void {
+  if (getUserColorTheme() === ColorTheme.SYSTEM) syncTheme(Number(theme));
+}
+
+/** Applies a theme, the user's own when none is given. A browser has no status bar and stays light. */
+export async function syncTheme(theme: number = getUserColorTheme()): Promise<void> {
+  if (!hasNativeBridge()) return;
+  const applied = theme === ColorTheme.SYSTEM ? await getSystemColorTheme().catch(() => undefined) : theme;
+  // Without the phone's answer the page stays as it is.
+  if (applied !== undefined) applyTheme(applied === ColorTheme.DARK);
+}
+
+function applyTheme(isDark: boolean): void {
+  const { statusBarBackgroundColor, statusBarBackgroundColorDark } = app.config.ui;
+  document.body.classList.toggle('theme-dark', isDark);
+  const color = isDark ? statusBarBackgroundColorDark : statusBarBackgroundColor;
+  callNative('StatusBar', 'setStyle', color, isDark ? 'light' : 'dark').catch((error) =>
+    logError('The status bar keeps its colour: ', error),
+  );
+}

@@ -1,0 +1,56 @@
+import { omit, pick } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { Platform } from '../../framework/utils/platform';
+import { callNative } from '../../plugins/native-bridge';
+import type { DeviceInformation } from '../../plugins/native-calls';
+
+/** What the app tells servers and support about itself. */
+export interface ClientInfo {
+  app: {
+    name: string;
+    rebrandName: string;
+    version: string;
+    sdkVersion: string;
+    isNative: boolean;
+    productVersion?: string;
+    productBuild?: string;
+    bundleId?: string;
+  };
+  /** A phone describes itself; of a browser the operating system is known. Empty until the app has asked. */
+  device: Partial<Omit<DeviceInformation, 'appVersion' | 'appBuild' | 'bundleId'> & Platform>;
+  browser: Partial<Platform> & { userAgent: string };
+}
+
+declare module '../../framework/app' {
+  interface Services {
+    clientInfo: ClientInfo;
+  }
+}
+
+/** What is known before the device was asked. */
+export function createClientInfo(): ClientInfo {
+  const { appId, appName, sdkVersion } = app.config;
+  return {
+    app: { name: appId, rebrandName: appName, version: sdkVersion, sdkVersion, isNative: app.isNative },
+    device: {},
+    browser: {
+      ...pick(app.platform, 'desktop', 'chromeMobile', 'chromeWeb'),
+      userAgent: navigator.userAgent,
+    },
+  };
+}
+
+/** Adds what the phone, or the browser, says of itself. */
+export async function completeClientInfo(info: ClientInfo): Promise<void> {
+  if (app.isNative) {
+    const { uuid, version } = await callNative('Device', 'getInfo');
+    const details = await callNative('DeviceInfo', 'getDeviceInfo', { uuid, osVersion: version });
+    const { appVersion: productVersion, appBuild: productBuild, bundleId } = details;
+    Object.assign(info.app, { productVersion, productBuild, bundleId });
+    info.device = omit(details, 'appVersion', 'appBuild', 'bundleId');
+  } else {
+    const { appVersion: productVersion, appBuild: productBuild } = app.config;
+    Object.assign(info.app, { productVersion, productBuild });
+    info.device = pick(app.platform, 'ios', 'android', 'version', 'phone', 'tablet');
+  }
+}

@@ -1,0 +1,111 @@
+import { app } from '../../framework/app';
+import type { Emitter } from '../../framework/emitter';
+import type { AppEvents } from '../../framework/event-hub';
+import type { NativeMessage } from '../../plugins/native-calls';
+import { hideSplashScreen } from '../device/splash-screen';
+import { setHTMLDirection } from '../device/text-direction';
+import { logProd } from '../logger';
+import { checkAppBuild } from './build-check';
+import { callNamespacedListeners } from './namespaced-events';
+import { onEncryptionComplete, onEncryptionStart, onOfflineFailure } from './offline-events';
+import { updateAuthStore } from './requests';
+import { deactivateMainMenu } from './start-app';
+import { syncApp } from './sync-app';
+import { onSyncComplete, onSyncError, onSyncStart } from './sync-events';
+
+declare module '../../framework/event-hub' {
+  interface AppEvents {
+    /** The app runs in a new build for the first time. */
+    'app:upgraded': [];
+    'app:dashboards:changed': [];
+    'app:filters:changed': [];
+    'app:list:fields:changed': [];
+  }
+}
+
+type HubHandlers = { [Name in keyof AppEvents]?: (...args: AppEvents[Name]) => void };
+
+/** What the app itself does when something has happened in it. */
+export const hubHandlers: HubHandlers = {
+  'app:init': onInit,
+  'app:start': onStart,
+  'app:login:success': onLoginSuccess,
+  'app:sync': onSyncStart,
+  'app:sync:complete': onSyncComplete,
+  'app:sync:error': onSyncError,
+  'app:logout': onLogout,
+  'app:locale:change': setHTMLDirection,
+  'app:dashboards:changed': onDashboardsChanged,
+  nativeMessage: onNativeMessage,
+  'offline:encryption:start': onEncryptionStart,
+  'offline:encryption:complete': onEncryptionComplete,
+  'offline:failure': onOfflineFailure,
+};
+
+/** Events that can be triggered on the application object as well as on the hub. */
+export const globalEvents = [
+  'app:orientation:changed',
+  'nativeMessage',
+  'app:upgraded',
+  'app:dashboards:changed',
+  'app:filters:changed',
+  'app:list:fields:changed',
+] as const satisfies (keyof AppEvents)[];
+
+export function listenToHub(): void {
+  for (const name of globalEvents) app.events.register(name, app);
+  const hub: Emitter = app.events;
+  // The table is also the handlers' context: whoever replaces them takes them off by it.
+  hub.on(hubHandlers, hubHandlers);
+  hub.on('all', callNamespacedListeners);
+}
+
+/** The services run: brings back what the app knows of the user, and decides whether it has to sync. */
+function onInit(): void {
+  checkAppBuild();
+  app.userCache.restoreUser();
+  app.lang.setCurrentLanguage(app.lang.getLanguage() ?? app.user.getLanguage() ?? 'en_us');
+  app.offlineProvider?.updateOfflineUserSetting();
+  app.subpanelUtils.initSubpanels();
+  app.data.declareModels();
+  updateAuthStore();
+  if (app.isSynced) app.contextMetaManager.initializeContextMeta();
+  hideSplashScreen();
+}
+
+function onStart(): void {
+  app.started = true;
+}
+
+function onLoginSuccess(): void {
+  app.loginManager.handleLoginSuccess();
+  syncApp();
+}
+
+/** Nothing of the user who leaves may show through for the next one. */
+function onLogout(): void {
+  app.alert.dismiss('logout');
+  checkAppBuild({ isLoggedOut: true });
+  app.localSecurityManager.toggleTouchIdOnLogin(false);
+  app.data.declareModels();
+  app.controller.clean({ disposeAll: true });
+  deactivateMainMenu();
+  app.calendarDataProvider?.reset();
+  if (app.offline?.isOfflineEnabled()) app.offlineProvider?.stop();
+}
+
+/** The server's administration can send a user to a screen of the app. */
+function onNativeMessage(message: NativeMessage): void {
+  logProd(`Received native message: ${JSON.stringify(message)}`);
+  if (message.target === 'redirect' && message.path) app.controller.navigate(message.path);
+}
+
+async function onDashboardsChanged(): Promise<void> {
+  if (!app.api.isAuthenticated()) return;
+  app.tarvo.dashboards?.verifyDefaultView();
+  if (!(await app.dialogs.showConfirm(app.lang.get('LBL_DASHBOARDS_CHANGED_PROMPT')))) return;
+  app.alert.dismissAlerts();
+  app.controller.navigateToDefaultView();
+  app.controller.clean();
+  app.tarvo.mainMenu?.render();
+}

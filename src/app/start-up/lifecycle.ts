@@ -1,0 +1,56 @@
+import { isFunction, isObject } from 'lodash-es';
+import { app } from '../../framework/app';
+import { logProd } from '../logger';
+import { type ImportedFileInfo, onFileImportEvent } from './imported-files';
+import { startApp } from './start-app';
+
+/** Events of the document by which the device tells the app what happens around it. */
+const deviceEvents: Record<string, (event: Event & ImportedFileInfo) => void> = {
+  pause: onPause,
+  resume: onResume,
+  memoryWarning: onMemoryWarning,
+  backbutton: onBackButtonClicked,
+  // The file's description stands on the event itself.
+  onFileImportEvent,
+};
+
+export function listenToDevice(): void {
+  for (const [name, handler] of Object.entries(deviceEvents)) document.addEventListener(name, handler);
+}
+
+/** The app goes to the background. */
+export function onPause(event?: Event): void {
+  logProd('App was paused', event);
+  app.tarvo.timePaused = Date.now();
+  tellServices('onAppPause');
+  app.controller.layoutManager.onAppPause();
+}
+
+/** The app comes back. The screens hear of it last, when everything that they ask is up to date. */
+export async function onResume(event?: Event): Promise<void> {
+  logProd('App resumed: ', (Date.now() - app.tarvo.timePaused) / 1000, event);
+  tellServices('onAppResume');
+  if (app.isSynced && app.setupBuddyManager.isActive()) app.setupBuddyManager.resume(startApp);
+  await app.mapsApps?.updateAvailableMapsApps().catch(() => {});
+  app.controller.layoutManager.onAppResume();
+}
+
+export function onMemoryWarning(): void {
+  logProd('App received memory warning');
+  app.controller.clean();
+}
+
+/** The device's own Back button. What covers the whole app must not be disturbed. */
+export function onBackButtonClicked(): void {
+  if (app.overlayManager.isActiveGlobal()) return;
+  app.alert.dismissAlerts();
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  app.controller.handleBackButton();
+}
+
+function tellServices(hook: 'onAppPause' | 'onAppResume'): void {
+  for (const service of Object.values(app.modules)) {
+    const handler: unknown = isObject(service) ? Reflect.get(service, hook) : undefined;
+    if (isFunction(handler)) handler.call(service);
+  }
+}

@@ -1,0 +1,18 @@
+import { app } from '../../framework/app';
+
+/**
+ * Also calls those who listen under "app:sync.something" when "app:sync" fires. They can leave the hub by that
+ * name without touching anybody else.
+ */
+export function callNamespacedListeners(name: string, ...args: unknown[]): void {
+  for (const listenedName of getListenedNames()) {
+    const [event, ...suffix] = listenedName.split('.');
+    if (event === name && suffix.length)
+      Reflect.apply(app.events.trigger, app.events, [listenedName, ...args]);
+  }
+}
+
+/** The event library keeps its listeners by name there. */
+function getListenedNames(): string[] {
+  return Object.keys(Object(Reflect.get(app.events, '_events')));
+}

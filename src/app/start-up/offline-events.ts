@@ -1,0 +1,50 @@
+import { app } from '../../framework/app';
+import { logProd } from '../logger';
+import type { OfflineError } from './expected-services';
+
+declare module '../../framework/event-hub' {
+  interface AppEvents {
+    'offline:encryption:start': [];
+    'offline:encryption:complete': [error?: OfflineError];
+    'offline:failure': [error: OfflineError];
+  }
+}
+
+const ENCRYPTION = 'offline_encryption';
+
+/** The records on the device can't be used while they are encrypted. */
+export function onEncryptionStart(): void {
+  app.overlayManager.show(ENCRYPTION);
+  const messages = app.lang.get('LBL_OFFLINE_ENCRYPTION_IN_PROGRESS');
+  app.alert.show(ENCRYPTION, { level: 'info', messages, autoClose: false, closeable: false });
+}
+
+export function onEncryptionComplete(error?: OfflineError): void {
+  if (error) {
+    app.alert.dismiss(ENCRYPTION);
+    showOfflineError(error);
+  } else {
+    const messages = app.lang.get('LBL_OFFLINE_ENCRYPTION_SUCCESS');
+    app.alert.show(ENCRYPTION, { level: 'success', messages, autoClose: true });
+  }
+  app.overlayManager.hide(ENCRYPTION);
+}
+
+/** What the user can do about a failure of the records on the device, by its code. Of the others an alert tells. */
+const reactions: Record<string, (error: OfflineError) => void> = {
+  storage_unavailable: (error) =>
+    app.dialogs.showAlert(`${error.localizedMessage()}\n${app.lang.get('LBL_OFFLINE_DISABLED')}`),
+  out_of_space: () => app.offlineCleanUp?.cleanUp(),
+};
+
+export function onOfflineFailure(error: OfflineError): void {
+  // Nobody misses what is switched off.
+  if (error.code === 'offline_disabled') return;
+  const react = reactions[error.code] ?? showOfflineError;
+  react(error);
+  logProd('Offline failure', error.localizedMessage());
+}
+
+function showOfflineError(error: OfflineError): void {
+  app.alert.show('offline_error', { level: 'error', messages: error.localizedMessage(), autoClose: true });
+}

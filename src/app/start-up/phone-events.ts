@@ -1,0 +1,35 @@
+import { requestEvents } from '../../framework/api/request-events';
+import { app } from '../../framework/app';
+import { callNative, listenToNative } from '../../plugins/native-bridge';
+import type { NativeMessage } from '../../plugins/native-calls';
+import { logError } from '../logger';
+
+declare module '../../framework/event-hub' {
+  interface AppEvents {
+    /** The native side of the app has something to say. */
+    nativeMessage: [message: NativeMessage];
+  }
+}
+
+/** On Android the native side sends messages; an iPhone shows in its status bar that the app talks to a server. */
+export function listenToPhone(): void {
+  if (!app.isNative) return;
+  if (app.platform.android) listenToMessages();
+  else if (app.platform.ios) showNetworkActivity();
+}
+
+function listenToMessages(): void {
+  const announce = (message: NativeMessage) => {
+    if (message.target !== 'nativemessageplugin') app.trigger('nativeMessage', message);
+  };
+  listenToNative('NativeMessage', 'startListening', [], announce, logError);
+}
+
+function showNetworkActivity(): void {
+  requestEvents.addEventListener('ajaxSend', () => tellIndicator('start'));
+  requestEvents.addEventListener('ajaxComplete', () => tellIndicator('stop'));
+}
+
+function tellIndicator(action: 'start' | 'stop'): void {
+  callNative('NetworkActivity', action).catch(() => {});
+}

@@ -1,0 +1,45 @@
+import { app } from '../../framework/app';
+import { setHTMLDirection } from '../device/text-direction';
+import { logError, logProd } from '../logger';
+
+/** The progress panel stays this long after the work is done, so that the first screen is there when it goes. */
+const PANEL_DELAY = 300;
+
+/**
+ * Brings everything that stands on the metadata up to date: after each sync, and at a start that needs none.
+ * A failure doesn't keep the user from the app; the next start does all of it again.
+ */
+export async function onAppSyncComplete({ needMigrateOffline = false } = {}): Promise<void> {
+  logProd('Starting app synced');
+  try {
+    await app.migrationManager.start();
+    app.supportedFeaturesDetector.updateByMetadata();
+    app.callerId?.start();
+    await startOfflineMode(needMigrateOffline);
+    app.cache.set('app:synced', '1');
+    setHTMLDirection();
+    startDashboards();
+    app.listLayouts?.onSyncComplete();
+    app.mapsApps?.updateAvailableMapsApps();
+  } catch (error) {
+    logError(error);
+    const title = app.lang.get('ERR_GENERIC_TITLE');
+    app.dialogs.showAlert(app.lang.get('ERR_INTERNAL_ERR_MSG'), { title });
+  } finally {
+    setTimeout(() => app.overlayManager.hide('app:sync', { animate: true }), PANEL_DELAY);
+  }
+}
+
+/** The app works without its offline mode. */
+async function startOfflineMode(migrate: boolean): Promise<void> {
+  await app.offlineProvider?.start({ migrate }).catch(logError);
+}
+
+/** Metadata of the last run also serves while nobody is signed in, and then there is nothing to fetch. */
+function startDashboards(): void {
+  const { dashboards } = app.tarvo;
+  const canFetch = app.supportedFeatures.dashboards && app.api.isAuthenticated();
+  if (!dashboards || !canFetch || dashboards.isStarted()) return;
+  dashboards.start();
+  dashboards.fetchDashboards({ notifyIfChanged: true }).catch(() => {});
+}

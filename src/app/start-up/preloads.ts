@@ -1,0 +1,41 @@
+import { groupBy, isEmpty, pickBy } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { logError } from '../logger';
+
+const TEMPLATES_KEY = 'modulePdfTemplates';
+
+/** Loads the user's dashboards, so that they are there when the first one is opened. */
+export async function preloadDashboards(): Promise<void> {
+  const { dashboards } = app.tarvo;
+  if (!dashboards || !app.supportedFeatures.dashboards) return;
+  try {
+    dashboards.reset();
+    dashboards.start();
+    await dashboards.fetchDashboards();
+  } catch (error) {
+    logError("Couldn't preload dashboards. Error: ", error);
+    app.dialogs.showAlert(app.lang.get('ERR_MOBILE_DASHBOARDS_FETCHING'));
+  }
+}
+
+/** Keeps which PDF templates the server has published for the modules; for every module when none is given. */
+export async function preloadPdfTemplates(modules: string[] = []): Promise<void> {
+  const known = Object.keys(app.metadata.getModules());
+  const candidates = modules.length ? modules.filter((module) => known.includes(module)) : known;
+  app.cache.cut(TEMPLATES_KEY);
+  if (!candidates.length || !app.supportedFeatures.pdfDownload) return;
+  try {
+    const templates = groupBy(await readPublishedTemplates(), 'base_module');
+    const wanted = pickBy(templates, (_templates, module) => candidates.includes(module));
+    if (!isEmpty(wanted)) app.cache.set(TEMPLATES_KEY, wanted);
+  } catch (error) {
+    logError('Failed to load templates from PdfManager: \r\n', error);
+  }
+}
+
+async function readPublishedTemplates(): Promise<Attributes[]> {
+  const params = { max_num: 20, filter: [{ $and: [{ published: 'yes' }] }] };
+  const url = app.api.buildURL('PdfManager', 'read', null, params);
+  return Object(await app.api.callAsync('read', url)).records ?? [];
+}

@@ -1,0 +1,21 @@
+import { app } from '../../framework/app';
+
+/** Whether the user may create records of the module with this app. */
+export function canCreateModule(module: string): boolean {
+  const { nonCreatableModules } = app.config.modules;
+  const allowed = app.metadata.getModuleNames({ access: 'create' });
+  return allowed.includes(module) && !nonCreatableModules.includes(module);
+}
+
+/** Whether the user may create a record that belongs to another one through its link. */
+export function canCreateRelated(module: string, parentModule: string, link: string): boolean {
+  return canCreateModule(module) && Boolean(app.subpanelUtils.getSubpanel(parentModule, link).creatable);
+}
+
+export function canLinkRelated(parentModule: string, link: string): boolean {
+  return Boolean(app.subpanelUtils.getSubpanel(parentModule, link).linkable);
+}
+
+export function canUnlinkRelated(parentModule: string, link: string): boolean {
+  return Boolean(app.subpanelUtils.getSubpanel(parentModule, link).unlinkable);
+}

@@ -1,0 +1,32 @@
+import { app } from '../../framework/app';
+import { logProd } from '../logger';
+import { openPendingFile } from './imported-files';
+
+/** Shows the main menu and the first screen, or the one that the address names. */
+export function startApp(): void {
+  logProd('Starting app');
+  initMainMenu();
+  if (app.started) {
+    app.navigation.history.clear();
+    app.router.refresh();
+  } else {
+    app.start();
+  }
+  app.pushNotifications?.initialize();
+  if (app.isSynced) openPendingFile();
+}
+
+/** Starts the main menu for the user who has just come; the menu itself is made once. */
+export function initMainMenu(): void {
+  const { tarvo } = app;
+  const menuClass = app.componentRegistry.getViewClass('main-menu');
+  if (tarvo.mainMenu) tarvo.mainMenu.unbindGlobalEvents();
+  else if (menuClass) tarvo.mainMenu = app.view.createView({ name: menuClass, el: '#menu-left' });
+  tarvo.mainMenu?.bindGlobalEvents();
+  tarvo.mainMenu?.start();
+}
+
+/** Nobody is signed in: the main menu hears nothing more. */
+export function deactivateMainMenu(): void {
+  app.tarvo.mainMenu?.unbindGlobalEvents();
+}

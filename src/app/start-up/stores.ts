@@ -1,0 +1,42 @@
+import { app } from '../../framework/app';
+import { logError } from '../logger';
+import type { AsyncBucket, SyncBucket } from '../stores/bucket';
+
+/** Buckets of the device's store beside the app's cache. */
+export interface AppStores {
+  /** Data of dashlets. */
+  dashlets?: AsyncBucket;
+  /** Saved filters by module. */
+  filters?: SyncBucket;
+}
+
+/** Opens the device's store: the phone's database, or the browser's storage. The cache lives in it from now on. */
+export async function initStores(): Promise<void> {
+  const { appId, env } = app.config;
+  app.tarvo.stores = {};
+  app.keyValueStore = app.isNative ? app.sqlKeyValueStore : app.localStorageKeyValueStore;
+  await app.keyValueStore.open({
+    name: `store-${appId}-${env}`,
+    native: app.isNative,
+    encrypt: false,
+    forceEncryption: false,
+  });
+  await Promise.all([openCache(), openDashlets(), openFilters()]);
+}
+
+async function openCache(): Promise<void> {
+  try {
+    app.cache.store = await app.keyValueStore.initBucket({ name: 'ac' });
+  } catch (error) {
+    logError('Failed to init keyValueStore bucket: ', error);
+    throw error;
+  }
+}
+
+async function openDashlets(): Promise<void> {
+  app.tarvo.stores.dashlets = await app.keyValueStore.initBucket({ name: 'dashlet_data', async: true });
+}
+
+async function openFilters(): Promise<void> {
+  app.tarvo.stores.filters = await app.keyValueStore.initBucket({ name: 'filters' });
+}

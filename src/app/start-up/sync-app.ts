@@ -1,0 +1,26 @@
+import { app } from '../../framework/app';
+import { onAppSyncComplete } from './post-sync';
+import { preloadDashboards, preloadPdfTemplates } from './preloads';
+import { startApp } from './start-app';
+
+/**
+ * Brings everything that the server describes up to date, then shows the first screen. Whoever listens to the
+ * sync's own events shows how it goes and reports its failure.
+ */
+export async function syncApp(): Promise<void> {
+  const { classList } = document.documentElement;
+  classList.add('syncApp');
+  if (await fails()) return;
+  app.loginManager.updateRestVersion();
+  await preloadDashboards();
+  await preloadPdfTemplates(['Quotes']);
+  await onAppSyncComplete({ needMigrateOffline: true });
+  classList.remove('syncApp');
+  app.setupBuddyManager.show(startApp);
+}
+
+function fails(): Promise<boolean> {
+  return new Promise((resolve) => {
+    app.sync({ forceRefresh: !app.config.cacheMeta, callback: (error) => resolve(Boolean(error)) });
+  });
+}

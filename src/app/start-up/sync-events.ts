@@ -1,0 +1,86 @@
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import { logProd } from '../logger';
+import { updateAuthStore } from './requests';
+import { syncApp } from './sync-app';
+
+const PANEL = 'app:sync';
+
+export function onSyncStart(): void {
+  app.tarvo._isSyncing = true;
+  app.overlayManager.show(PANEL, { template: 'preloader-panel' });
+}
+
+/** Everything that the server describes is new: brings what stands on it up to date. */
+export function onSyncComplete(): void {
+  endSync();
+  app.loginManager.handleSyncComplete();
+  app.hacks.hackModuleList();
+  app.subpanelUtils.initSubpanels();
+  app.hacks.hackAcls();
+  app.userCache.saveUser();
+  app.contextMetaManager.initializeContextMeta();
+  updateAuthStore();
+  app.mainMenuItemsStore?.onSyncComplete();
+  logProd('Tarvo app sync complete');
+}
+
+/** The app can't go on without the sync, so each answer leads to another try or back to the sign-in. */
+export function onSyncError(error: unknown): void {
+  endSync();
+  const { code } = Object(error);
+  if (code === 'cookie_error') app.loginManager.logout({ clear: true });
+  else if (code === 'invalid_grant' && error instanceof HttpError) signInAgain(error);
+  else if (error instanceof HttpError) offerRetry();
+  else showReason(error);
+}
+
+function endSync(): void {
+  app.tarvo._isSyncing = false;
+  app.tarvo._hasAskedForSync = false;
+}
+
+function signInAgain(error: HttpError): void {
+  app.overlayManager.hide(PANEL);
+  app.error.handleInvalidGrantError(error);
+}
+
+async function offerRetry(): Promise<void> {
+  const isRetryWanted = await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_META_SYNC_FAILED_RETRY'), {
+    title: app.lang.get('ERR_GENERIC_TITLE'),
+    buttonLabels: [app.lang.get('LBL_MOBILE_RELOGIN_BUTTON'), app.lang.get('LBL_YES')],
+  });
+  app.alert.dismissAlerts();
+  if (isRetryWanted) syncApp();
+  else leave();
+}
+
+function showReason(error: unknown): void {
+  app.dialogs.showAlert(describe(error), {
+    title: app.lang.get('ERR_GENERIC_TITLE'),
+    callback() {
+      app.alert.dismissAlerts();
+      leave();
+    },
+  });
+}
+
+function leave(): void {
+  app.overlayManager.hide(PANEL, { animate: true });
+  app.loginManager.logout();
+}
+
+/** What the user is told: why the app doesn't work with the server, or whatever text there is. */
+function describe(error: unknown): string {
+  const { label, server_info } = Object(error);
+  const { minServerVersion, supportedServerFlavors } = app.config;
+  const context = {
+    version: 'N/A',
+    flavor: 'N/A',
+    minVersion: minServerVersion,
+    supportedFlavors: supportedServerFlavors.join(', '),
+    ...server_info,
+  };
+  if (label) return app.lang.get(label, undefined, context);
+  return typeof error === 'string' ? error : app.lang.get('LBL_MOBILE_META_SYNC_FAILED');
+}

@@ -1,0 +1,173 @@
+import './styles';
+import { createConfig } from './app/config/config';
+import { readPageSettings } from './app/config/page-settings';
+import { routeRequestsThroughProxy } from './app/device/local-proxy';
+import { DeviceOrientationManager, Orientation } from './app/device/orientation-manager';
+import { SyncAlertManager } from './app/errors/sync-alert-manager';
+import { SyncableViewsManager } from './app/errors/syncable-views-manager';
+import { TarvoErrorService } from './app/errors/tarvo-error-service';
+import { frameworkLogger } from './app/logger';
+import { NavigationHistory } from './app/navigation/navigation-history';
+import { NavigationManager } from './app/navigation/navigation-manager';
+import { Router } from './app/navigation/router';
+import { Routing } from './app/navigation/routing';
+import { StepRegistry } from './app/navigation/step-registry';
+import { ActiveComponents } from './app/screens/active-components';
+import { TarvoController } from './app/screens/controller';
+import { listenToHub } from './app/start-up/hub-handlers';
+import { migrations } from './app/start-up/migrations';
+import { MigrationManager } from './app/start-up/migrations/migration-manager';
+import { publishGlobals } from './app/start-up/native-globals';
+import { SetupAssistant } from './app/start-up/setup-assistant';
+import { createTarvo } from './app/start-up/tarvo';
+import { LocalStorageKeyValueStore } from './app/stores/local-storage-key-value-store';
+import { SettingsStore } from './app/stores/settings-store';
+import { SqlKeyValueStore } from './app/stores/sql-key-value-store';
+import { SupportedFeaturesDetector } from './app/supported-features';
+import { TarvoLogger } from './app/tarvo-logger';
+import { registerFields } from './fields/field-registrations';
+import { Acl } from './framework/access/acl';
+import { hacks } from './framework/access/hacks';
+import { User } from './framework/access/user';
+import { app } from './framework/app';
+import { Cache } from './framework/cache/cache';
+import { CookieStore } from './framework/cache/cookie-store';
+import { AlertManager } from './framework/components/alert-manager';
+import { registerHelpers } from './framework/components/helpers';
+import { LiveRelativeDates } from './framework/components/live-relative-dates';
+import { TemplateRegistry } from './framework/components/template-registry';
+import { ViewManager } from './framework/components/view-manager';
+import { EventHub } from './framework/event-hub';
+import { CurrencyHelper } from './framework/format/currency';
+import { createDateHelper } from './framework/format/date-helper';
+import { MathHelper } from './framework/format/math';
+import { Language } from './framework/language/language';
+import { createBaseMetadata } from './framework/metadata/base/base-metadata';
+import { MetadataManager } from './framework/metadata/metadata-manager';
+import { ConnectorsManager } from './framework/records/connectors';
+import { ContextMetaManager } from './framework/records/context-meta';
+import { DataManager } from './framework/records/data-manager';
+import { EnumOptionsManager } from './framework/records/enum-options';
+import { PluginManager } from './framework/records/plugin-manager';
+import { relationshipUtils } from './framework/records/relations/relationships';
+import { subpanelUtils } from './framework/records/relations/subpanels';
+import { validation } from './framework/records/validation';
+import { utils } from './framework/utils';
+import { detectPlatform } from './framework/utils/platform';
+import { LocalSecurityManager } from './login/biometric/local-security-manager';
+import { CookieConsent } from './login/cookie-consent';
+import { LoginManager } from './login/login-manager';
+import * as userCache from './login/user-cache';
+import { deviceReady } from './plugins/device-ready';
+import { Keychain } from './plugins/keychain';
+import { hasNativeBridge } from './plugins/native-bridge';
+import { Network } from './plugins/network';
+import { builtInLabels, keptLabels } from './strings/built-in-labels';
+import { registerViews } from './ui/component-registrations';
+import { ComponentRegistry } from './ui/component-registry';
+import { CustomizationApi } from './ui/customization-api';
+import { TarvoLayout } from './ui/layout/tarvo-layout';
+import { Dialogs } from './ui/overlays/dialogs';
+import { nativeDialogs } from './ui/overlays/native-dialogs';
+import { OverlayManager } from './ui/overlays/overlay-manager';
+import { webDialogs } from './ui/overlays/web-dialogs';
+import { TarvoView } from './ui/tarvo-view';
+import { registerTemplates } from './ui/template-inventory';
+
+/*
+ * The table of contents: every service of the app, in the order in which they start, and then the start itself.
+ * Services reach each other through `app` when they are called, so none is needed to make another.
+ */
+
+// Settings, events and the log: everything else needs them.
+app.augment('config', createConfig(readPageSettings()));
+app.augment('platform', detectPlatform(hasNativeBridge()));
+app.augment('events', new EventHub());
+app.augment('view', new ViewManager());
+TarvoLogger.start(app.config.logger);
+app.augment('logger', frameworkLogger);
+
+// Values that survive a restart
+app.augment('cache', new Cache());
+app.augment('cookie', new CookieStore());
+app.augment('settingsStore', new SettingsStore());
+app.augment('sqlKeyValueStore', new SqlKeyValueStore());
+app.augment('localStorageKeyValueStore', new LocalStorageKeyValueStore());
+
+// The device
+routeRequestsThroughProxy();
+app.augment('network', new Network());
+if (hasNativeBridge()) app.augment('keychain', new Keychain());
+app.augment('Orientation', Orientation);
+app.augment('deviceOrientationManager', new DeviceOrientationManager());
+
+// What a server describes, and what the app knows without one
+app.augment('baseMetadata', createBaseMetadata(builtInLabels));
+app.augment('_app_strings', keptLabels.app_strings);
+app.augment('_app_list_strings', keptLabels.app_list_strings);
+app.augment('_mod_strings', keptLabels.mod_strings);
+app.augment('supportedFeaturesDetector', new SupportedFeaturesDetector());
+app.augment('metadata', new MetadataManager());
+app.augment('lang', new Language());
+
+// The user
+app.augment('user', new User());
+app.augment('userCache', userCache);
+app.augment('acl', new Acl());
+app.augment('hacks', hacks);
+app.augment('loginManager', new LoginManager());
+app.augment('localSecurityManager', new LocalSecurityManager());
+app.augment('cookieConsent', new CookieConsent());
+
+// Dates and numbers
+app.augment('utils', utils);
+app.augment('date', createDateHelper());
+app.augment('currency', new CurrencyHelper());
+app.augment('math', new MathHelper());
+
+// Records
+app.augment('plugins', new PluginManager());
+app.augment('validation', validation);
+app.augment('data', new DataManager());
+app.augment('subpanelUtils', subpanelUtils);
+app.augment('relationshipUtils', relationshipUtils);
+app.augment('contextMetaManager', new ContextMetaManager());
+app.augment('enumOptionsManager', new EnumOptionsManager());
+app.augment('connectorsManager', new ConnectorsManager());
+
+// What screens are built of
+app.augment('template', new TemplateRegistry());
+app.augment('componentRegistry', new ComponentRegistry());
+app.augment('customizationApi', new CustomizationApi());
+app.augment('liveRelativeDates', new LiveRelativeDates());
+app.view.TarvoView = TarvoView;
+app.view.TarvoLayout = TarvoLayout;
+registerHelpers();
+registerTemplates(app.template);
+registerFields();
+registerViews(app.componentRegistry);
+
+// What lies over them
+app.augment('activeComponents', new ActiveComponents());
+app.augment('overlayManager', new OverlayManager());
+app.augment('dialogs', new Dialogs(hasNativeBridge() ? nativeDialogs : webDialogs));
+app.augment('alert', new AlertManager());
+app.augment('error', new TarvoErrorService());
+app.augment('syncAlertManager', new SyncAlertManager());
+app.augment('syncableViewsManager', new SyncableViewsManager());
+
+// The way from one screen to the next
+app.augment('stepRegistry', new StepRegistry());
+app.augment('navigation', { manager: new NavigationManager(), history: new NavigationHistory() });
+app.augment('router', new Router());
+app.augment('routing', new Routing());
+app.augment('controller', new TarvoController());
+
+// The app as a whole: its start, its life, and what is left to do after an update or a sign-in
+app.augment('migrationManager', new MigrationManager(migrations));
+app.augment('setupBuddyManager', new SetupAssistant());
+app.augment('tarvo', createTarvo());
+listenToHub();
+publishGlobals();
+
+deviceReady().then(app.tarvo.deviceReady);
