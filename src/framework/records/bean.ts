@@ -37,8 +37,8 @@ export interface BeanLink {
 /**
  * One record of a module: its values, what the server last said of them, and the way there and back.
  *
- * The event library sets the first values before the members of a subclass exist. So members are only declared,
- * here and in subclasses, and get their first values in `preinitialize`.
+ * The event library sets the first values before the members of a subclass exist. So members are only
+ * declared, here and in subclasses, and get their first values in `preinitialize`.
  */
 export class Bean extends Model {
   // The same for all records of a module: the data manager puts them on the prototype of the module's class.
@@ -304,8 +304,8 @@ export class Bean extends Model {
   }
 
   /**
-   * Saves the fields that the options name. Nothing is sent when the server computes all of them itself, or when
-   * fields that are to be checked first are not valid.
+   * Saves the fields that the options name. Nothing is sent when the server computes all of them itself, or
+   * when fields that are to be checked first are not valid.
    */
   override save(attributes?: Attributes | null, options: SaveOptions<this> = {}): SyncResult {
     const fields = options.fields && this._filterOutCalculatedFields(options.fields);

@@ -34,8 +34,8 @@ const CACHE_KEY = 'connectors';
 /** Knows the server's connectors and tells whether one can be used. */
 export class ConnectorsManager {
   /**
-   * Answers from the cached list. When the connector is missing there, or can't be used, the server is asked again,
-   * and a second answer follows.
+   * Answers from the cached list. When the connector is missing there, or can't be used, the server is asked
+   * again, and a second answer follows.
    */
   checkConnector(check: ConnectorCheck): void {
     if (this.#evaluate(readCache(), check)) return;

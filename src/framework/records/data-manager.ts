@@ -197,8 +197,8 @@ export class DataManager extends Emitter {
   }
 
   /**
-   * Loads, saves or deletes: what every `fetch`, `save` and `destroy` comes down to. The method is written into
-   * the options, by which listeners tell the server's changes from the user's.
+   * Loads, saves or deletes: what every `fetch`, `save` and `destroy` comes down to. The method is written
+   * into the options, by which listeners tell the server's changes from the user's.
    */
   sync(method: RequestMethod, target: SyncTarget, options: SyncOptions = {}): SyncResult {
     app.logger.trace(`data-sync-${options.relate ? 'relate-' : ''}${method}: ${target}`);

@@ -28,8 +28,9 @@ const answerNothing: Endpoint = (_method, _collection, _options, callbacks) => {
 };
 
 /**
- * Records of several modules: search results, recently viewed records, or the value of a collection-type field.
- * The latter is made of one collection a link, which it mirrors; links to be saved are remembered there.
+ * Records of several modules: search results, recently viewed records, or the value of a collection-type
+ * field. The latter is made of one collection a link, which it mirrors; links to be saved are remembered
+ * there.
  */
 export class MixedBeanCollection extends BeanCollection {
   /** The modules of the last load, as the caller gave them. */
@@ -135,8 +136,8 @@ export class MixedBeanCollection extends BeanCollection {
   }
 
   /**
-   * Searches the modules that the user can see, or the given ones of them. The value of a collection-type field
-   * loads the records of the field.
+   * Searches the modules that the user can see, or the given ones of them. The value of a collection-type
+   * field loads the records of the field.
    */
   override fetch(options: FetchOptions<this> = {}): SyncResult {
     const owner = this._parentBean;

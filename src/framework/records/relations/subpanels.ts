@@ -3,8 +3,8 @@ import type { ComponentDefinition, Subpanel } from '../../metadata/metadata-type
 import { getRelatedModule, getRelationship } from './module-links';
 
 /**
- * Tells every subpanel of the visible modules what can be done in it, and takes out those whose records the user
- * can't see. Changes the metadata itself, after each sync; what it has settled before stays.
+ * Tells every subpanel of the visible modules what can be done in it, and takes out those whose records the
+ * user can't see. Changes the metadata itself, after each sync; what it has settled before stays.
  */
 export function initSubpanels(): void {
   const modules = [...app.metadata.getModuleNames({ filter: 'visible' }), 'Users'];
