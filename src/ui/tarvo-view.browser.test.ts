@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../framework/app';
 import type { ViewMetadata } from '../framework/metadata/metadata-types';
 import { Context } from '../framework/records/context';
+import type { ActionHandlers } from './component-actions';
 import { SyncView } from './sync-view';
 import { TarvoView, type TarvoViewOptions } from './tarvo-view';
 import { setUpApp } from './test-app';
@@ -122,7 +123,7 @@ test.each<[href: string, navigated: string[], opened: string[]]>([
 });
 
 test('an action reaches a method of its name, and whoever has none lets it pass', () => {
-  class Listening extends TarvoView {
+  class Listening extends TarvoView implements ActionHandlers {
     onEditViewSave(options: unknown): unknown {
       return options;
     }

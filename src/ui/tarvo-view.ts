@@ -1,7 +1,7 @@
 import { isEmpty, result } from 'lodash-es';
 import type { Initiator } from '../app/screens/controller-contract';
 import { urlHasProtocolRegExp } from '../app/utils/urls';
-import { app } from '../framework/app';
+import { type AppConfig, app } from '../framework/app';
 import type { DomEvents } from '../framework/components/element-owner';
 import { View, type ViewOptions } from '../framework/components/view';
 import type { ViewField } from '../framework/metadata/metadata-types';
@@ -58,6 +58,11 @@ export class TarvoView extends View {
   _rendered = false;
   /** What pulling the view down does, when that isn't just loading its data again. */
   onPullDownToRefresh?(): unknown;
+
+  /** For the view's template. */
+  get config(): AppConfig {
+    return app.config;
+  }
 
   override initialize(options: TarvoViewOptions): void {
     options.name ??= this._stringType;

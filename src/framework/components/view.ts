@@ -120,7 +120,8 @@ export class View extends Component {
         .get()
         .map((element) => [Number(element.getAttribute('sfuuid')), element]),
     );
-    for (const [id, field] of this.fields) this._renderField(field, placeholders.get(id));
+    // A field that makes fields of its own while it is drawn also draws them.
+    for (const [id, field] of [...this.fields]) this._renderField(field, placeholders.get(id));
   }
 
   /** Draws a field in its place. One that fails leaves the others standing. */
