@@ -1,13 +1,17 @@
 import { describe, expect, it } from 'vitest';
-import { completeConfig, getConfigId, type LoginConfig, normalizeServerUrl } from './login-config';
-
-const SITE = 'https://crm.example';
+import { getConfigId, type LoginConfig, normalizeServerUrl } from './login-config';
 
 describe('the id of a configuration', () => {
-  // Stored configurations are found by these numbers again.
-  it.each<[string, Partial<LoginConfig>]>([['0', {}]])('is %s', (id, config) =>
-    expect(getConfigId(config)).toBe(id),
-  );
+  const sally = { siteUrl: 'https://crm.example', isIdm: false, isSSO: false, loginName: 'sally' };
+
+  // Configurations that are stored on devices are found by these ids again.
+  it.each<[string, Partial<LoginConfig>]>([
+    ['388062830', sally],
+    ['957578323', { ...sally, loginName: 'jdoe' }],
+    ['1939616425', { ...sally, isIdm: true }],
+    ['1318431387', { ...sally, isIdm: undefined }],
+    ['731728155', { isSSO: false }],
+  ])('is %s for %j', (id, config) => expect(getConfigId(config)).toBe(id));
 });
 
 describe('a server address', () => {
@@ -15,9 +19,9 @@ describe('a server address', () => {
     [' crm.example/ ', true, 'https://crm.example'],
     ['crm.example/', false, 'http://crm.example'],
     ['http://crm.example', true, 'https://crm.example'],
-    ['https://crm.example///', false, 'https://crm.example'],
+    ['Https://crm.example///', false, 'https://crm.example'],
     ['no-ssl://crm.example/crm/', true, 'http://crm.example/crm'],
-  ])('typed as %j with secure connections %s is %s', (typed, useHttps, address) => {
+  ])('%j, with secure connections %s, is %s', (typed, useHttps, address) => {
     expect(normalizeServerUrl(typed, useHttps)).toBe(address);
   });
 });

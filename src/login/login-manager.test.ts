@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { writeSettings } from '../app/stores/general-settings';
+import { Stores } from '../app/stores/settings-store';
+import type { FakeNetwork } from '../framework/api/fake-network';
+import { app } from '../framework/app';
+import { secrets, setUpLogin, signIn, startAgain } from './test-app';
+
+const TOKENS = { access_token: 'access', refresh_token: 'refresh' };
+
+let network: FakeNetwork;
+
+beforeEach(() => {
+  network = setUpLogin();
+});
+
+async function getTokens(): Promise<void> {
+  app.api.login({ username: 'sally', password: 'secret' });
+  await network.last('oauth2/token').answer(TOKENS);
+}
+
+describe('a sign-in', () => {
+  it('finds the settings of the same user and server again', () => {
+    signIn('sally');
+    app.loginManager.setSetting('default_view', 'Modules:Accounts');
+    signIn('jdoe');
+    expect(app.loginManager.getSetting('default_view')).toBeUndefined();
+    startAgain();
+    signIn('sally', 'https://crm.example/');
+    expect(app.loginManager.getSetting('default_view')).toBe('Modules:Accounts');
+  });
+
+  it('makes the app forget the oldest one when there are too many', () => {
+    vi.useFakeTimers();
+    const users = ['ann', 'bob', 'cem', 'dee', 'eve', 'fay'];
+    for (const user of users) {
+      vi.advanceTimersByTime(1000);
+      signIn(user);
+      app.loginManager.setSetting('default_view', user);
+    }
+    vi.useRealTimers();
+    const views = ['bob', 'ann'].map((user) => {
+      signIn(user);
+      return app.loginManager.getSetting('default_view');
+    });
+    expect(views).toEqual(['bob', undefined]);
+  });
+
+  it('leaves nothing of the user before', async () => {
+    signIn('sally');
+    for (const store of Object.values(Stores)) {
+      if (store === Stores.RELATED_MODULES) continue;
+      app.settingsStore.setSetting({ store, name: 'remembered', value: 'by sally' });
+    }
+    app.cache.set('lang', 'by sally');
+    app.cache.set('user', { full_name: 'by sally' });
+    app.user.set({ full_name: 'by sally' });
+    app.localSecurityManager.storeCredentials('sally', 'by sally');
+
+    signIn('sally');
+    expect(app.cache.get('lang')).toBe('by sally');
+    signIn('jdoe');
+    expect(JSON.stringify([app.cache.store.getAll(), app.user, [...secrets]])).not.toContain('by sally');
+    expect(app.localSecurityManager.isTouchIdForLoginSetup()).toBe(false);
+  });
+
+  it('sends no token to the identity service of the server before', async () => {
+    writeSettings({ 'loginManager:idmConfig': { token_endpoint: 'https://identity.example/token' } });
+    signIn('sally');
+    startAgain({}, network);
+    await getTokens();
+    app.api.me('read');
+    await network.last('/me').answer({ error: 'invalid_grant' }, 401);
+    expect(network.last().url).toContain('https://crm.example/rest/v10/oauth2/token');
+  });
+});
+
+it.each([
+  ['7.8', '10'],
+  ['7.10', '11'],
+  ['13.0.1', '11_20'],
+  ['25.1', '11_21'],
+])('uses of a server %s the interface %s until the user signs out', async (version, restVersion) => {
+  signIn('sally');
+  app.metadata.getServerInfo = () => ({ version });
+  app.loginManager.updateRestVersion();
+  expect(app.api.serverUrl).toBe(`https://crm.example/rest/v${restVersion}`);
+  app.loginManager.resetRestVersion();
+  expect(app.api.serverUrl).toBe('https://crm.example/rest/v10');
+});
+
+describe('a link that sets up a server', () => {
+  const evil = { serverUrl: 'https://evil.example', loginName: 'sally' };
+  const own = { serverUrl: 'crm.example', loginName: 'sally' };
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    signIn('sally');
+    app.localSecurityManager.storeCredentials('sally', 'secret');
+  });
+
+  afterEach(() => void vi.useRealTimers());
+
+  const choose = (index?: number) =>
+    vi
+      .mocked(app.dialogs.showActionSheet)
+      .mockImplementationOnce((_labels, { onSelectCb, onCancelCb } = {}) =>
+        index === undefined ? onCancelCb?.() : onSelectCb?.(index),
+      );
+
+  it.each([
+    ['forgets the stored password for another server', evil, []],
+    ['keeps it for the same one', own, ['username', 'password']],
+  ])('%s', async (_what, link, kept) => {
+    const done = app.loginManager.reconfigure(link);
+    await vi.runAllTimersAsync();
+    await done;
+    expect([...secrets.keys()]).toEqual(kept);
+    expect(app.router.login).toHaveBeenCalled();
+  });
+
+  it('does nothing when the server is not on the list', async () => {
+    app.config.deepLinking.configUrlWhiteList = ['^https://crm\\.example'];
+    await app.loginManager.reconfigure(evil);
+    expect(app.loginManager.getTempSetting().siteUrl).toBe('https://crm.example');
+    expect(secrets.size).toBe(2);
+  });
+
+  it.each([
+    ['Later', 1, 'https://evil.example'],
+    ['Cancel', undefined, 'https://crm.example'],
+  ])(
+    'leaves a signed-in user with the own server; after "%s" the next sign-in is at %s',
+    async (_choice, index, next) => {
+      vi.spyOn(app.api, 'isAuthenticated').mockReturnValue(true);
+      choose(index);
+      await app.loginManager.reconfigure(evil);
+      app.loginManager.handleSyncComplete();
+      app.loginManager.handleAppUpgrade();
+      startAgain();
+      expect(app.api.serverUrl).toBe('https://crm.example/rest/v10');
+      expect(app.loginManager.getTempSetting().siteUrl).toBe(next);
+      app.loginManager.handleLoginSuccess();
+      expect(app.api.serverUrl).toBe(`${next}/rest/v10`);
+    },
+  );
+});
+
+describe('the check of a server', () => {
+  const REFUSAL = { error: 'need_login' };
+  const LOGIN_PAGE = { url: 'https://crm.example/saml', platform: 'mobile' };
+
+  it.each([
+    ['that refuses who is not signed in', 401, REFUSAL, {}, []],
+    ['that answers everyone', 200, '"pong"', {}, []],
+    ['that is none', 404, 'Not found', {}, ['OTHER_HTTP_ERROR']],
+    ['that is there without encryption', 401, REFUSAL, { useHttps: false }, []],
+    ['without single sign-on', 401, REFUSAL, { isSSO: true }, ['SSO_NOT_SUPPORTED']],
+    ['with single sign-on', 401, LOGIN_PAGE, { isSSO: true }, []],
+  ])('%s (%i)', async (_what, status, answer, wanted, problems) => {
+    app.loginManager.applyLoginSettings(
+      app.loginManager.setTempSetting({ loginUrl: 'crm.example', ...wanted }),
+    );
+    const check = app.loginManager.verifyLoginSettings();
+    await vi.waitFor(() => network.last('ping').answer(answer, status));
+    expect((await check).problems).toEqual(problems);
+  });
+
+  it.each([
+    [true, 'http://crm.example/rest/v10/ping', ['SSL_NOT_SUPPORTED']],
+    [false, 'https://crm.example/rest/v10/ping', ['SSL_AVAILABLE']],
+  ])(
+    'tells the user who wants encryption (%s) when the answer comes from %s',
+    async (useHttps, url, problems) => {
+      app.loginManager.setTempSetting({ loginUrl: 'crm.example', useHttps });
+      app.api.serverUrl = url.replace('/ping', '');
+      const check = app.loginManager.verifyLoginSettings();
+      await vi.waitFor(() => network.last('ping').answer(REFUSAL, 401));
+      expect((await check).problems).toEqual(problems);
+    },
+  );
+});
+
+it.each([
+  ['agrees', 200],
+  ['fails', 500],
+])('signing out ends on the login screen when the server %s', async (_how, status) => {
+  signIn('sally');
+  await getTokens();
+  const done = app.loginManager.logout({ clear: '1' });
+  await network.last('logout').answer({}, status);
+  await done;
+  expect(app.api.isAuthenticated()).toBe(false);
+  expect(app.controller.navigate).toHaveBeenCalledWith('#');
+  expect(app.router.login).toHaveBeenCalled();
+});

@@ -1,0 +1,90 @@
+import { vi } from 'vitest';
+import { type ConfigChanges, createConfig } from '../app/config/config';
+import { SettingsStore } from '../app/stores/settings-store';
+import { User } from '../framework/access/user';
+import { FakeNetwork } from '../framework/api/fake-network';
+import { RestClient } from '../framework/api/rest-client';
+import { createMemoryStore } from '../framework/api/tokens';
+import { app } from '../framework/app';
+import { Cache } from '../framework/cache/cache';
+import { EventHub } from '../framework/event-hub';
+import { LocalSecurityManager } from './biometric/local-security-manager';
+import { LoginManager } from './login-manager';
+
+/** What the phone's keychain holds. */
+export const secrets = new Map<string, unknown>();
+
+/** Keeps what a device would keep, as text. */
+function createStore() {
+  const texts = new Map<string, string>();
+  return {
+    has: (key: string) => texts.has(key),
+    get: (key: string) => (texts.has(key) ? JSON.parse(texts.get(key) ?? '') : undefined),
+    set: (key: string, value: unknown) => void texts.set(key, JSON.stringify(value)),
+    cut: (key: string) => void texts.delete(key),
+    cutAll: () => texts.clear(),
+    getAll: () => Object.fromEntries(texts),
+  };
+}
+
+const keychain = {
+  ...createMemoryStore(),
+  setWithNoCache: (key: string, value: string) => void secrets.set(key, value),
+  cut: (key: string) => void secrets.delete(key),
+  fetchWithNoCache: async (key: string) => secrets.get(key),
+};
+
+/** Starts signing in and out on a new device, and gives the network that the server answers through. */
+export function setUpLogin(config: ConfigChanges = {}): FakeNetwork {
+  const network = new FakeNetwork();
+  secrets.clear();
+  Object.assign(app, {
+    isNative: true,
+    isSynced: false,
+    cache: new Cache(createStore()),
+    clientInfo: { device: { platform: 'ios', faceIdSupported: true } },
+    events: new EventHub(),
+    keychain,
+    platform: { ios: false },
+    settingsStore: new SettingsStore(),
+    user: new User(),
+    ...createSurroundings(),
+  });
+  startAgain(config, network);
+  return network;
+}
+
+/** Starts the app again with what it has stored. */
+export function startAgain(config: ConfigChanges = {}, network = new FakeNetwork()): void {
+  app.config = createConfig(config);
+  app.api = new RestClient({ http: network.http });
+  app.localSecurityManager = new LocalSecurityManager();
+  app.loginManager = new LoginManager();
+  app.loginManager.init();
+}
+
+function createSurroundings() {
+  return {
+    activeComponents: { closeAll: vi.fn() },
+    alert: { show: vi.fn(), dismiss: vi.fn(), dismissAll: vi.fn() },
+    connectorsManager: { cleanCache: vi.fn() },
+    controller: { navigate: vi.fn(), layoutManager: { getRootLayout: () => null } },
+    dialogs: { showActionSheet: vi.fn(), showConfirm: vi.fn(), showPrompt: vi.fn(), showAlert: vi.fn() },
+    enumOptionsManager: { clearCache: vi.fn() },
+    error: { handleHttpError: vi.fn() },
+    lang: { get: (key: string) => key, getLanguage: () => 'en_us' },
+    metadata: { getServerInfo: () => ({ version: '13.0.1' }) },
+    overlayManager: { show: vi.fn(), hide: vi.fn() },
+    router: { login: vi.fn() },
+    setupBuddyManager: { resetPref: vi.fn() },
+    supportedFeatures: { localSecurityServerSupport: true },
+    supportedFeaturesDetector: { updateByUser: vi.fn() },
+    tarvo: { stores: {}, setFontSize: vi.fn(), updateAuthStore: vi.fn() },
+  };
+}
+
+/** Signs in with the settings that the login screens have. */
+export function signIn(loginName: string, loginUrl = 'crm.example'): void {
+  app.loginManager.setTempSetting({ loginName, loginUrl, isIdm: false });
+  app.loginManager.handleLoginSuccess();
+}
