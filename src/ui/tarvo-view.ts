@@ -56,6 +56,8 @@ export class TarvoView extends View {
   populateListFields?: string[];
   displayFields: ViewField[] = [];
   _rendered = false;
+  /** On Android phones the page scrolls as a whole while the view is on show, not the areas of the screen. */
+  _bodyScroll = false;
   /** What pulling the view down does, when that isn't just loading its data again. */
   onPullDownToRefresh?(): unknown;
 
@@ -213,6 +215,11 @@ export class TarvoView extends View {
   override dispose(): void {
     this.trigger('view:dispose', this);
     super.dispose();
+  }
+
+  /** The views inside this one; only containers have some. */
+  getViews(): TarvoView[] {
+    return [];
   }
 
   // What the user does

@@ -6,6 +6,17 @@ export interface Initiator {
   readonly name: string;
 }
 
+/** A record that was saved or deleted, and the one that it was made for. */
+export interface ChangedRecord {
+  module?: string;
+  modelId?: string;
+  parentModule?: string;
+  parentModelId?: string;
+  isCreate?: boolean;
+  /** The whole series of a recurring event was edited. */
+  isParentRecurrence?: boolean;
+}
+
 /** Where to go: to an address, or where the initiator leads. */
 export interface NavigationTarget {
   url?: string;
@@ -13,7 +24,7 @@ export interface NavigationTarget {
   /** Values for the screen that opens. */
   data?: Record<string, unknown>;
   /** What was saved or deleted. */
-  contextOptions?: Record<string, unknown>;
+  contextOptions?: ChangedRecord;
   /** Hears whether the navigation took place. */
   callback?: (answer: { cancel?: unknown }) => void;
   [member: string]: unknown;

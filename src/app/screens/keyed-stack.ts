@@ -4,60 +4,39 @@ export class KeyedStack<Item> {
   readonly #items = new Map<string, Item>();
 
   /** Puts an item in as the newest; an item with a known key takes its predecessor's place. */
-  push(uid: string, item: Item): void {
-    this.#items.set(uid, item);
+  push(key: string, item: Item): void {
+    this.#items.set(key, item);
   }
 
-  get(uid: string): Item | undefined {
-    return this.#items.get(uid);
+  get(key: string): Item | undefined {
+    return this.#items.get(key);
   }
 
-  getByIndex(index: number): Item | null {
-    return [...this.#items.values()][index] ?? null;
+  getByIndex(index: number): Item | undefined {
+    return [...this.#items.values()][index];
+  }
+
+  has(item: Item): boolean {
+    return [...this.#items.values()].includes(item);
   }
 
   count(): number {
     return this.#items.size;
   }
 
-  isEmpty(): boolean {
-    return this.#items.size === 0;
-  }
-
-  /** Removes the item of a key, the given item, or every item that passes a test. */
-  remove(target: string | Item | ((item: Item, index: number) => unknown)): void {
-    if (typeof target === 'string') {
-      this.#items.delete(target);
-      return;
-    }
-    const test = typeof target === 'function' ? (target as (item: Item, index: number) => unknown) : null;
-    for (const [index, [uid, item]] of [...this.#items].entries()) {
-      if (test ? test(item, index) : item === target) this.#items.delete(uid);
-    }
+  remove(key: string): void {
+    this.#items.delete(key);
   }
 
   /** Removes the oldest item and gives it. */
   shift(): Item | undefined {
-    return this.#take(0);
+    const [oldest] = this.#items;
+    if (oldest) this.#items.delete(oldest[0]);
+    return oldest?.[1];
   }
 
-  /** Removes the newest item and gives it. */
-  pop(): Item | undefined {
-    return this.#take(-1);
-  }
-
-  #take(position: number): Item | undefined {
-    const entry = [...this.#items].at(position);
-    if (entry) this.#items.delete(entry[0]);
-    return entry?.[1];
-  }
-
-  /** Calls the function for every item, the oldest first. */
-  iterate(visit: (item: Item, index: number, uid: string) => void): void {
-    for (const [index, [uid, item]] of [...this.#items].entries()) visit(item, index, uid);
-  }
-
-  clear(): void {
-    this.#items.clear();
+  /** The keys and their items, the oldest first, as they are now. */
+  entries(): [key: string, item: Item][] {
+    return [...this.#items];
   }
 }

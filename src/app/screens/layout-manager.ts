@@ -1,26 +1,15 @@
-import type { LoadOptions } from '../../framework/components/load-context';
+import { compact, difference } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { KeyedStack } from './keyed-stack';
+import { canKeepLayout, getLayoutCacheId } from './layout-cache-id';
+import { getPanes } from './layout-definitions';
+import { type Invalidation, joinReloads, judgeLayout } from './layout-invalidation';
+import { prepareContext } from './prepared-context';
+import { addHeader } from './screen-header';
 import type { ScreenLayout } from './screen-layout';
-import type { PaneHolder, ScreenOptions } from './screen-options';
-
-/** Which kept layouts of one kind show what has changed. */
-export interface InvalidationRule {
-  modules?: string[];
-  modelIds?: string[];
-  items?: { module: string; modelId?: string }[];
-  /** Drops them, so that they are built anew. */
-  isObsolete?: boolean;
-  /** How they load again. */
-  loadParams?: LoadOptions;
-}
-
-/** Kinds of screen to what has changed in them. */
-export interface Invalidation {
-  list?: InvalidationRule | InvalidationRule['items'];
-  detail?: InvalidationRule | InvalidationRule['items'];
-  dashboard?: InvalidationRule | InvalidationRule['items'];
-  loadParams?: LoadOptions;
-}
+import type { PaneHolder, PlacedDefinition, ScreenOptions } from './screen-options';
 
 export interface DisposeDynamicOptions {
   disposeAll?: boolean;
@@ -29,56 +18,266 @@ export interface DisposeDynamicOptions {
   layoutsToDispose?: number;
 }
 
-type Holder = PaneHolder<ScreenLayout>;
+/** How the cover of a pane goes when a kept layout is back. Times are in milliseconds. */
+const FADE = { preAnimationDelay: 0, animationLength: 200 };
 
 /** Shows the layouts of a screen in the panes of the page, and keeps those shown last for their next time. */
 export class LayoutManager {
   readonly layoutCacheSize = 10;
-  layoutCache = new KeyedStack<ScreenLayout>();
-  declare rootLayout: Holder;
-  declare recordLayout: Holder;
+  /** The kept layouts; the one that was shown last is the newest. */
+  readonly layoutCache = new KeyedStack<ScreenLayout>();
+  /** The list side of a tablet, and all there is on a phone. */
+  declare rootLayout: PaneHolder;
+  /** The record side of a tablet. */
+  declare recordLayout: PaneHolder;
+  /** The dynamic layouts, each over those before it. */
+  readonly #dynamicLayouts: ScreenLayout[] = [];
 
-  init(_panes: { rootHolder: HTMLElement; recordHolder: HTMLElement }): this {
+  init({ rootHolder, recordHolder }: { rootHolder: HTMLElement; recordHolder: HTMLElement }): this {
+    this.rootLayout = { el: rootHolder, layoutRef: null };
+    this.recordLayout = { el: recordHolder, layoutRef: null };
     return this;
   }
 
-  /** Shows a screen and gives its layouts, the root pane's first. */
-  _loadScreen(_screen: ScreenOptions): ScreenLayout[] {
-    return [];
-  }
+  // What is on show
 
-  /** The layouts on show. */
+  /** The layouts on show, the root pane's first. */
   getLayouts(): ScreenLayout[] {
-    return [];
+    return compact([this.rootLayout.layoutRef, this.recordLayout.layoutRef]);
   }
 
   getRootLayout(): ScreenLayout | null {
-    return null;
+    return this.rootLayout.layoutRef;
   }
 
   /** On a phone this is the one layout on show. */
   getRecordLayout(): ScreenLayout | null {
-    return null;
+    return this.#recordPane.layoutRef;
+  }
+
+  get #recordPane(): PaneHolder {
+    return app.isTablet ? this.recordLayout : this.rootLayout;
   }
 
   isDynamicLayoutLoaded(): boolean {
-    return false;
+    return this.#dynamicLayouts.length > 0;
   }
 
+  /** Whether a dynamic layout covers both panes of a tablet. */
   isDynamicFullScreenLayoutLoaded(): boolean {
-    return false;
+    const isFullScreen = this.#dynamicLayouts.at(-1)?.getDefinition().fullScreen;
+    return Boolean(isFullScreen && this.recordLayout.layoutRef);
   }
 
-  /** Has kept layouts load again, or drops them, because what they show has changed. */
-  invalidateLayouts(_invalidation: Invalidation): void {}
+  // Showing a screen
+
+  /** Shows a screen and gives its layouts, the root pane's first. */
+  _loadScreen(screen: ScreenOptions): ScreenLayout[] {
+    const definitions = this.#placeDefinitions(screen);
+    const needsRecordPane = definitions.some(({ appendTo }) => appendTo === this.recordLayout);
+    if (!screen.isDynamic) {
+      this.disposeDynamicLayout({ disposeAll: true, skipAttachPrevious: true });
+      if (!needsRecordPane) this.#empty(this.recordLayout);
+    }
+    app.activeComponents.closeAll();
+    this.#arrangePanes(definitions, definitions[0]?.fullScreen);
+    if (app.api.isAuthenticated()) app.tarvo.mainMenu?.show();
+    else app.tarvo.mainMenu?.hide();
+    const layouts = definitions.map((definition) => this.#open(definition, screen));
+    countScreenForAlerts();
+    return layouts;
+  }
+
+  #placeDefinitions(screen: ScreenOptions): PlacedDefinition[] {
+    const { root, record } = getPanes(screen);
+    const definitions = compact([
+      root && { ...root, appendTo: this.rootLayout },
+      record && { ...record, appendTo: this.#recordPane },
+    ]);
+    return app.isTablet ? definitions : definitions.slice(-1);
+  }
+
+  /** Makes room for what is about to be shown, so that it is drawn at its final width. */
+  #arrangePanes(coming: PlacedDefinition[], isFullScreen = false): void {
+    const isNeeded = coming.some(({ appendTo }) => appendTo === this.recordLayout);
+    const hasRecord = isNeeded || this.recordLayout.layoutRef !== null;
+    document.body.classList.toggle('show-content-child', hasRecord && !isFullScreen);
+  }
+
+  #open(definition: PlacedDefinition, { propagatingData }: ScreenOptions): ScreenLayout {
+    const cacheId = canKeepLayout(definition) ? getLayoutCacheId(definition) : '';
+    const layout = this.layoutCache.get(cacheId) ?? this.#build(definition);
+    layout.setDefinition(definition);
+    if (propagatingData) fillRecord(layout, propagatingData);
+    if (definition.isDynamic) {
+      layout.prevLayout = definition.appendTo.layoutRef ?? undefined;
+      this.#dynamicLayouts.push(layout);
+    }
+    this.#show(layout);
+    if (cacheId) this.#keep(cacheId, layout);
+    return layout;
+  }
+
+  #build(definition: PlacedDefinition): ScreenLayout {
+    const { appendTo, layoutClass, ...options } = definition;
+    const layout = app.view.createLayout({
+      ...options,
+      type: layoutClass ?? options.type,
+      context: options.context ?? prepareContext(definition, this.#findParent(definition)),
+      def: definition,
+    });
+    // Every layout class stands on the app's own, which serves all others.
+    return layout as ScreenLayout;
+  }
+
+  /** The parent record as the screen shown last has it. */
+  #findParent({ parentModelId }: PlacedDefinition): TarvoBean | undefined {
+    if (!parentModelId) return undefined;
+    const records = this.layoutCache.entries().map(([, { model }]) => model);
+    return records.findLast((record) => record?.id === parentModelId);
+  }
+
+  /** Puts a layout into its pane, in place of the one that is there. */
+  #show(layout: ScreenLayout): void {
+    const { appendTo: pane, animateRender } = layout.getDefinition();
+    if (pane.layoutRef !== layout) {
+      this.#empty(pane);
+      pane.layoutRef = layout;
+      pane.el.append(layout.el);
+      if (layout.isDrawn) layout.renderFromCache({ animation: { enabled: animateRender, ...FADE } });
+      else draw(layout);
+    }
+    layout.onAfterShow();
+  }
+
+  #empty(pane: PaneHolder): void {
+    const layout = pane.layoutRef;
+    if (!layout) return;
+    layout.onDetachFromDom();
+    pane.layoutRef = null;
+    layout.$el.detach();
+    this.#disposeUnlessNeeded(layout);
+  }
+
+  // Keeping layouts, and letting them go
+
+  #keep(cacheId: string, layout: ScreenLayout): void {
+    this.layoutCache.remove(cacheId);
+    this.layoutCache.push(cacheId, layout);
+    const oldest = this.layoutCache.count() > this.layoutCacheSize && this.layoutCache.shift();
+    if (oldest) this.#disposeUnlessNeeded(oldest);
+  }
+
+  /** Ends a layout that nothing can bring back: neither on show, nor covered by a dynamic one, nor kept. */
+  #disposeUnlessNeeded(layout: ScreenLayout): void {
+    if (!this.#isInUse(layout) && !this.layoutCache.has(layout)) layout.dispose();
+  }
+
+  #isInUse(layout: ScreenLayout): boolean {
+    const covered = this.#dynamicLayouts.map(({ prevLayout }) => prevLayout);
+    return [...this.getLayouts(), ...this.#dynamicLayouts, ...covered].includes(layout);
+  }
 
   /** Closes dynamic layouts and shows what they covered. */
-  disposeDynamicLayout(_options: DisposeDynamicOptions = {}): void {}
+  disposeDynamicLayout({
+    disposeAll = false,
+    skipAttachPrevious = false,
+    layoutsToDispose = 1,
+  }: DisposeDynamicOptions = {}): void {
+    const first = disposeAll ? 0 : Math.max(0, this.#dynamicLayouts.length - layoutsToDispose);
+    const closed = this.#dynamicLayouts.splice(first);
+    for (const layout of closed) {
+      const pane = layout.getDefinition().appendTo;
+      if (pane.layoutRef === layout) this.#empty(pane);
+      else this.#disposeUnlessNeeded(layout);
+    }
+    const covered = difference(compact(closed.map(({ prevLayout }) => prevLayout)), closed);
+    if (skipAttachPrevious) {
+      for (const layout of covered) this.#disposeUnlessNeeded(layout);
+    } else {
+      const isStillCovered = this.#dynamicLayouts.at(-1)?.getDefinition().fullScreen;
+      this.#arrangePanes(
+        covered.map((layout) => layout.getDefinition()),
+        isStillCovered,
+      );
+      for (const layout of covered) this.#show(layout);
+    }
+  }
 
-  /** Frees the layouts that are not on show. */
-  _clean(_options: { disposeAll?: boolean } = {}): void {}
+  /** Has kept layouts load again, or be built anew, because what they show has changed. */
+  invalidateLayouts(invalidation: Invalidation): void {
+    for (const [cacheId, layout] of this.layoutCache.entries()) {
+      const verdict = judgeLayout(layout, invalidation);
+      if (verdict === 'obsolete') {
+        this.layoutCache.remove(cacheId);
+        this.#disposeUnlessNeeded(layout);
+      } else if (verdict) {
+        layout.needLoadParams = joinReloads(layout.needLoadParams, verdict);
+      }
+    }
+  }
 
-  onAppPause(): void {}
+  /** Frees the layouts that are not on show, or all of them. */
+  _clean({ disposeAll = false }: { disposeAll?: boolean } = {}): void {
+    if (disposeAll) {
+      this.disposeDynamicLayout({ disposeAll, skipAttachPrevious: true });
+      this.#empty(this.rootLayout);
+      this.#empty(this.recordLayout);
+    }
+    for (const [cacheId, layout] of this.layoutCache.entries()) {
+      if (this.#isInUse(layout)) {
+        layout.clean?.();
+      } else {
+        this.layoutCache.remove(cacheId);
+        this.#disposeUnlessNeeded(layout);
+      }
+    }
+  }
 
-  onAppResume(): void {}
+  // Pause and resume of the app
+
+  onAppPause(): void {
+    app.activeComponents.closeAll();
+    for (const layout of this.getLayouts()) layout.onAppPause();
+  }
+
+  /** After a longer pause the data on show is loaded again, except what the user is changing. */
+  onAppResume(): void {
+    const isOutdated = Date.now() - app.tarvo.timePaused > app.config.ui.refreshOnResumeTimeout;
+    for (const layout of this.getLayouts()) {
+      if (isOutdated && !isBeingEdited(layout)) {
+        layout.context.resetLoadFlag();
+        layout.loadData();
+      }
+      layout.onAppResume();
+    }
+  }
+}
+
+function isBeingEdited(layout: ScreenLayout): boolean {
+  return layout.getDefinition().baseType === 'edit' || layout._components.some((view) => view.isEditView());
+}
+
+function draw(layout: ScreenLayout): void {
+  layout.render();
+  // The views that the drawing has made have a say in the header.
+  addHeader(layout);
+  layout.isDrawn = true;
+}
+
+/** Lays values that another screen has loaded over the record, as if the server had sent them. */
+function fillRecord({ model, options }: ScreenLayout, { id, ...values }: Attributes): void {
+  const isRecordScreen = ['detail', 'edit'].includes(options.baseType ?? '');
+  if (!model || !isRecordScreen || model.id !== id) return;
+  model.inSync = true;
+  model.set(values);
+  model.inSync = false;
+}
+
+/** An alert lives for a few screens: each new one counts. */
+function countScreenForAlerts(): void {
+  for (const alert of app.alert.getAll().values()) {
+    alert.viewCounter += 1;
+    if (alert.viewCounter >= app.config.ui.maxAlertsPerLayout) app.alert.dismiss(alert.key);
+  }
 }

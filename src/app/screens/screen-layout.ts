@@ -1,22 +1,28 @@
 import type { Layout, LayoutOptions } from '../../framework/components/layout';
-import type { LoadOptions } from '../../framework/components/load-context';
 import type { View } from '../../framework/components/view';
-import type { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ComponentHeaderConfig, HeaderConfig } from './header-config';
+import type { ReloadParams } from './layout-invalidation';
 import type { Leavable } from './leave-check';
-import type { LayoutDefinition, PlacedDefinition } from './screen-options';
+import type { PlacedDefinition } from './screen-options';
 
-/** How a layout appears: under a cover that fades away, or at once. Times are in milliseconds. */
+/** How the cover of a pane goes. Times are in milliseconds. */
+export interface FadeTiming {
+  preAnimationDelay: number;
+  animationLength: number;
+}
+
+/** How a kept layout appears: under a cover that fades away, or at once. */
 export interface RenderOptions {
-  animation?: { enabled?: boolean; preAnimationDelay: number; animationLength: number };
+  animation?: FadeTiming & { enabled?: boolean };
 }
 
 /** A view of a screen, as the layout manager and the controller see it. */
 export interface ScreenComponent extends View {
   _stringType: string;
   headerConfig?: ComponentHeaderConfig;
-  onAfterShow(): void;
+  isEditView(): boolean;
   /** True when the view did something with the device's Back button. */
   handleBackButtonAction(): boolean;
 }
@@ -25,43 +31,46 @@ export interface ScreenComponent extends View {
 export interface ScreenHeader extends ScreenComponent {
   config: HeaderConfig;
   setConfig(config: HeaderConfig, options?: { isMerge?: boolean }): void;
-  setTitle(title?: string): void;
-  setSubtitle(subtitle?: string): void;
+  setTitle(title: string): void;
+  setSubtitle(subtitle: string): void;
+  setButtonVisible(buttons: Record<string, boolean>): void;
 }
 
-export interface ScreenLayoutOptions extends Omit<LayoutOptions, 'def' | 'context'> {
-  context?: Context;
+/** The members of the screen's definition, and the definition itself. */
+export interface ScreenLayoutOptions extends LayoutOptions {
   /** The definition with which the layout was shown last. */
   def: PlacedDefinition;
   baseType?: string;
-  data?: LayoutDefinition['data'];
+  subType?: string;
+  link?: string;
+  views?: PlacedDefinition['views'];
+  initOptions?: PlacedDefinition['initOptions'];
+  data?: PlacedDefinition['data'];
 }
-
-/** Parameters with which a kept layout loads its data again when it is shown; true stands for none. */
-export type ReloadParams = LoadOptions | true;
 
 /** The layout of one pane, with what the layout manager and the controller remember of it. */
 export interface ScreenLayout extends Layout, Leavable {
   options: ScreenLayoutOptions;
+  model?: TarvoBean;
   _components: ScreenComponent[];
   _header?: ScreenHeader;
-  /** Kept for later when another layout takes its place. */
-  cached: boolean;
+  /** The layout has been on show; from then on it keeps its markup. */
+  isDrawn: boolean;
   /** The layout that this dynamic one covers. */
   prevLayout?: ScreenLayout;
   /** What it shows has changed elsewhere. */
   needLoadParams?: ReloadParams;
-  _inFullScreen: boolean;
   /** Covers the list beside it, also when it is shown again. */
   _applyMaskToList: boolean;
+  addHeader(header: ScreenHeader): void;
   renderFromCache(options: RenderOptions): void;
   onAfterShow(): void;
   onDetachFromDom(): void;
   onAppPause(): void;
   onAppResume(): void;
-  handleComponentAction(source: View, action: { name: string; options?: unknown }): void;
   getDefinition(): PlacedDefinition;
-  getOverlay$El(): JQuery | null;
+  /** Takes the definition and the shared data of another visit. */
+  setDefinition(definition: PlacedDefinition): void;
   /** What the layout knows of a record. */
   getDataById(id: string): Attributes | null;
   /** Frees memory while the layout stays. */

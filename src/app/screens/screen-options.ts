@@ -1,6 +1,9 @@
-import type { NewLayoutOptions, ViewClass } from '../../framework/components/view-manager';
+import type { LayoutClass, ViewClass } from '../../framework/components/view-manager';
 import type { Context } from '../../framework/records/context';
 import type { HeaderConfig } from './header-config';
+import type { ScreenLayout } from './screen-layout';
+
+type Many<Item> = Item | Item[];
 
 /** Values that a screen is opened with and that all its components share, one-shot handlers for example. */
 export type ScreenData = Record<string, unknown>;
@@ -52,8 +55,8 @@ export interface ScreenOptions extends ScreenPlace {
   /** False: the screen loads its data itself. */
   isInitialLoadEnabled?: boolean;
   /** The panes' layouts, where they don't follow from the place. */
-  layouts?: LayoutDefinition | LayoutDefinition[];
-  views?: ViewClass | ViewClass[];
+  layouts?: Many<LayoutDefinition | ScreenLayoutClass>;
+  views?: Many<ViewClass>;
   /** The create screen is for a call that took place. */
   isLoggingCall?: boolean;
   /** Values of the record that the screens before show already. */
@@ -61,15 +64,26 @@ export interface ScreenOptions extends ScreenPlace {
 }
 
 /** A pane of the page, and the layout that it shows. */
-export interface PaneHolder<Shown = unknown> {
+export interface PaneHolder {
   el: HTMLElement;
-  layoutRef: Shown | null;
+  layoutRef: ScreenLayout | null;
 }
 
 export type PaneName = 'root' | 'record';
 
-/** What one pane shows. The members reach the layout and its views as their options. */
-export interface LayoutDefinition extends Omit<NewLayoutOptions, 'context' | 'module'> {
+/** A layout class can say that one layout of it serves every time, and whether its header has a save button. */
+export type ScreenLayoutClass = LayoutClass & {
+  config?: { enableCache?: boolean; header?: { buttons?: { save?: boolean } } };
+  _layoutId?: string;
+};
+
+/** What a layout shows. The members reach the layout and its views as their options. */
+interface LayoutMembers {
+  /** Name of the layout's class and metadata. */
+  name?: string;
+  type?: string | LayoutClass;
+  /** The layout's class, where a caller chose the layout instead of leaving it to the place. */
+  layoutClass?: ScreenLayoutClass;
   module?: string;
   modelId?: string;
   link?: string;
@@ -86,14 +100,12 @@ export interface LayoutDefinition extends Omit<NewLayoutOptions, 'context' | 'mo
   baseType?: string;
   /** Variant of it, "relationships" for example. */
   subType?: string;
-  views?: ViewClass | (ViewClass | undefined)[];
+  views?: Many<ViewClass | string>;
   initOptions?: Record<string, unknown>;
   /** Used in place of a context made for the screen. */
   context?: Context;
   data?: ScreenData;
   headerConfig?: HeaderConfig;
-  /** The pane; chosen by the layout manager unless it is given. */
-  appendTo?: PaneName;
   /** Built anew each time. */
   cacheDisabled?: boolean;
   /** A cover fades away while the screen appears. */
@@ -104,10 +116,23 @@ export interface LayoutDefinition extends Omit<NewLayoutOptions, 'context' | 'mo
   isRecordScreen?: boolean;
   isRecordVisible?: boolean;
   isLoggingCall?: boolean;
+  [member: string]: unknown;
+}
+
+/** What one pane of a screen shows. */
+export interface LayoutDefinition extends LayoutMembers {
+  /** The pane, where it doesn't follow from the screen. */
+  appendTo?: PaneName;
+}
+
+/** What the panes of a tablet show. A phone shows the record, or the root pane's screen when there is none. */
+export interface Panes {
+  root?: LayoutDefinition;
+  record?: LayoutDefinition;
 }
 
 /** A layout definition that has its place on the page. */
-export interface PlacedDefinition extends Omit<LayoutDefinition, 'appendTo'> {
+export interface PlacedDefinition extends LayoutMembers {
   appendTo: PaneHolder;
 }
 

@@ -10,6 +10,8 @@ export class AlertView extends Component {
   key = '';
   /** The level at which it was shown last. */
   level: AlertLevel = 'info';
+  /** Number of screens that were loaded since the alert appeared. */
+  viewCounter = 0;
   timerId?: ReturnType<typeof setTimeout>;
 
   protected override _render(): void {

@@ -1,49 +1,241 @@
+import { omit } from 'lodash-es';
 import { askWhetherToLeave, type LeaveQuestion } from '../../app/screens/leave-check';
-import type { RenderOptions, ScreenLayout } from '../../app/screens/screen-layout';
-import type { PlacedDefinition } from '../../app/screens/screen-options';
+import type {
+  FadeTiming,
+  RenderOptions,
+  ScreenHeader,
+  ScreenLayout,
+  ScreenLayoutOptions,
+} from '../../app/screens/screen-layout';
+import type { PlacedDefinition, ScreenLayoutClass } from '../../app/screens/screen-options';
+import { buildActionHandlerName } from '../../app/utils/events';
+import { app } from '../../framework/app';
 import { Layout } from '../../framework/components/layout';
+import type { LoadOptions } from '../../framework/components/load-context';
+import type { ViewClass } from '../../framework/components/view-manager';
 import type { Attributes } from '../../framework/records/model';
-import type { TarvoView } from '../tarvo-view';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ComponentAction } from '../component-actions';
+import type { ScreenData, TarvoView } from '../tarvo-view';
+import { updateBodyScroll } from './body-scroll';
+import { ScrollMemory } from './scroll-memory';
+
+/** Types of views that are lists to the stylesheet. */
+const LIST_TYPES = ['selection-list', 'filtered-list'];
 
 /** The layout of one pane of the page: holds the screen's view and, in front of it, the header. */
 export class TarvoLayout extends Layout implements ScreenLayout {
-  declare options: ScreenLayout['options'];
+  static config?: ScreenLayoutClass['config'];
+
+  declare options: ScreenLayoutOptions;
+  declare model?: TarvoBean;
   declare _components: TarvoView[];
-  declare _header?: ScreenLayout['_header'];
-  cached = false;
+  _header?: TarvoView & ScreenHeader;
+  isDrawn = false;
   prevLayout?: ScreenLayout;
   needLoadParams?: ScreenLayout['needLoadParams'];
-  _inFullScreen = false;
   _applyMaskToList = false;
+  readonly #scrollMemory = new ScrollMemory();
 
-  renderFromCache(_options: RenderOptions): void {}
+  // Start
 
-  onAfterShow(): void {}
-
-  onDetachFromDom(): void {}
-
-  onAppPause(): void {}
-
-  onAppResume(): void {}
-
-  /** Asks the views whether the screen can be left; one refusal is enough. */
-  onBeforeLeave(question: LeaveQuestion): void {
-    askWhetherToLeave(this._components, question);
+  override initialize(options: ScreenLayoutOptions): void {
+    super.initialize(options);
+    if (options.views) for (const view of [options.views].flat()) this.addComponent(this.#createView(view));
+    else this.initComponents();
+    this.#markElement();
+    for (const view of this._components) this.#hearActions(view);
   }
 
-  /** Offers an action to the layout, its other views and the controller, until one has done it. */
-  handleComponentAction(_source: TarvoView, _action: { name: string; options?: unknown }): void {}
+  /** A view of the screen has the options of its layout, and among them those that the opener gave it. */
+  #createView(name: string | ViewClass): TarvoView {
+    const { context, module, options } = this;
+    const initOptions = options.initOptions ?? options.data?.initOptions;
+    const shared = omit(options, ['className', 'def', 'meta', 'type']);
+    return app.view.createView({
+      ...shared,
+      ...Object(initOptions),
+      initOptions,
+      context,
+      module,
+      name,
+      layout: this,
+    });
+  }
+
+  #markElement(): void {
+    const { link, subType } = this.options;
+    const type = this.#getStyleType();
+    this.$el
+      .addClass('layout__def')
+      .toggleClass(`layout__${this.module}`, Boolean(this.module))
+      .toggleClass(`layout__${type}`, Boolean(type))
+      .toggleClass('related', Boolean(link));
+    const name = this.#isPicker() ? 'selector' : subType;
+    if (name) this.$el.attr('layout-name', name);
+  }
+
+  /** The kind of screen, as the stylesheet knows it. */
+  #getStyleType(): string | undefined {
+    const { baseType } = this.options;
+    const type = baseType ?? (this.context.has('duplicate') ? 'edit' : this._components[0]?._stringType);
+    return type && LIST_TYPES.includes(type) ? 'list' : type;
+  }
+
+  #isPicker(): boolean {
+    const pickerClass = app.componentRegistry.getViewClass('selection-list');
+    const [view, ...others] = this._components;
+    return Boolean(pickerClass && view instanceof pickerClass && !others.length);
+  }
+
+  /** Takes the header of the screen, as the first of its views. */
+  addHeader(header: TarvoView & ScreenHeader): void {
+    this._header = header;
+    this._components.unshift(header);
+    this.$el.prepend(header.el);
+    this.#hearActions(header);
+  }
+
+  override getComponent(wanted: string | ViewClass): TarvoView | undefined {
+    return this._components.find((view) =>
+      typeof wanted === 'string' ? view.name === wanted : view instanceof wanted,
+    );
+  }
+
+  // On the page
+
+  /** Draws all views at once, without a cover. */
+  override render(): this | false {
+    this.#updateBodyScroll();
+    const result = super.render();
+    this.getCover()?.classList.add('hide');
+    return result;
+  }
+
+  /** Shows the layout again as it was, with the fields drawn anew that may have changed meanwhile. */
+  renderFromCache({ animation }: RenderOptions): void {
+    this.#updateBodyScroll();
+    for (const view of this._components) refreshFields(view);
+    this.#scrollMemory.restore();
+    const cover = this.getCover();
+    if (cover && animation?.enabled) fadeOut(cover, animation);
+    else cover?.classList.add('hide');
+  }
+
+  #updateBodyScroll(): void {
+    updateBodyScroll(
+      this._components.some((view) => view._bodyScroll),
+      this.module === 'Login',
+    );
+  }
+
+  /** The element that can cover the pane while the layout appears. */
+  getCover(): HTMLElement | null {
+    return this.getDefinition().appendTo.el.querySelector('.background');
+  }
 
   getDefinition(): PlacedDefinition {
     return this.options.def;
   }
 
-  /** The cover that lies over the pane while the layout is drawn. */
-  getOverlay$El(): JQuery | null {
-    return null;
+  setDefinition(definition: PlacedDefinition): void {
+    this.options.def = definition;
+    this.options.data = definition.data;
+    for (const view of this._components) shareData(view, definition.data);
   }
 
-  getDataById(_id: string): Attributes | null {
-    return null;
+  onAfterShow(): void {
+    const { config } = this.constructor as typeof TarvoLayout;
+    const save = config?.header?.buttons?.save;
+    if (save !== undefined) this._header?.setButtonVisible({ save });
+    this.bindGlobalEvents();
+    for (const view of this._components) view.onAfterShow();
   }
+
+  onDetachFromDom(): void {
+    this.#scrollMemory.remember(this.el);
+    this.unbindGlobalEvents();
+    for (const view of this._components) view.onDetachFromDom();
+  }
+
+  override bindGlobalEvents(): void {
+    for (const view of this._components) view.bindGlobalEvents();
+  }
+
+  override unbindGlobalEvents(): void {
+    for (const view of this._components) view.unbindGlobalEvents();
+  }
+
+  onAppPause(): void {
+    for (const view of this._components) view.onAppPause();
+  }
+
+  onAppResume(): void {
+    for (const view of this._components) view.onAppResume();
+  }
+
+  onBeforeLeave(question: LeaveQuestion): void {
+    askWhetherToLeave(this._components, question);
+  }
+
+  // Data and actions
+
+  /** Loads the data of the screen's view. The view itself reports what goes wrong. */
+  override async loadData(options?: LoadOptions): Promise<void> {
+    if (this.disposed) return;
+    const view = this._components.find((each) => each !== this._header);
+    await view?.loadData(options).catch(() => {});
+  }
+
+  /** What the screen knows of a record: of its own, or of one in its list. */
+  getDataById(id: string): Attributes | null {
+    if (this.model?.id === id) return this.model.attributes;
+    return this.collection?.get(id)?.getSnapshot() ?? null;
+  }
+
+  #hearActions(view: TarvoView): void {
+    this.listenTo(view, 'component:action', (action: ComponentAction) =>
+      this.handleComponentAction(view, action),
+    );
+  }
+
+  /** Offers an action to the layout, then to the other views, then to the controller, until one has done it. */
+  handleComponentAction(source: TarvoView, action: ComponentAction): void {
+    const handlerName = buildActionHandlerName(action.name);
+    if (callHandler(this, handlerName, action.options)) return;
+    const others = this._components.filter((view) => view !== source);
+    if (others.some((view) => view.handleComponentAction(handlerName, action.options))) return;
+    callHandler(app.controller, handlerName, action);
+  }
+
+  protected override _dispose(): void {
+    for (const view of this._components) view.abortActiveRequests();
+    super._dispose();
+  }
+}
+
+function callHandler(receiver: object, name: string, argument: unknown): unknown {
+  const handler: unknown = Reflect.get(receiver, name);
+  return typeof handler === 'function' && handler.call(receiver, argument);
+}
+
+/** Draws the fields anew that ask for it, and those that the user may now see or no longer see. */
+function refreshFields(view: TarvoView): void {
+  for (const field of view.fields.values()) {
+    if (field.hasAccess !== field.getAccess()) field.handleAclChange();
+    else if (field.cacheDisabled) field.render();
+  }
+}
+
+/** Gives the view, and the views inside it, the values with which the screen was opened this time. */
+function shareData(view: TarvoView, data?: ScreenData): void {
+  view.options.data = data;
+  for (const child of view.getViews()) shareData(child, data);
+}
+
+function fadeOut(cover: HTMLElement, { preAnimationDelay, animationLength }: FadeTiming): void {
+  for (const fading of cover.getAnimations()) fading.cancel();
+  cover.classList.remove('hide');
+  const fading = cover.animate({ opacity: [1, 0] }, { delay: preAnimationDelay, duration: animationLength });
+  fading.onfinish = () => cover.classList.add('hide');
 }

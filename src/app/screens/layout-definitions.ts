@@ -1,0 +1,110 @@
+import { defaults } from 'lodash-es';
+import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
+import { getDashboardPanes } from './dashboard-panes';
+import { defineScreen } from './define-screen';
+import type { LayoutDefinition, Panes, ScreenLayoutClass, ScreenOptions } from './screen-options';
+
+/** What the panes show for an address, or the layouts that a caller has chosen for them. */
+export function getPanes(screen: ScreenOptions): Panes {
+  const { layouts = screen.views && { views: screen.views }, data } = screen;
+  const { root, record } = layouts
+    ? getChosenPanes([layouts].flat(), screen)
+    : { root: getRootPane(screen), record: getRecordPane(screen) };
+  return {
+    root: root && defaults({ isRootScreen: true, isRecordVisible: Boolean(record) }, root, { data }),
+    record: record && defaults({ isRecordScreen: true }, record, { animateRender: true, data }),
+  };
+}
+
+function getChosenPanes(layouts: (LayoutDefinition | ScreenLayoutClass)[], screen: ScreenOptions): Panes {
+  const [first, second] = layouts.map((layout) => completeLayout(layout, screen));
+  if (!second) return first?.appendTo === 'record' ? { record: first } : { root: first };
+  return { root: first, record: screen.action === 'create' ? { ...second, create: true } : second };
+}
+
+/** Adds what a caller may leave out. */
+function completeLayout(
+  layout: LayoutDefinition | ScreenLayoutClass,
+  { isDynamic }: ScreenOptions,
+): LayoutDefinition {
+  const definition: LayoutDefinition = typeof layout === 'function' ? { layoutClass: layout } : layout;
+  const { name, type, baseType, module } = definition;
+  return defaults(
+    { ...definition },
+    !name && !type && { layoutClass: app.view.TarvoLayout },
+    baseType && { views: app.componentRegistry.getViewClass({ baseType, module }) },
+    isDynamic && { isDynamic, animateRender: true, appendTo: 'record' },
+  );
+}
+
+type Define = (screen: ScreenOptions) => LayoutDefinition | undefined;
+
+const defineSearch: Define = () => defineScreen('list', 'Search', { module: 'Search', mixed: true });
+
+/** The app's own screens hold no records of a server's module. */
+const defineAppScreen: Define = ({ root = '' }) =>
+  defineScreen(root.toLowerCase(), root, { module: root, create: true, cacheDisabled: true });
+
+/** The screens that an address names by its first part. */
+const SCREENS_BY_ROOT: Record<string, Define> = {
+  Search: defineSearch,
+  Recents: defineSearch,
+  About: defineAppScreen,
+  Settings: defineAppScreen,
+  Login: (screen) => ({ ...defineAppScreen(screen), headerConfig: { enabled: false } }),
+  Offline: ({ module = 'offline' }) =>
+    module === 'TxLog'
+      ? defineScreen('list', module, { module })
+      : defineScreen(module, 'Offline', { module: 'Offline', create: true, cacheDisabled: true }),
+  ErrorEmulation: () => defineScreen('errorEmulation'),
+  CallerIdSettings: () =>
+    defineScreen('callerid-settings', undefined, { name: 'callerid-settings', cacheDisabled: true }),
+  NotificationSettings: () => defineScreen('notification-settings', undefined, { cacheDisabled: true }),
+  Dashboards: (screen) => getDashboardPanes(screen).root,
+};
+
+function getRootPane(screen: ScreenOptions): LayoutDefinition | undefined {
+  const { root = '', module, dashboardId, link, parentModule = '', parentModelId, action } = screen;
+  const define = SCREENS_BY_ROOT[root];
+  if (define) return define(screen);
+  if (dashboardId) return getDashboardPanes(screen).root;
+  if (link) {
+    const relatedModule = app.data.getRelatedModule(parentModule, link) || undefined;
+    const place = { module: relatedModule, link, parentModule, parentModelId };
+    return defineScreen('list', relatedModule, { ...place, subType: 'relationships' });
+  }
+  if (action === 'related-maps') {
+    const place = { module: parentModule, parentModule, parentModelId };
+    return defineScreen('maps-filtered-list', parentModule, place);
+  }
+  return defineScreen('list', module, { module });
+}
+
+function getRecordPane(screen: ScreenOptions): LayoutDefinition | undefined {
+  const { root, module, modelId, dashboardId, link, action, isLoggingCall } = screen;
+  const hasRecord = modelId || dashboardId || action === 'create' || action === 'associate';
+  if (!hasRecord || module === 'Dashboards') return undefined;
+  if (link) return getRelatedRecordPane(screen, link);
+  if (dashboardId || root === 'Dashboards') {
+    const { record } = getDashboardPanes(screen);
+    return record && { ...record, animateRender: false };
+  }
+  if (action === 'create') return defineScreen('edit', module, { module, create: true, isLoggingCall });
+  return defineScreen(action ? 'edit' : 'detail', module, { module, modelId });
+}
+
+/** The context of such a screen finds out the module by the link. */
+function getRelatedRecordPane(screen: ScreenOptions, link: string): LayoutDefinition {
+  const { parentModule = '', parentModelId, modelId, action, isLoggingCall } = screen;
+  const module = app.data.getRelatedModule(parentModule, link) || undefined;
+  const place = { link, parentModule, parentModelId };
+  if (action === 'create') return defineScreen('edit', module, { ...place, create: true, isLoggingCall });
+  if (action !== 'associate') return defineScreen(action ? 'edit' : 'detail', module, { ...place, modelId });
+  return defineScreen('selection-list', module, {
+    ...place,
+    context: new Context({ module }).prepare(),
+    cacheDisabled: true,
+    multiselect: app.data.canHaveMany(parentModule, link),
+  });
+}
