@@ -13,8 +13,14 @@ export function may(user: CrmUser, action: Action, module: string, record?: Stor
 }
 
 /** Everybody may look after their own profile, whoever manages the others. */
-export function isOwnProfile(user: CrmUser, record: StoredRecord | undefined): boolean {
+function isOwnProfile(user: CrmUser, record: StoredRecord | undefined): boolean {
   return record?._module === 'Users' && record.id === user.id;
+}
+
+/** What a record tells its reader beyond the rights in its module. */
+export function accessTo(user: CrmUser, record: StoredRecord): unknown {
+  if (isOwnProfile(user, record)) return { fields: {}, view: 'yes', edit: 'yes' };
+  return (!user.isAdministrator && record._acl) || { fields: {} };
 }
 
 /** Refuses what a user may not do. */

@@ -1,8 +1,9 @@
 import { ApiError } from '../http/api-error.ts';
 import { isObject } from '../http/api-request.ts';
 import type { Crm } from './crm.ts';
-import type { FilterScope, RecordTest } from './filter.ts';
+import type { RecordTest } from './filter.ts';
 import type { StoredRecord } from './record-store.ts';
+import type { Scope } from './scope.ts';
 
 interface Place {
   latitude: number;
@@ -34,7 +35,7 @@ const CENTRES: Record<string, (crm: Crm, values: Record<string, unknown>) => Pla
 };
 
 /** Reads `{ $in_radius_from_record: { recordId, radius, unitType } }` and its like. */
-export function readArea({ crm }: FilterScope, argument: unknown): Area {
+export function readArea({ crm }: Scope, argument: unknown): Area {
   const [[operator, values] = ['', undefined]] = isObject(argument) ? Object.entries(argument) : [];
   const findCentre = Object.hasOwn(CENTRES, operator) ? CENTRES[operator] : undefined;
   if (!findCentre || !isObject(values)) throw new ApiError('invalid_parameter', 'A distance needs a centre');
@@ -50,7 +51,7 @@ export function readArea({ crm }: FilterScope, argument: unknown): Area {
   };
 }
 
-export function compileDistance(scope: FilterScope, argument: unknown): RecordTest {
+export function compileDistance(scope: Scope, argument: unknown): RecordTest {
   const { radius, distanceTo } = readArea(scope, argument);
   return (record) => (distanceTo(record) ?? Number.POSITIVE_INFINITY) <= radius;
 }

@@ -1,31 +1,24 @@
 import { ApiError } from '../http/api-error.ts';
 import { isObject } from '../http/api-request.ts';
-import type { Crm } from './crm.ts';
+import { demand, mayField } from './access.ts';
 import { dateRange, relativeTime } from './date-ranges.ts';
 import { compileDistance } from './distance.ts';
 import { type Comparable, isBelow, isEmpty, type Kind, kindOf } from './field-kinds.ts';
 import { readerOf } from './field-readers.ts';
 import { fold } from './fold.ts';
 import type { StoredRecord } from './record-store.ts';
-import type { CrmUser } from './users.ts';
+import type { Scope } from './scope.ts';
 
 export type RecordTest = (record: StoredRecord) => boolean;
 
-/** Whose filter it is, and on the records of which module. */
-export interface FilterScope {
-  crm: Crm;
-  user: CrmUser;
-  module: string;
-}
-
 /** Makes a filter definition into a test: a record has to satisfy every clause. */
-export function compileFilter(scope: FilterScope, definition: unknown): RecordTest {
+export function compileFilter(scope: Scope, definition: unknown): RecordTest {
   const tests = compileClauses(scope, definition);
   return (record) => tests.every((test) => test(record));
 }
 
 /** Conditions that are no fields of the record. */
-const NAMED_CONDITIONS: Record<string, (scope: FilterScope, argument: unknown) => RecordTest> = {
+const NAMED_CONDITIONS: Record<string, (scope: Scope, argument: unknown) => RecordTest> = {
   $and: compileFilter,
   $or: (scope, definition) => {
     const tests = compileClauses(scope, definition);
@@ -45,12 +38,13 @@ const NAMED_CONDITIONS: Record<string, (scope: FilterScope, argument: unknown) =
   },
 };
 
-function compileClauses(scope: FilterScope, definition: unknown): RecordTest[] {
+function compileClauses(scope: Scope, definition: unknown): RecordTest[] {
   if (isEmpty(definition)) return [];
   const clauses = Array.isArray(definition) ? definition : [definition];
   return clauses.flatMap((clause) => {
-    if (!isObject(clause))
+    if (!isObject(clause)) {
       throw new ApiError('invalid_parameter', 'Every clause of a filter has to be an object');
+    }
     return Object.entries(clause).map(([name, argument]) => {
       const compile = Object.hasOwn(NAMED_CONDITIONS, name) ? NAMED_CONDITIONS[name] : undefined;
       return compile ? compile(scope, argument) : compileField(scope, name, argument);
@@ -58,7 +52,7 @@ function compileClauses(scope: FilterScope, definition: unknown): RecordTest[] {
   });
 }
 
-function compileField(scope: FilterScope, name: string, argument: unknown): RecordTest {
+function compileField(scope: Scope, name: string, argument: unknown): RecordTest {
   const { kind, read } = comparableField(scope, name);
   const operators = isObject(argument) ? argument : { $equals: argument };
   const tests = Object.entries(operators).map(([operator, value]) => compileOperator(operator, kind, value));
@@ -74,11 +68,12 @@ export interface ComparableField {
 }
 
 /** A field as filters and sorting see it. `accounts.industry` is a field of the records behind a link. */
-export function comparableField(scope: FilterScope, name: string): ComparableField {
+export function comparableField(scope: Scope, name: string): ComparableField {
   const { crm, user, module } = scope;
   const [linkName = '', relatedName] = name.split('.');
   if (relatedName !== undefined) {
     const link = crm.schema.link(module, linkName);
+    demand(user, 'list', link.relatedModule);
     const related = comparableField({ ...scope, module: link.relatedModule }, relatedName);
     return {
       kind: related.kind,
@@ -88,6 +83,9 @@ export function comparableField(scope: FilterScope, name: string): ComparableFie
   const field = crm.schema.module(module).fields.get(name) ?? (name === 'deleted' ? DELETED : undefined);
   const read = readerOf(crm, user, module, name);
   if (!field || !read) throw new ApiError('invalid_parameter', `${module} have no field ${name}`);
+  if (!mayField(user, 'read', module, name)) {
+    throw new ApiError('not_authorized', `You are not allowed to read ${name}`);
+  }
   const kind = kindOf(field);
   return { kind, read: (record) => kind.compare(read(record)) };
 }

@@ -1,6 +1,6 @@
-import type { FilterScope } from './filter.ts';
 import { sortRecords } from './record-order.ts';
 import type { StoredRecord } from './record-store.ts';
+import type { Scope } from './scope.ts';
 
 const MOST_LISTS = 50;
 
@@ -12,7 +12,7 @@ export class OrderedLists {
   readonly #lists = new Map<string, StoredRecord[]>();
   #changes = 0;
 
-  get(scope: FilterScope, orderBy: string): StoredRecord[] {
+  get(scope: Scope, orderBy: string): StoredRecord[] {
     const { crm, user, module } = scope;
     if (this.#changes !== crm.records.changes || this.#lists.size > MOST_LISTS) this.#lists.clear();
     this.#changes = crm.records.changes;

@@ -1,14 +1,14 @@
 import { isObject } from '../http/api-request.ts';
 import type { Query } from '../http/query-string.ts';
 import type { SampleField } from '../module-definition.ts';
-import { isOwnProfile, mayField } from './access.ts';
+import { accessTo, mayField } from './access.ts';
 import { isEmpty } from './field-kinds.ts';
 import { nameOf, type ReadField, readerOf } from './field-readers.ts';
-import type { FilterScope } from './filter.ts';
 import { cutPage, selectRecords } from './record-list.ts';
 import { readOrder, sortByKey, sortKeyOf, sortRecords } from './record-order.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { ModuleSchema } from './schema.ts';
+import type { Scope } from './scope.ts';
 
 export type AnswerRecord = Record<string, unknown>;
 export type Present = (record: StoredRecord) => AnswerRecord;
@@ -31,7 +31,7 @@ const EXTRAS = ['_erased_fields', 'locked_fields', 'deleted'];
 const DEEPEST_COLLECTION = 2;
 
 /** Makes the function that turns stored records of one module into what a user gets to see of them. */
-export function presenterOf(scope: FilterScope, fields?: string[], depth = 0): Present {
+export function presenterOf(scope: Scope, fields?: string[], depth = 0): Present {
   const { crm, user, module } = scope;
   const schema = crm.schema.module(module);
   const wanted = fields && withCompanions(schema, fields);
@@ -51,11 +51,9 @@ export function presenterOf(scope: FilterScope, fields?: string[], depth = 0): P
     if (related) readers.set(...related);
   }
   return (record) => {
-    const limits = user.isAdministrator ? undefined : record._acl;
-    const own = isOwnProfile(user, record) ? { view: 'yes', edit: 'yes' } : {};
-    const answer: AnswerRecord = { _module: module, _acl: limits ?? { fields: {}, ...own } };
+    const answer: AnswerRecord = { _module: module, _acl: accessTo(user, record) };
     for (const [name, read] of readers) {
-      if (!limits || mayField(user, 'read', module, name, record)) answer[name] = read(record) ?? '';
+      if (!record._acl || mayField(user, 'read', module, name, record)) answer[name] = read(record) ?? '';
     }
     for (const name of EXTRAS) if (!isEmpty(record[name])) answer[name] = record[name];
     return answer;
@@ -78,24 +76,29 @@ function withCompanions({ fields }: ModuleSchema, names: string[]): Set<string> 
   return all;
 }
 
-/** The record behind a relate or parent field, as far as the client needs it to show the field. */
-function relatedReader({ crm }: FilterScope, field: SampleField): [string, ReadField] | undefined {
-  const { type, link, module = '', id_name = '', type_name = '' } = field;
+/**
+ * The record behind a relate or parent field, as far as the client needs it to show the field. It is sent under the
+ * name of the field's link; a field without one has it under the name of its id: `created_by_link`.
+ */
+function relatedReader({ crm, user }: Scope, field: SampleField): [string, ReadField] | undefined {
+  const { type, module = '', id_name = '', type_name = '' } = field;
   const describe = (relatedModule: string, id: unknown) => {
     const other = crm.records.find(relatedModule, id);
     if (!other) return {};
-    const { _acl = { fields: {} }, _erased_fields = [] } = other;
-    return { id: other.id, name: nameOf(crm, other), type: relatedModule, _acl, _erased_fields };
+    const { id: otherId, _erased_fields = [] } = other;
+    const name = nameOf(crm, other);
+    return { id: otherId, name, type: relatedModule, _acl: accessTo(user, other), _erased_fields };
   };
   if (type === 'parent') {
     return ['parent', (record) => describe(String(record[type_name] ?? ''), record[id_name])];
   }
-  return type === 'relate' && link ? [link, (record) => describe(module, record[id_name])] : undefined;
+  const link = field.link ?? `${id_name.replace(/_id$/, '')}_link`;
+  return type === 'relate' ? [link, (record) => describe(module, record[id_name])] : undefined;
 }
 
 /** One page of a collection field: the records behind its links in one order, with an offset for each link. */
 export function readCollection(
-  scope: FilterScope,
+  scope: Scope,
   record: StoredRecord,
   name: string,
   query: Query,

@@ -2,8 +2,9 @@ import { ApiError } from '../http/api-error.ts';
 import type { Query } from '../http/query-string.ts';
 import { may } from './access.ts';
 import { toFlag } from './field-kinds.ts';
-import { compileFilter, type FilterScope, type RecordTest } from './filter.ts';
+import { compileFilter, type RecordTest } from './filter.ts';
 import type { StoredRecord } from './record-store.ts';
+import type { Scope } from './scope.ts';
 
 /** What a request says about which records it wants. */
 export interface Selection {
@@ -13,19 +14,21 @@ export interface Selection {
 }
 
 /** Makes the test for records that fit a request and that its user may see. */
-function selectionTest(scope: FilterScope, { filter, my_items, favorites }: Selection): RecordTest {
+function selectionTest(scope: Scope, { filter, my_items, favorites }: Selection): RecordTest {
   const { user, module } = scope;
   const matches = compileFilter(scope, [
     ...[filter ?? []].flat(),
     ...(toFlag(my_items) ? [{ $owner: '' }] : []),
     ...(toFlag(favorites) ? [{ $favorite: '' }] : []),
   ]);
-  return (record) => matches(record) && (record._acl === undefined || may(user, 'view', module, record));
+  const isOpen = may(user, 'list', module);
+  return (record) =>
+    isOpen && matches(record) && (record._acl === undefined || may(user, 'view', module, record));
 }
 
 /** The records that fit a request. */
 export function selectRecords(
-  scope: FilterScope,
+  scope: Scope,
   candidates: Iterable<StoredRecord>,
   selection: Selection,
 ): StoredRecord[] {
@@ -33,7 +36,7 @@ export function selectRecords(
 }
 
 /** One page of the records that fit a request. It looks no further than to the first record of the next page. */
-export function selectPage(scope: FilterScope, ordered: Iterable<StoredRecord>, query: Query) {
+export function selectPage(scope: Scope, ordered: Iterable<StoredRecord>, query: Query) {
   const fits = selectionTest(scope, query);
   const { start, end } = readPlace(query);
   const found: StoredRecord[] = [];

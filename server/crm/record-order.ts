@@ -1,6 +1,7 @@
 import { type Comparable, isBelow } from './field-kinds.ts';
-import { comparableField, type FilterScope } from './filter.ts';
+import { comparableField } from './filter.ts';
 import type { StoredRecord } from './record-store.ts';
+import type { Scope } from './scope.ts';
 
 type SortKey = Comparable | undefined;
 
@@ -19,7 +20,7 @@ export function readOrder(orderBy: string): SortPart[] {
 }
 
 /** Sorts records; those that an order doesn't tell apart stay as they were. No order leaves all as they were. */
-export function sortRecords(scope: FilterScope, records: StoredRecord[], orderBy: string): StoredRecord[] {
+export function sortRecords(scope: Scope, records: StoredRecord[], orderBy: string): StoredRecord[] {
   let sorted = records;
   // Sorting by the last part first leaves its order inside the groups that the parts before it make.
   for (const { name, sign } of readOrder(orderBy).reverse()) {
@@ -31,7 +32,7 @@ export function sortRecords(scope: FilterScope, records: StoredRecord[], orderBy
 }
 
 /** Makes the function that reads what the records of a module are sorted by. */
-export function sortKeyOf(scope: FilterScope, name: string): (record: StoredRecord) => SortKey {
+export function sortKeyOf(scope: Scope, name: string): (record: StoredRecord) => SortKey {
   const field = scope.crm.schema.module(scope.module).fields.get(name);
   // People are sorted by last name and then by first name, though both are one field.
   const names = [field?.sort_on ?? name, field?.sort_on2].filter((part) => typeof part === 'string');

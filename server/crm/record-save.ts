@@ -4,11 +4,11 @@ import { ApiError } from '../http/api-error.ts';
 import { isObject } from '../http/api-request.ts';
 import { demand } from './access.ts';
 import { isEmpty } from './field-kinds.ts';
-import type { FilterScope } from './filter.ts';
 import { presenterOf } from './record-answer.ts';
 import type { StoredRecord } from './record-store.ts';
 import { readValues, type Values } from './record-values.ts';
 import type { Link } from './schema.ts';
+import type { Scope } from './scope.ts';
 import { enterTags } from './tags.ts';
 
 /** Something that is done to a record once it is stored. */
@@ -19,7 +19,7 @@ type Change = (record: StoredRecord) => void;
  * So a request that is refused has changed nothing.
  */
 export function planSave(
-  scope: FilterScope,
+  scope: Scope,
   record: StoredRecord | undefined,
   body: Values,
   ownerField?: string,
@@ -46,11 +46,9 @@ export function planSave(
 }
 
 /** Stores a value with what follows from it elsewhere. */
-function setValue({ crm, module }: FilterScope, record: StoredRecord, name: string, value: unknown): void {
+function setValue({ crm, module }: Scope, record: StoredRecord, name: string, value: unknown): void {
   const { fields, links } = crm.schema.module(module);
-  const link = [...links.values()].find(
-    ({ idField, relationship }) => idField === name && relationship.relationship_type === 'many-to-many',
-  );
+  const link = [...links.values()].find(({ idField, isPaired }) => idField === name && isPaired);
   if (link) crm.relations.setMain(record, link, String(value));
   else record[name] = fields.get(name)?.type === 'tag' ? enterTags(crm.records, value) : value;
   if (name === 'currency_id') record.base_rate = rateOf(String(value));
@@ -62,7 +60,7 @@ function rateOf(currency: string): number {
 }
 
 /** Files that were sent ahead are named by the field and `_guid`. */
-function planFiles({ crm, module }: FilterScope, record: StoredRecord | undefined, body: Values): Change[] {
+function planFiles({ crm, module }: Scope, record: StoredRecord | undefined, body: Values): Change[] {
   return [...crm.schema.module(module).fields].flatMap(([name, { type }]) => {
     const guid = type === 'file' ? body[`${name}_guid`] : undefined;
     if (isEmpty(guid)) return [];
@@ -74,7 +72,7 @@ function planFiles({ crm, module }: FilterScope, record: StoredRecord | undefine
 }
 
 /** Reads the changes of links that came with a record: `{ contacts: { create: [], add: [], delete: [] } }`. */
-function planLinkChanges(scope: FilterScope, body: Values): Change[] {
+function planLinkChanges(scope: Scope, body: Values): Change[] {
   const { crm, module } = scope;
   return [...crm.schema.module(module).links.values()].flatMap((link) => {
     const changes = Object.hasOwn(body, link.name) ? body[link.name] : undefined;
@@ -85,28 +83,24 @@ function planLinkChanges(scope: FilterScope, body: Values): Change[] {
         const other = findRelated(scope, link, id);
         return (record: StoredRecord) => crm.relations.connect(record, link, other);
       }),
-      ...entriesOf(changes.delete).map(({ id }) => (record: StoredRecord) => {
-        const other = crm.records.find(link.relatedModule, id);
-        if (other) crm.relations.disconnect(record, link, other);
-      }),
+      ...entriesOf(changes.delete)
+        .filter(({ id }) => crm.records.find(link.relatedModule, id))
+        .map(({ id }) => {
+          const other = findRelated(scope, link, id);
+          return (record: StoredRecord) => crm.relations.disconnect(record, link, other);
+        }),
     ];
   });
 }
 
 /** Prepares a record that will be linked to another one, which need not exist yet. */
 export function planCreateRelated(
-  scope: FilterScope,
+  scope: Scope,
   link: Link,
   body: Values,
 ): (owner: StoredRecord) => StoredRecord {
   const { crm } = scope;
-  const { relationship, side } = link;
-  const isPair = relationship.relationship_type === 'many-to-many';
-  const ownerField = isPair
-    ? crm.schema.opposite(link)?.idField
-    : side === 'lhs'
-      ? relationship.rhs_key
-      : undefined;
+  const ownerField = link.isPaired ? crm.schema.opposite(link)?.idField : link.relationship.rhs_key;
   const save = planSave({ ...scope, module: link.relatedModule }, undefined, body, ownerField);
   return (owner) => {
     const created = save();
@@ -115,10 +109,11 @@ export function planCreateRelated(
   };
 }
 
-/** A living record that a link can lead to and that the user may see. */
-export function findRelated({ crm, user }: FilterScope, link: Link, id: unknown): StoredRecord {
+/** The record that a user wants to link to another one or to part from it. */
+export function findRelated({ crm, user }: Scope, link: Link, id: unknown): StoredRecord {
   const record = crm.records.get(link.relatedModule, id);
   demand(user, 'view', link.relatedModule, record);
+  if (!link.isPaired && link.side === 'lhs') demand(user, 'edit', link.relatedModule, record);
   return record;
 }
 

@@ -3,8 +3,8 @@ import type { SampleField } from '../module-definition.ts';
 import { mayField } from './access.ts';
 import { withPrimary } from './address-book.ts';
 import { isEmpty, kindOf } from './field-kinds.ts';
-import type { FilterScope } from './filter.ts';
 import type { StoredRecord } from './record-store.ts';
+import type { Scope } from './scope.ts';
 
 export type Values = Record<string, unknown>;
 
@@ -16,7 +16,7 @@ const NOT_STORED = new Set(['collection', 'fullname', 'link', 'parent', 'relate'
  * form. `ownerField` will be filled by the link through which the record is made.
  */
 export function readValues(
-  scope: FilterScope,
+  scope: Scope,
   record: StoredRecord | undefined,
   body: Values,
   ownerField?: string,
@@ -45,7 +45,7 @@ export function readValues(
 }
 
 /** What a new record has before anybody says otherwise. */
-function firstValues({ crm, user, module }: FilterScope): Values {
+function firstValues({ crm, user, module }: Scope): Values {
   const values: Values = { created_by: user.id };
   for (const [name, field] of crm.schema.module(module).fields) {
     if (field.default !== undefined) values[name] = field.default;

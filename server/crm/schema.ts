@@ -5,6 +5,8 @@ import type { ModuleDefinition, SampleField, SampleRelationship } from '../modul
 export interface Link {
   name: string;
   relationship: SampleRelationship;
+  /** Whether the relationship is kept in pairs, not in a field of the right-hand record. */
+  isPaired: boolean;
   /** The side of the relationship on which the records with this link stand. */
   side: 'lhs' | 'rhs';
   relatedModule: string;
@@ -54,8 +56,9 @@ export class Schema {
   /** The links whose records make up a collection field. */
   collectionLinks(moduleName: string, name: string): Link[] {
     const field = this.module(moduleName).fields.get(name);
-    if (field?.type !== 'collection')
+    if (field?.type !== 'collection') {
       throw new ApiError('not_found', `${moduleName} have no collection ${name}`);
+    }
     const links = [field.links ?? []].flat();
     return links.map((link) => this.link(moduleName, typeof link === 'string' ? link : link.name));
   }
@@ -77,6 +80,7 @@ function describeLink(
   return {
     name,
     relationship,
+    isPaired: relationship.relationship_type === 'many-to-many',
     side,
     relatedModule: side === 'lhs' ? relationship.rhs_module : relationship.lhs_module,
     idField: Object.values(fields).find((other) => other.type === 'relate' && other.link === name)?.id_name,

@@ -1,12 +1,13 @@
 import { escape as escapeMarkup, escapeRegExp } from 'lodash-es';
+import { mayField } from './access.ts';
 import { readerOf } from './field-readers.ts';
-import type { FilterScope } from './filter.ts';
 import { fold } from './fold.ts';
 import type { StoredRecord } from './record-store.ts';
+import type { Scope } from './scope.ts';
 
 /** A record in which a search found something. */
 export interface Hit {
-  scope: FilterScope;
+  scope: Scope;
   record: StoredRecord;
   /** The texts that hold one of the words, by field. */
   found: Record<string, string>;
@@ -20,7 +21,7 @@ export function wordsOf(text: string): string[] {
 }
 
 /** The fields of a module that searches look in. */
-export function searchFieldsOf({ crm, module }: FilterScope): string[] {
+export function searchFieldsOf({ crm, module }: Scope): string[] {
   const fields = [...crm.schema.module(module).fields];
   const isSearched = ([name, field]: (typeof fields)[number]) =>
     field.unified_search === true || name === 'name' || name === 'email1';
@@ -29,14 +30,14 @@ export function searchFieldsOf({ crm, module }: FilterScope): string[] {
 
 /** The records that hold every word in one of the fields. Without words that is all of them. */
 export function findHits(
-  scope: FilterScope,
+  scope: Scope,
   records: StoredRecord[],
   words: string[],
   fieldNames: string[],
 ): Hit[] {
   const { crm, user, module } = scope;
   const readers = fieldNames.flatMap((name) => {
-    const read = readerOf(crm, user, module, name);
+    const read = mayField(user, 'read', module, name) && readerOf(crm, user, module, name);
     return read ? [{ name, read }] : [];
   });
   return records.flatMap((record) => {

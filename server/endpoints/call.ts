@@ -1,5 +1,5 @@
 import type { Crm } from '../crm/crm.ts';
-import type { FilterScope } from '../crm/filter.ts';
+import type { Scope } from '../crm/scope.ts';
 import type { CrmUser } from '../crm/users.ts';
 import type { ApiRequest } from '../http/api-request.ts';
 import type { PathNames, Route } from '../http/router.ts';
@@ -24,7 +24,7 @@ export type OpenRoute = Route<(call: OpenCall) => unknown>;
 export type UserRoute = Route<(call: Call) => unknown>;
 
 /** The records that a call is about: those of the module in its path, as its user sees them. */
-export function scopeOf({ crm, user, names }: Call): FilterScope {
+export function scopeOf({ crm, user, names }: Call): Scope {
   crm.schema.module(names.module);
   return { crm, user, module: names.module };
 }

@@ -73,6 +73,16 @@ describe('linked records', () => {
   });
 });
 
+it('links kept by a record need the right to edit it, from either side', async () => {
+  const kwame = await server.signIn('kwame');
+  for (const path of ['Accounts/sails/link/opportunities/ovens', 'Opportunities/ovens/link/accounts/sails']) {
+    expect((await kwame.send(`POST ${path}`)).status).toBe(403);
+  }
+  const body = { opportunities: { add: ['ovens'] } };
+  expect((await kwame.send('PUT Accounts/sails', { body })).status).toBe(403);
+  expect(await sally.ids('GET Accounts/bakery/link/opportunities')).toEqual(['ovens']);
+});
+
 describe('a save with changes of links', () => {
   it('makes, adds and takes away related records', async () => {
     const contacts = { create: [{ last_name: 'New' }], add: [{ id: 'jon' }], delete: ['ines'] };

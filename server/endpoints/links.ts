@@ -1,11 +1,11 @@
 import { demand } from '../crm/access.ts';
-import type { FilterScope } from '../crm/filter.ts';
 import { presenterOf, readCollection, requestedFields } from '../crm/record-answer.ts';
 import { selectPage, selectRecords } from '../crm/record-list.ts';
 import { sortRecords } from '../crm/record-order.ts';
 import { findRelated, planCreateRelated, planSave } from '../crm/record-save.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
 import type { Link } from '../crm/schema.ts';
+import type { Scope } from '../crm/scope.ts';
 import { ApiError } from '../http/api-error.ts';
 import { bodyMembers } from '../http/api-request.ts';
 import { type Call, scopeOf } from './call.ts';
@@ -30,13 +30,13 @@ export function readRelated(call: Call) {
 }
 
 export function createRelated(call: Call) {
-  const { record, link } = findOwner(call);
+  const { record, link } = findLinkable(call);
   const create = planCreateRelated(scopeOf(call), link, bodyMembers(call.request.body));
   return answerPair(call, record, create(record));
 }
 
 export function connectRelated(call: Call) {
-  const { record, link } = findOwner(call);
+  const { record, link } = findLinkable(call);
   const related = findRelated(scopeOf(call), link, call.names.relatedId);
   call.crm.relations.connect(record, link, related);
   return answerPair(call, record, related);
@@ -51,7 +51,7 @@ export function updateRelated(call: Call) {
 
 /** Unlinking what is not linked is fine: the answer to the first request may have been lost. */
 export function disconnectRelated(call: Call) {
-  const { record, link } = findOwner(call);
+  const { record, link } = findLinkable(call);
   const related = findRelated(scopeOf(call), link, call.names.relatedId);
   call.crm.relations.disconnect(record, link, related);
   return answerPair(call, record, related);
@@ -65,13 +65,21 @@ interface Owner {
   record: StoredRecord;
   link: Link;
   /** The related records, as the user sees them. */
-  scope: FilterScope;
+  scope: Scope;
 }
 
 function findOwner(call: Call): Owner {
   const record = findRecord(call);
   const link = call.crm.schema.link(record._module, call.names.link);
   return { record, link, scope: { ...scopeOf(call), module: link.relatedModule } };
+}
+
+/** The first record in the path, for changing its links. It may be the one that keeps them. */
+function findLinkable(call: Call): Owner {
+  const owner = findOwner(call);
+  const { record, link } = owner;
+  if (!link.isPaired && link.side === 'rhs') demand(call.user, 'edit', record._module, record);
+  return owner;
 }
 
 /** The related record in the path, which has to be linked to the first one. */

@@ -1,3 +1,4 @@
+import { may } from '../crm/access.ts';
 import { hashOf } from '../crm/hash.ts';
 import { presenterOf } from '../crm/record-answer.ts';
 import { planSave } from '../crm/record-save.ts';
@@ -8,11 +9,12 @@ import type { Call } from './call.ts';
 export function readProfile({ crm, user }: Call) {
   const record = crm.records.get('Users', user.id);
   const modules = [...crm.schema.modules.values()];
+  const menu = modules.filter(({ name, definition }) => definition.tab !== false && may(user, 'list', name));
   return {
     current_user: {
       ...presenterOf({ crm, user, module: 'Users' })(record),
       type: user.isAdministrator ? 'admin' : 'user',
-      module_list: modules.filter(({ definition }) => definition.tab !== false).map(({ name }) => name),
+      module_list: menu.map(({ name }) => name),
       acl: {
         ...user.acl,
         ...Object.fromEntries(modules.map(({ name }) => [name, { fields: {}, ...user.acl[name] }])),

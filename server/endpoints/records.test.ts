@@ -158,6 +158,7 @@ describe('access rights', () => {
     ['an action of a module', 'sally', 'DELETE Accounts/bakery', undefined],
     ['a record', 'sally', 'PUT Accounts/sails', { name: 'Mine now' }],
     ['a field', 'sally', 'PUT Accounts/bakery', { on_credit_hold: true }],
+    ['a hidden field by guessing', 'sally', 'GET Contacts?filter[0][birthdate]=1990-01-01&', undefined],
     ['other users', 'sally', 'PUT Users/user-max', { title: 'Trainee' }],
   ])('keep people from %s', async (_name, user, line, body) => {
     const answer = await (await server.signIn(user)).send(line, { body });
