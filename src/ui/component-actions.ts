@@ -1,3 +1,18 @@
+import type { TarvoBean } from '../framework/records/tarvo-bean';
+
+/** A record that an edit screen has saved, and what decides where the app goes then. */
+export interface SavedRecord {
+  model: TarvoBean;
+  /** The record that it was created from. */
+  parentModel?: { id: string; module: string };
+  isCreate?: boolean;
+  /** The whole series of a recurring meeting or call was changed. */
+  isParentRecurrence?: boolean;
+  skipNavigation?: boolean;
+  processFlowId?: string;
+  processActionName?: string;
+}
+
 /**
  * What a view can ask its screen to do: name of the action to its options. A module that sends an action
  * declares it here by merging.
@@ -10,9 +25,9 @@ export interface ComponentActions {
   'header:dashboard:home:click': undefined;
   'header:search:click': undefined;
   'header:additional:action': unknown;
-  'edit:view:save': unknown;
-  'list:settings:save': unknown;
-  'user:picture:change': unknown;
+  'edit:view:save': SavedRecord;
+  'list:settings:save': { module: string };
+  'user:picture:change': { pictureId: string };
 }
 
 export type ActionName = keyof ComponentActions;
