@@ -1,39 +1,110 @@
+import { app } from '../../framework/app';
 import type { StepRecord } from './step-record';
+
+export interface HistoryChange {
+  /** The present step gives way instead of staying behind the new one. */
+  replaceCurrent?: boolean;
+  /** This step and those after it are forgotten first. */
+  cutFrom?: StepRecord;
+}
 
 /** The way of the user through the app. The browser's history only mirrors it. */
 export class NavigationHistory {
-  /** Opens the address that the page was loaded with. */
-  start(): void {}
-
-  stop(): void {}
-
   /** The steps behind the present one, the oldest first. */
+  #steps: StepRecord[] = [];
+  #current: StepRecord | null = null;
+  /** The step that was on show last, whether it was kept or not. */
+  #previous: StepRecord | null = null;
+
+  /** Opens the address that the page was loaded with, and listens to the browser from now on. */
+  start(): void {
+    window.addEventListener('popstate', this.#onBrowserMove);
+    this.clear();
+    app.controller.navigate(location.hash);
+  }
+
+  stop(): void {
+    window.removeEventListener('popstate', this.#onBrowserMove);
+    this.clear();
+  }
+
+  /** Makes a step the present one and shows its screen. */
+  navigate(step: StepRecord, { replaceCurrent = false, cutFrom }: HistoryChange = {}): void {
+    if (cutFrom) this.#forgetFrom(cutFrom);
+    if (this.#current && !replaceCurrent) this.#steps.push(this.#current);
+    // The same screen doesn't stand twice in a row.
+    else if (this.#steps.at(-1)?.url === step.url) this.#steps.pop();
+    this.#show(step);
+  }
+
+  /** Makes an earlier step the present one again, and forgets those after it. */
+  goBackTo(step: StepRecord): void {
+    this.#forgetFrom(step);
+    this.#show(step);
+  }
+
   getSteps(): StepRecord[] {
-    return [];
+    return this.#steps;
   }
 
   getCurrentStep(): StepRecord | null {
-    return null;
+    return this.#current;
   }
 
-  /** The step that Back leads to; with `includeSkipped` the one that was on show last, kept or not. */
-  getPrevStep(_options: { includeSkipped?: boolean } = {}): StepRecord | undefined {
-    return undefined;
+  /** The step behind the present one; with `includeSkipped` the one that was on show last, kept or not. */
+  getPrevStep({ includeSkipped = false } = {}): StepRecord | undefined {
+    return (includeSkipped ? this.#previous : this.#steps.at(-1)) ?? undefined;
   }
 
   /** With its "#"; empty before the first step. */
   getCurrentUrl(): string {
-    return '';
+    return this.#current?.url ?? '';
   }
 
-  getStepById(_id?: number): StepRecord | undefined {
-    return undefined;
+  getStepById(id?: number): StepRecord | undefined {
+    return this.#steps.find((step) => step.id === id);
   }
 
   /** The number of steps, the present one included. */
   getLength(): number {
-    return 1;
+    return this.#steps.length + 1;
   }
 
-  clear(): void {}
+  clear(): void {
+    this.#steps = [];
+    this.#current = null;
+    this.#previous = null;
+  }
+
+  #forgetFrom(step: StepRecord): void {
+    const index = this.#steps.indexOf(step);
+    if (index >= 0) this.#steps.length = index;
+  }
+
+  #show(step: StepRecord): void {
+    this.#previous = this.#current;
+    this.#current = step;
+    if (!step.updateUrlOnly) app.router.load(step);
+    // Some steps only lead to another one.
+    if (this.#current === step) this.#mirror();
+  }
+
+  /**
+   * Shows the present address in the browser. The entry before it catches the browser's Back, so that the user never
+   * leaves the page by accident.
+   */
+  #mirror(): void {
+    if (!this.#current || this.#current.stepDef?.isBrowsable === false) return;
+    const { url } = this.#current;
+    history.pushState({ back: true }, '', this.getPrevStep()?.url ?? url);
+    history.pushState({ back: false }, '', url);
+  }
+
+  #onBrowserMove = ({ state }: PopStateEvent): void => {
+    const { hash } = location;
+    this.#mirror();
+    // Entries of the app carry a state. Others are addresses that were typed, or links that nobody handled.
+    if (state) app.controller.handleBackButton();
+    else app.controller.navigate(hash);
+  };
 }

@@ -1,8 +1,20 @@
-import type { Initiator, NavigationTarget } from '../screens/controller-contract';
-import type { ScreenPlace } from '../screens/screen-options';
-import type { LoadScreenErrorCode } from './load-screen-error';
+import { findLast } from 'lodash-es';
+import { app } from '../../framework/app';
+import { callNative } from '../../plugins/native-bridge';
+import type { ChangedRecord, Initiator, NavigationTarget } from '../screens/controller-contract';
+import { askWhetherToLeave } from '../screens/leave-check';
+import { showErrorScreen } from './error-screen';
+import { convertExternalRoute } from './external-routes';
+import { LoadScreenError, type LoadScreenErrorCode } from './load-screen-error';
 import type { NavigationHistory } from './navigation-history';
+import { NavigationInitiator } from './navigation-initiator';
+import { readAddress, type ScreenAddress } from './screen-address';
+import { canLoadModuleScreen, findScreenError } from './screen-checks';
+import { getStartScreen } from './start-screen';
+import type { Route } from './step';
 import type { StepRecord } from './step-record';
+import { type ContextRefs, findUpParent, restoreContextRefs, updateContextRefs } from './up-parent';
+import { findUpWay } from './up-target';
 
 declare module '../../framework/app' {
   interface Services {
@@ -15,50 +27,264 @@ export interface Navigation {
   history: NavigationHistory;
 }
 
-/** Why a screen can't be shown. */
-export interface Refusal {
+/** A request for an address. */
+interface AddressRequest extends ContextRefs {
+  /** With or without its "#". */
+  url: string;
+  initiator: Initiator;
+  data?: NavigationTarget['data'];
+  callback?: NavigationTarget['callback'];
+  upParentId?: number;
+  /** This step and those after it are forgotten when the address is reached. */
+  cutFrom?: StepRecord;
+}
+
+type MatchedRequest = AddressRequest & ScreenAddress;
+
+/** Why a screen isn't shown. */
+interface Refusal {
   errorType: LoadScreenErrorCode;
-  /** The address to go to instead, or the one that the server's own pages know. */
+  /** The address to go to instead; for one that only the server's own pages know, that address. */
   redirectUrl?: string;
 }
 
-export type { Initiator };
+const { GENERIC, UP, BACK, HOME, SAVE, DELETE, RELATE, LIST, CONFIGURE } = NavigationInitiator;
 
 /** Decides whether and where the app moves. */
 export class NavigationManager {
-  /** The app's own routes are there. */
+  /** The app's own addresses are known. */
   started = false;
+  readonly canLoadModuleScreen = canLoadModuleScreen;
+  /** The next address can come from the server's own web pages. */
+  #isFirstStart = true;
+  /** Ids of records whose screens are passed over. */
+  readonly #forbiddenIds = new Set<string>();
+  #contextRefs: ContextRefs = {};
+  #lastId = 0;
+  /** Data of the request that waits for the user to sign in. */
+  #waitingData?: NavigationTarget['data'];
 
-  init(): void {}
+  /** What requests without an address do. */
+  readonly #actions = new Map<Initiator, (request: NavigationTarget) => void>([
+    [BACK, (request) => this.#goBack(request)],
+    [UP, (request) => this.#goUp(request)],
+    [HOME, (request) => this.#goHome(request)],
+    [SAVE, (request) => this.#goOnAfterSave(request)],
+    [RELATE, (request) => this.#goUp(request)],
+    [DELETE, (request) => this.#leaveDeleted(request)],
+  ]);
 
-  navigate(_request: NavigationTarget): void {}
+  /** What happens in place of a refused screen. */
+  readonly #consequences: Record<
+    LoadScreenErrorCode,
+    (request: MatchedRequest, redirectUrl?: string) => void
+  > = {
+    [LoadScreenError.NO_DASHBOARDS_MODULE]: () => this.#goHome(),
+    [LoadScreenError.NO_DASHBOARD]: () => this.#goHome(),
+    [LoadScreenError.NO_DASHLET]: () => this.#goUp(),
+    [LoadScreenError.NO_MODULE]: (request) => this.#showMissingScreen(request),
+    [LoadScreenError.NO_CREATE_ACCESS]: () => showErrorScreen(403),
+    [LoadScreenError.NO_OFFLINE_MODE]: () => this.#goHome(),
+    [LoadScreenError.NEED_LOGIN]: (request) => this.#askToSignIn(request),
+    [LoadScreenError.CONVERT_ROUTE_HAPPENED]: ({ data }, url) => this.navigate({ url, data }),
+    [LoadScreenError.CONVERT_ROUTE_ERROR]: (_request, url = '') => this.showBackToKorvelPage(url),
+    [LoadScreenError.NEED_APP_SYNC]: () => app.tarvo.syncApp(),
+    [LoadScreenError.UNKNOWN_STEP]: (request) => this.#showMissingScreen(request),
+    [LoadScreenError.DUPLICATE_NAVIGATION_ACTION]: () => {},
+  };
 
-  /** Loads the present screen again. */
-  refresh(): void {}
+  init(): void {
+    app.stepRegistry.init();
+    this.started = true;
+  }
+
+  /** Goes to an address, or where the initiator leads. */
+  navigate(request: NavigationTarget): void {
+    const { url, initiator = GENERIC, data, callback } = request;
+    this.#waitingData = undefined;
+    if (initiator === CONFIGURE) this.#isFirstStart = true;
+    if (typeof url === 'string') this.#open({ url, initiator, data, callback });
+    else this.#actions.get(initiator)?.(request);
+  }
+
+  /** Loads the present screen again, or the one that was asked for before the user signed in. */
+  refresh(): void {
+    const current = app.navigation.history.getCurrentStep();
+    app.controller.navigate({
+      url: current?.url ?? location.hash,
+      data: current?.data ?? this.#waitingData,
+    });
+  }
 
   /** Back and Up pass over every screen of this record from now on. */
-  forbidStep(_record: { modelId: string }): void {}
+  forbidStep({ modelId }: { modelId?: string }): void {
+    if (modelId) this.#forbiddenIds.add(modelId);
+  }
+
+  getRoutes(): Route[] {
+    return app.stepRegistry.getRoutes();
+  }
 
   getHistoryLength(): number {
-    return 1;
+    return app.navigation.history.getLength();
   }
 
   getCurrentStep(): StepRecord | null {
-    return null;
+    return app.navigation.history.getCurrentStep();
   }
 
   /** Whether the screen before was another kind of step. */
   hasStepChanged(): boolean {
-    return false;
+    const previous = app.navigation.history.getPrevStep({ includeSkipped: true });
+    return previous !== undefined && previous.stepDef !== this.getCurrentStep()?.stepDef;
   }
 
-  /** Whether the user sees every module that a screen is about. */
-  canLoadModuleScreen(_place: Pick<ScreenPlace, 'module' | 'parentModule' | 'link'>): boolean {
-    return true;
+  /** Closes the app on a phone. */
+  exitApp(): void {
+    if (app.isNative) callNative('App', 'exit');
   }
-
-  exitApp(): void {}
 
   /** Says that the app has no such screen, with a link to it on the server's own pages. */
-  showBackToKorvelPage(_route: string): void {}
+  showBackToKorvelPage(route: string): void {
+    showErrorScreen(404, route);
+  }
+
+  #open(target: AddressRequest): void {
+    const request = { ...target, ...readAddress(target.url) };
+    const refusal = this.#findRefusal(request);
+    if (refusal) {
+      request.callback?.({ cancel: true });
+      this.#consequences[refusal.errorType](request, refusal.redirectUrl);
+    } else {
+      leaveScreens(request, () => this.#record(request));
+    }
+  }
+
+  #findRefusal({ url, initiator, stepDef, screenOptions }: MatchedRequest): Refusal | undefined {
+    if (initiator.name === LIST.name && url === app.navigation.history.getCurrentUrl()) {
+      return { errorType: LoadScreenError.DUPLICATE_NAVIGATION_ACTION };
+    }
+    if (stepDef?.loginRequired === false || app.config.unsecureRoutes?.includes(url)) return undefined;
+    if (!app.api.isAuthenticated()) return { errorType: LoadScreenError.NEED_LOGIN };
+    // Without metadata no module is known, so that the next checks would lose the address.
+    if (!app.isSynced) return { errorType: LoadScreenError.NEED_APP_SYNC };
+    const redirection = stepDef?.isCustomStep ? undefined : this.#convertFirstUrl(url.slice(1));
+    if (redirection) return redirection;
+    const errorType = stepDef ? findScreenError(screenOptions) : LoadScreenError.UNKNOWN_STEP;
+    return errorType && { errorType };
+  }
+
+  /** The address that the app starts with can be one of the server's own web pages. */
+  #convertFirstUrl(url: string): Refusal | undefined {
+    if (!this.#isFirstStart) return undefined;
+    this.#isFirstStart = false;
+    const converted = convertExternalRoute(url);
+    if (converted === url) return undefined;
+    return converted === false
+      ? { errorType: LoadScreenError.CONVERT_ROUTE_ERROR, redirectUrl: url }
+      : { errorType: LoadScreenError.CONVERT_ROUTE_HAPPENED, redirectUrl: converted };
+  }
+
+  /** Makes the address the present step, and shows its screen unless only the address is to be seen. */
+  #record(request: MatchedRequest, updateUrlOnly = false): void {
+    const { callback, cutFrom, ...place } = request;
+    const { history } = app.navigation;
+    const from = history.getCurrentStep();
+    const to: StepRecord = { ...place, id: ++this.#lastId, updateUrlOnly };
+    const isKept = from && !from.updateUrlOnly && from.stepDef?.trackingEnabled && from.url !== to.url;
+    if (from) {
+      const move = { from, to, behind: history.getPrevStep(), isReplacing: !isKept };
+      this.#contextRefs = updateContextRefs(this.#contextRefs, move);
+      Object.assign(to, this.#contextRefs, { upParentId: findUpParent(move, this.#contextRefs) });
+    }
+    history.navigate(to, { replaceCurrent: !isKept, cutFrom });
+  }
+
+  /** The address stays in view, so that its screen opens when the user has signed in. */
+  #askToSignIn(request: MatchedRequest): void {
+    this.#waitingData = request.data;
+    app.router.login();
+    this.#record(request, true);
+  }
+
+  #showMissingScreen({ url, initiator }: MatchedRequest): void {
+    const isUnderWay = this.getCurrentStep() && initiator !== CONFIGURE;
+    if (isUnderWay) this.showBackToKorvelPage(url.slice(1));
+    else this.#goHome();
+  }
+
+  #goBack(request: NavigationTarget): void {
+    const { history } = app.navigation;
+    const currentUrl = history.getCurrentUrl();
+    const target = findLast(history.getSteps(), (step) => step.url !== currentUrl && this.#canBeShown(step));
+    leaveScreens(request, () => {
+      if (!target) {
+        this.exitApp();
+        return;
+      }
+      target.initiator = BACK;
+      this.#contextRefs = restoreContextRefs(this.#contextRefs, target);
+      history.goBackTo(target);
+    });
+  }
+
+  #goUp({ data, callback }: NavigationTarget = {}): void {
+    const { target, cutFrom } = findUpWay((step) => this.#canBeShown(step));
+    if (target) this.#open({ ...target, data: target.data ?? data, initiator: UP, callback, cutFrom });
+    else this.#goHome({ callback });
+  }
+
+  #goHome({ callback }: NavigationTarget = {}): void {
+    // Before a sign-in and a sync nothing can be chosen; the empty address leads here again after them.
+    const canChoose = app.api.isAuthenticated() && app.isSynced;
+    const route = canChoose ? getStartScreen() : '';
+    this.#open({ url: route, initiator: GENERIC, callback });
+  }
+
+  /** A new record opens below the screen that it was made from; an edited one leads back to where it was opened. */
+  #goOnAfterSave(request: NavigationTarget): void {
+    const { contextOptions = {}, data, callback } = request;
+    if (contextOptions.isCreate || contextOptions.isParentRecurrence) {
+      this.#open({ url: getRouteOfSaved(contextOptions), initiator: SAVE, data, callback });
+    } else {
+      this.#goUp(request);
+    }
+  }
+
+  #leaveDeleted(request: NavigationTarget): void {
+    this.forbidStep({ modelId: request.contextOptions?.modelId });
+    this.#goUp(request);
+  }
+
+  /** A screen can have lost its record, its dashlet or its module since the user saw it. */
+  #canBeShown({ url, screenOptions }: ScreenAddress): boolean {
+    const isForbidden = url.split(/[#/]/).some((segment) => this.#forbiddenIds.has(segment));
+    return !isForbidden && !findScreenError(screenOptions);
+  }
+}
+
+/** Goes on when every layout on show lets go. */
+function leaveScreens(request: NavigationTarget, goOn: () => void): void {
+  const layouts = app.controller.layoutManager.getLayouts();
+  askWhetherToLeave(layouts, {
+    params: request,
+    callback: ({ cancel = false } = {}) => {
+      request.callback?.({ cancel });
+      if (!cancel) goOn();
+    },
+  });
+}
+
+function getRouteOfSaved({ module, modelId, parentModule, parentModelId }: ChangedRecord): string {
+  const { link, ...place } = app.controller.getScreenContext();
+  const route = link
+    ? app.router.buildLinkRoute(
+        parentModule ?? place.parentModule ?? '',
+        parentModelId ?? place.parentModelId,
+        link === 'archived_emails' ? 'emails' : link,
+        modelId,
+      )
+    : app.router.buildRoute(module, modelId);
+  const root = app.controller.getScreenContextRoot();
+  return root ? `${root}/${route}` : route;
 }

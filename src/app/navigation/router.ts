@@ -1,4 +1,6 @@
+import { app } from '../../framework/app';
 import type { Bean } from '../../framework/records/bean';
+import { Context } from '../../framework/records/context';
 import type { NavigationTarget } from '../screens/controller-contract';
 import type { StepRecord } from './step-record';
 
@@ -13,40 +15,77 @@ export class Router {
   /** Where the app goes when nothing else is known. */
   readonly DEFAULT_ROUTE = 'Search';
 
-  start(): void {}
+  /** Opens the address that the page was loaded with, and listens to the browser's Back from now on. */
+  start(): void {
+    app.navigation.history.start();
+  }
 
-  stop(): void {}
+  stop(): void {
+    app.navigation.history.stop();
+  }
 
-  /** Goes to an address. */
-  navigate(_url: string, _options?: NavigationTarget): void {}
+  navigate(url: string, options?: NavigationTarget): void {
+    app.controller.navigate(url, options);
+  }
 
-  goBack(): void {}
+  goBack(): void {
+    app.controller.goBack();
+  }
 
   /** Loads the present screen again. */
-  refresh(): void {}
+  refresh(): void {
+    app.navigation.manager.refresh();
+  }
 
-  /** Shows the login screen. */
-  login(): void {}
+  /** Shows the login screen, unless it is there. */
+  login(): void {
+    const view = app.componentRegistry.getViewClass('login');
+    if (!view || isLoginShown()) return;
+    const context = new Context({ module: 'Login' }).prepare();
+    app.controller.clean({ disposeAll: true });
+    app.controller.loadScreen({ view, context });
+  }
 
   /** Signs out, and lets the next user start afresh. */
-  logout(): void {}
+  logout(): void {
+    if (!isLoginShown()) app.loginManager.logout({ clear: true });
+  }
 
-  /** Shows the screen of a step that was reached. */
-  load(_step: StepRecord): void {}
+  /** Shows the screen of a step, or does what its route does instead. */
+  load({ stepDef, screenOptions, data }: StepRecord): void {
+    if (!stepDef) return;
+    const options = { data, ...screenOptions };
+    if (stepDef.route.handler) stepDef.route.handler(options);
+    else app.controller._loadScreen(options);
+  }
 
   /** Address of a module's list, of a record, or of an action on it. */
-  buildRoute(_module?: string | Bean, _id?: string, _action?: string): string {
-    return '';
+  buildRoute(module?: string | Bean, id?: string, action?: string): string {
+    const customRoute = app.utils.customBuildRoute?.(module, id, action);
+    return customRoute || joinSegments(getModuleName(module), module ? id : '', action);
   }
 
   /** Address of the records behind a link, of one of them, or of an action on it. */
   buildLinkRoute(
-    _module: string | Bean,
-    _id?: string,
-    _link?: string,
-    _relatedId?: string,
-    _action?: string,
+    module: string | Bean,
+    id?: string,
+    link?: string,
+    relatedId?: string,
+    action?: string,
   ): string {
-    return '';
+    return joinSegments(getModuleName(module), id, 'link', link, relatedId, action);
   }
+}
+
+function isLoginShown(): boolean {
+  const layout = app.controller.layoutManager.getRootLayout();
+  return Boolean(layout?._components.some(({ _stringType }) => _stringType === 'login'));
+}
+
+function getModuleName(module?: string | Bean): string | undefined {
+  return typeof module === 'object' ? module.module : module;
+}
+
+function joinSegments(...segments: (string | undefined)[]): string {
+  return segments.filter(Boolean).join('/');
 }

@@ -1,3 +1,4 @@
+import { app } from '../../framework/app';
 import { convertExternalRoute } from './external-routes';
 
 declare module '../../framework/app' {
@@ -6,11 +7,19 @@ declare module '../../framework/app' {
   }
 }
 
-/** Starts the router. */
+/** Starts and stops the router. */
 export class Routing {
   readonly utils = { convertExternalRoute };
 
-  start(): void {}
+  start(): void {
+    app.router.start();
+  }
 
-  stop(): void {}
+  /** Kept for extensions, which stop the router itself today. */
+  stop(): void {
+    app.logger.warn(
+      '`Core.Routing#stop` method is deprecated since 7.10. Please use `Core.Router#stop` instead.',
+    );
+    app.router.stop();
+  }
 }

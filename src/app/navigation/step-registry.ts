@@ -1,8 +1,9 @@
-import { castArray, countBy, uniq } from 'lodash-es';
-import { app } from '../../framework/app';
+import { castArray, countBy, isPlainObject, uniq } from 'lodash-es';
 import { logError } from '../logger';
+import { joinPatterns } from './route-pattern';
 import { builtInRoutes } from './route-table';
-import type { Route, Step, StepFlags, UpMapping } from './step';
+import { type Route, Step, type StepFlags, type UpMapping } from './step';
+import { upNavigationMap as builtInUpNavigation } from './up-navigation';
 
 declare module '../../framework/app' {
   interface Services {
@@ -16,15 +17,19 @@ export interface StepDefinition extends StepFlags {
   url: string;
 }
 
-/** A route as it is added: one step with the route's name and flags, or several that continue each other's address. */
+/**
+ * A route as it is added: one step with the route's name and flags, or several that continue each other's address.
+ */
 export interface RouteDefinition extends Partial<Omit<Route, 'name' | 'route'>>, StepFlags {
   name: string;
   steps: string | StepDefinition[];
 }
 
-/** Names of steps to the steps whose Up leads to them. */
+/** Names of steps, each with the steps whose Up leads to it. */
 export interface UpNavigationMap {
-  [step: string]: UpNavigationMap & { mappedOptions?: UpMapping };
+  /** How the options of the step above follow from those of the step that holds this member. */
+  mappedOptions?: UpMapping;
+  [step: string]: UpNavigationMap | UpMapping | undefined;
 }
 
 export interface AddRoutesOptions {
@@ -33,17 +38,41 @@ export interface AddRoutesOptions {
   isInternal?: boolean;
 }
 
+interface UpLink {
+  name: string;
+  parent: string;
+  mappedOptions?: UpMapping;
+}
+
 /** Every address that the app knows. */
 export class StepRegistry {
   /** In the order in which they are tried. */
   steps: Step[] = [];
   readonly stepsHash = new Map<string, Step>();
+  #isReady = false;
 
   /** Adds the app's own routes, once. */
-  init(): void {}
+  init(): void {
+    if (this.#isReady) return;
+    this.#isReady = true;
+    this.addRoutes(builtInRoutes, { upNavigationMap: builtInUpNavigation, isInternal: true });
+  }
 
   /** Adds routes. They are tried before those that are there already. */
-  addRoutes(_routes: RouteDefinition | RouteDefinition[], _options: AddRoutesOptions = {}): void {}
+  addRoutes(
+    routes: RouteDefinition | RouteDefinition[],
+    { upNavigationMap = {}, isInternal = false }: AddRoutesOptions = {},
+  ): void {
+    const added = castArray(routes).flatMap((route) => createSteps(route, !isInternal));
+    const steps = [...added, ...this.steps];
+    const links = readUpNavigation(upNavigationMap);
+    checkNames(steps, links);
+    this.steps = steps;
+    for (const step of added) this.stepsHash.set(step.name, step);
+    for (const { name, parent, mappedOptions } of links) {
+      this.stepsHash.get(name)?.setUpNavigation(parent, mappedOptions);
+    }
+  }
 
   /** The first step that an address without "#" fits. */
   findStepByUrl(url: string): Step | undefined {
@@ -53,4 +82,36 @@ export class StepRegistry {
   getRoutes(): Route[] {
     return uniq(this.steps.map(({ route }) => route));
   }
+}
+
+function createSteps(definition: RouteDefinition, isCustomStep: boolean): Step[] {
+  const { name, steps, getScreenOptions = () => ({}), handler, ...flags } = definition;
+  const definitions = typeof steps === 'string' ? [{ ...flags, name, url: steps }] : steps;
+  const patterns = definitions.map((_step, index) =>
+    joinPatterns(definitions.slice(0, index + 1).map(({ url }) => url)),
+  );
+  const route = { name, route: patterns.at(-1) ?? '', getScreenOptions, handler };
+  return definitions.map((step, index) => new Step(step, patterns[index] ?? '', route, isCustomStep));
+}
+
+function readUpNavigation(map: UpNavigationMap, parent?: string): UpLink[] {
+  return Object.entries(map).flatMap(([name, below]) => {
+    if (name === 'mappedOptions' || !isSteps(below)) return [];
+    const { mappedOptions } = below;
+    return [...(parent ? [{ name, parent, mappedOptions }] : []), ...readUpNavigation(below, name)];
+  });
+}
+
+/** Only the member "mappedOptions" holds something else. */
+function isSteps(value: UpNavigationMap[string]): value is UpNavigationMap {
+  return isPlainObject(value);
+}
+
+function checkNames(steps: Step[], links: UpLink[]): void {
+  const uses = countBy(steps, 'name');
+  const duplicates = Object.keys(uses).filter((name) => uses[name] !== 1);
+  const strangers = links.flatMap(({ name, parent }) => [name, parent]).filter((name) => !(name in uses));
+  for (const name of duplicates) logError(`duplicate step name "${name}"`);
+  for (const name of strangers) logError(`unknown step name "${name}"`);
+  if (duplicates.length || strangers.length) throw new Error('Routes config is invalid');
 }

@@ -33,6 +33,10 @@ export interface StepFlags {
   stepType?: StepType;
 }
 
+interface NamedFlags extends StepFlags {
+  name: string;
+}
+
 /** One kind of address that the app knows. */
 export class Step {
   readonly name: string;
@@ -46,14 +50,19 @@ export class Step {
   readonly isCustomStep: boolean;
   up?: { name: string; mappedOptions?: UpMapping };
 
-  constructor(name: string, pattern: string, route: Route, flags: StepFlags, isCustomStep: boolean) {
+  constructor(
+    { name, stepType, trackingEnabled = true, isBrowsable = true, loginRequired = true }: NamedFlags,
+    pattern: string,
+    route: Route,
+    isCustomStep = false,
+  ) {
     this.name = name;
-    this.route = route;
+    this.stepType = stepType;
+    this.trackingEnabled = trackingEnabled;
+    this.isBrowsable = isBrowsable;
+    this.loginRequired = loginRequired;
     this.url = { tpl: pattern, regexp: compilePattern(pattern) };
-    this.trackingEnabled = flags.trackingEnabled !== false;
-    this.isBrowsable = flags.isBrowsable !== false;
-    this.loginRequired = flags.loginRequired !== false;
-    this.stepType = flags.stepType;
+    this.route = route;
     this.isCustomStep = isCustomStep;
   }
 

@@ -1,0 +1,50 @@
+import { app } from '../../framework/app';
+import type { ScreenPlace } from '../screens/screen-options';
+import { LoadScreenError, type LoadScreenErrorCode } from './load-screen-error';
+
+declare module '../../ui/expected-services' {
+  interface Dashboards {
+    getDashboard(id: string): unknown;
+    isDashletAvailable(dashboardId: string, dashletId: string): boolean;
+  }
+}
+
+type ModulePlace = Pick<ScreenPlace, 'module' | 'parentModule' | 'link'>;
+
+/** What keeps a screen from being shown, if anything. */
+export function findScreenError(place: ScreenPlace = {}): LoadScreenErrorCode | undefined {
+  const { root, dashboardId, action } = place;
+  if (dashboardId || root === 'Dashboards') return findDashboardError(place);
+  if (!canLoadModuleScreen(place)) return LoadScreenError.NO_MODULE;
+  const module = place.module ?? getLinkedModule(place) ?? place.parentModule;
+  if (!app.offlineEnabled && (root === 'Offline' || module === 'TxLog')) {
+    return LoadScreenError.NO_OFFLINE_MODE;
+  }
+  if (!module || app.config.modules.nonAclModules.includes(module)) return undefined;
+  const isAllowed = action !== 'create' || app.tarvo.canCreateModule(module);
+  return isAllowed && app.acl.hasAccess('access', module) ? undefined : LoadScreenError.NO_CREATE_ACCESS;
+}
+
+/** Whether the user sees every module that a screen is about. */
+export function canLoadModuleScreen(place: ModulePlace): boolean {
+  const visible = [
+    ...app.metadata.getModuleNames({ filter: 'visible' }),
+    ...app.config.ui.constantlyVisibleViews,
+  ];
+  return [place.module, place.parentModule, getLinkedModule(place)].every(
+    (module) => module === undefined || visible.includes(module),
+  );
+}
+
+function findDashboardError({ dashboardId = '', dashletId }: ScreenPlace): LoadScreenErrorCode | undefined {
+  const { dashboards } = app.tarvo;
+  if (!dashboards || !app.supportedFeatures.dashboards) return LoadScreenError.NO_DASHBOARDS_MODULE;
+  if (!dashboards.getDashboard(dashboardId)) return LoadScreenError.NO_DASHBOARD;
+  if (dashletId && !dashboards.isDashletAvailable(dashboardId, dashletId)) return LoadScreenError.NO_DASHLET;
+  return undefined;
+}
+
+/** The module behind a link; empty for a link that doesn't exist. */
+function getLinkedModule({ parentModule, link }: ModulePlace): string | undefined {
+  return parentModule && link ? app.data.getRelatedModule(parentModule, link) || '' : undefined;
+}
