@@ -1,8 +1,10 @@
+import { about } from './about';
 import { dates } from './dates';
 import { errors } from './errors';
 import { fields } from './fields';
 import { files } from './files';
 import { general } from './general';
+import { login } from './login';
 import { moduleLabels } from './module-labels';
 import { offline } from './offline';
 import { overlays } from './overlays';
@@ -22,6 +24,8 @@ export const builtInLabels = {
     ...overlays,
     ...records,
     ...fields,
+    ...login,
+    ...about,
   },
   mod_strings: moduleLabels,
 };

@@ -3,5 +3,4 @@ export const fields = {
   LBL_REQUIRED: 'Required',
   LBL_VALUE_ERASED: 'Value erased',
   LBL_CASCADE_RLI_EDIT: 'Update Open Revenue Line Items',
-  LBL_LOGIN_USERNAME: 'Username',
 };

@@ -1,4 +1,5 @@
 import type { LabelFile, Metadata, ModuleFlags, Relationship } from '../metadata-types';
+import { about, login } from './app-screens';
 import { calendar } from './calendar';
 import { documentMerges } from './document-merges';
 import { documentTemplates } from './document-templates';
@@ -65,6 +66,8 @@ export function createBaseMetadata({ app_strings, mod_strings }: LabelFile): Met
       DocuSignEnvelopes: describeVisibility(false),
     },
     modules: {
+      About: about,
+      Login: login,
       Activities: activities,
       Tags: tags,
       zulo_Inbox: processInbox,

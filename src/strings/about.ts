@@ -1,0 +1,12 @@
+/** The about screen, and the legal links that the login screen shows too. */
+export const about = {
+  LBL_MOBILE_APP_VERSION: 'App Version',
+  LBL_MOBILE_SDK_VERSION: 'SDK Version',
+  LBL_MOBILE_SERVER_VERSION: 'Server Version',
+  LBL_MOBILE_FEEDBACK: 'Feedback',
+  LBL_MOBILE_SUPPORT: 'Support',
+  LBL_MOBILE_RELEASE_NOTE_ALL: 'KorvelCRM Mobile App Release Notes',
+  LBL_MOBILE_USER_GUIDE_ALL: 'KorvelCRM Mobile App User Guide',
+  LNK_PRIVACY_POLICY: 'Privacy Policy',
+  LNK_TERMS_OF_USE: 'Terms of Use',
+};
