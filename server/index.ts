@@ -47,9 +47,9 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
     const request = readHead(message);
     const fault = faults.meet(request.method, pathInApi(request.path));
     if (fault?.delay) await sleep(fault.delay);
-    if (fault?.silent) return;
-    if (fault?.drop === 'before') {
-      message.socket.destroy();
+    if (fault?.silent || fault?.drop === 'before') {
+      log.add(request);
+      if (fault.drop) message.socket.destroy();
       return;
     }
     request.body = await readBody(message);

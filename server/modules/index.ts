@@ -10,6 +10,7 @@ import { leads } from './leads.ts';
 import { meetings } from './meetings.ts';
 import { notes } from './notes.ts';
 import { opportunities } from './opportunities.ts';
+import { pdfManager } from './pdf-manager.ts';
 import { revenueLineItems } from './revenue-line-items.ts';
 import { tags } from './tags.ts';
 import { tasks } from './tasks.ts';
@@ -37,4 +38,5 @@ export const modules: ModuleDefinition[] = [
   commentLog,
   filters,
   geocode,
+  pdfManager,
 ];

@@ -29,6 +29,11 @@ export const moduleNames = {
     icon: 'Cm',
   },
   Filters: { singular: texts('Filter'), plural: texts('Filters', 'Filter'), icon: 'Fi' },
+  PdfManager: {
+    singular: texts('Print layout', 'Drucklayout'),
+    plural: texts('Print layouts', 'Drucklayouts'),
+    icon: 'Pl',
+  },
   Geocode: { singular: texts('Position'), plural: texts('Positions', 'Positionen'), icon: 'Ge' },
 };
 
