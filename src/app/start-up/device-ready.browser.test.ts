@@ -1,0 +1,87 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { EventHub } from '../../framework/event-hub';
+import { createConfig } from '../config/config';
+import { createTarvo } from './tarvo';
+
+/** A service that does nothing. */
+const idle = () => vi.fn();
+const opened = { open: async () => {}, initBucket: async () => ({}) };
+
+/** Services that start without trouble; the app has no sign-in and no metadata yet. */
+function setUpApp(): void {
+  Object.assign(app, {
+    baseMetadata: { app_strings: { ERR_INTERNAL_ERR_MSG: 'Internal error', LBL_TRY_AGAIN: 'Try again' } },
+    cache: { init: idle(), store: undefined },
+    config: createConfig(),
+    dialogs: { showAlert: vi.fn() },
+    events: new EventHub(),
+    isSynced: false,
+    localStorageKeyValueStore: opened,
+    loginManager: { getSetting: idle() },
+    navigation: { manager: { init: idle() } },
+    platform: {},
+    routing: { start: vi.fn() },
+    settingsStore: { getSetting: idle() },
+    supportedFeaturesDetector: { init: idle() },
+  });
+  app.augment('tarvo', createTarvo());
+}
+
+beforeEach(() => {
+  setUpApp();
+  document.body.innerHTML = '<div id="tarvo"></div>';
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+
+afterEach(() => vi.restoreAllMocks());
+
+const fail = () => {
+  throw new Error('broken');
+};
+const openElsewhere = async () => {
+  throw new Error("Can't open the database", { cause: { message: 'The app is open in another tab.' } });
+};
+
+test('without trouble the navigation finds the first screen', async () => {
+  await app.tarvo.deviceReady();
+  expect(app.routing.start).toHaveBeenCalledOnce();
+  expect(document.querySelector('#tarvo')?.textContent).toBe('');
+});
+
+test.each([
+  ['the store', { localStorageKeyValueStore: { open: openElsewhere } }, 'The app is open in another tab.'],
+  ['a bucket', { localStorageKeyValueStore: { ...opened, initBucket: fail } }, 'Internal error'],
+  ['the navigation', { navigation: { manager: { init: fail } } }, 'Internal error'],
+  ['the start of the services', { cache: { init: fail } }, 'Internal error'],
+  ['the first screen', { routing: { start: fail } }, 'Internal error'],
+])('when %s fails the page says so and offers another try', async (_what, services, message) => {
+  Object.assign(app, services);
+  await app.tarvo.deviceReady();
+  const notice = document.querySelector('#tarvo [role=alert]');
+  expect(notice?.querySelector('p')?.textContent).toBe(message);
+  expect(notice?.querySelector('button')?.textContent).toBe('Try again');
+});
+
+test("the first screen comes also when the device can't look as the user wants", async () => {
+  app.loginManager.getSetting = fail;
+  await app.tarvo.deviceReady();
+  expect(app.dialogs.showAlert).toHaveBeenCalledWith('Internal Error', { title: 'Error' });
+  expect(app.routing.start).toHaveBeenCalledOnce();
+});
+
+test('the progress panel goes and the user hears of it when metadata of the last run is of no use', async () => {
+  vi.useFakeTimers();
+  Object.assign(app, {
+    isSynced: true,
+    lang: { get: (key: string) => key },
+    migrationManager: { start: async () => fail() },
+    overlayManager: { hide: vi.fn() },
+  });
+  await app.tarvo.onAppSyncComplete();
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(app.dialogs.showAlert).toHaveBeenCalledWith('ERR_INTERNAL_ERR_MSG', { title: 'ERR_GENERIC_TITLE' });
+  expect(app.overlayManager.hide).toHaveBeenCalledWith('app:sync', { animate: true });
+});
