@@ -20,6 +20,10 @@ export default defineConfig(({ command, mode }) => {
     server: listen,
     preview: listen,
     worker: { format: 'es' },
-    build: { outDir: isLocalRun ? LOCAL_BUILD : 'dist', emptyOutDir: true },
+    build: {
+      outDir: isLocalRun ? LOCAL_BUILD : 'dist',
+      emptyOutDir: true,
+      rolldownOptions: { input: ['index.html', 'error-not-supported-platform.html'] },
+    },
   };
 });

@@ -17,7 +17,10 @@ export function localRun(run: RunSettings): Plugin {
     name: 'local-run',
     configureServer: mountServer,
     configurePreviewServer: mountServer,
-    transformIndexHtml: { order: 'pre', handler: () => pageParts(run) },
+    transformIndexHtml: {
+      order: 'pre',
+      handler: (_page, { path }) => (path === '/index.html' ? pageParts(run) : undefined),
+    },
   };
 }
 

@@ -1,20 +1,138 @@
 import type { HttpError } from '../../framework/api/http-error';
-import { ErrorService } from '../../framework/errors/error-service';
+import { app } from '../../framework/app';
+import { ErrorService, type HttpFailure } from '../../framework/errors/error-service';
+import { maskSecrets } from '../../framework/mask-secrets';
+import type { OfflineError } from '../start-up/expected-services';
+import { showErrorAlert, showNetworkError, showNotFound, showSystemError, showTimeout } from './error-alerts';
+import { offerUpdate } from './outdated-client';
+import { showRefusal } from './refused-values';
+import { returnToLogin } from './return-to-login';
+import { askForSync } from './stale-metadata';
 
 declare module '../../framework/errors/error-service' {
-  interface Errors extends TarvoErrorService {}
+  interface Errors
+    extends Pick<
+      TarvoErrorService,
+      'handleExternalLoginNotAvailable' | 'handleNotSupportedPlatform' | 'isAccessError'
+    > {}
 }
+
+/** Answers to the statuses that have no method of their own. Any other status is the server's own failure. */
+const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
+  0: showNetworkError,
+  400(error) {
+    showSystemError(error);
+    returnToLogin();
+  },
+  412: askForSync,
+  422: showRefusal,
+  433: offerUpdate,
+  451: (error) => showSystemError(error, { forceAlert: true }),
+};
+
+/** These say nothing about the server: there was no connection, or the app has to catch up with it. */
+const UNLOGGED = [0, 412, 433];
 
 /** Tells the user what went wrong with a request, and leads back to the sign-in when the session is over. */
 export class TarvoErrorService extends ErrorService {
-  /** Single sign-on isn't set up on the server. */
-  handleExternalLoginNotAvailable(): void {}
+  override handleHttpError(...failure: HttpFailure): void {
+    // Errors of the records on the device come here too: they have neither a request nor a status.
+    const { request }: Partial<HttpError> = failure[0];
+    // Nothing went wrong with a request that the app itself has given up.
+    if (!request?.aborted) super.handleHttpError(...failure);
+  }
 
-  /** Leaves for the page that leads to the full website. */
-  handleNotSupportedPlatform(): void {}
+  override handleStatusCodesFallback(...failure: HttpFailure): void {
+    const [error] = failure;
+    app.alert.dismissAll();
+    if (error.status === undefined) {
+      showOfflineError(error);
+      return;
+    }
+    const answer = ANSWERS[error.status] ?? ((failed) => showSystemError(failed));
+    answer(...failure);
+    if (UNLOGGED.includes(error.status)) return;
+    super.handleStatusCodesFallback(...failure);
+    app.logger.error(`URL of failed request: ${maskSecrets(error.request.params?.url)}`);
+  }
+
+  override handleTimeoutError(error: HttpError): void {
+    showTimeout(error);
+  }
+
+  override handleNeedLoginError(): void {
+    endSession('ERR_MOBILE_INVALID_CREDS');
+  }
+
+  override handleInvalidGrantError(): void {
+    endSession('ERR_MOBILE_SESSION_EXPIRED');
+  }
+
+  override handleUnauthorizedError(): void {
+    endSession('ERR_MOBILE_NOT_AUTHORIZED');
+  }
+
+  override handleForbiddenError(error: HttpError): void {
+    app.logger.error(`Forbidden error received ${error}`);
+    showNotFound(error);
+  }
+
+  override handleNotFoundError(error: HttpError): void {
+    app.logger.error(`Not found error received ${error}`);
+    showNotFound(error);
+  }
+
+  /** The edit screen asks the user which of the two changes holds. */
+  override handleMethodConflictError(): void {}
 
   /** Whether the user may not see what was asked for, or it is gone. */
-  isAccessError(error: HttpError): boolean {
-    return error.status === 403 || error.status === 404;
+  isAccessError({ status }: HttpError): boolean {
+    return status === 403 || status === 404;
   }
+
+  /** Single sign-on isn't set up on the server. */
+  handleExternalLoginNotAvailable(): void {
+    showErrorAlert('sso_error', 'ERR_MOBILE_SSO_NOT_CONFIGURED');
+  }
+
+  /** Leaves for the page that leads to the full website. */
+  handleNotSupportedPlatform(): void {
+    location.replace(`error-not-supported-platform.html?desktop_url=${app.config.siteUrl}?mobile=0`);
+  }
+
+  override handleUnhandledError(message: unknown, url?: string, line?: number): void {
+    try {
+      const { clientInfo } = app;
+      const { version, flavor } = app.metadata.getServerInfo();
+      this.logFatalError(message, {
+        url,
+        line,
+        version: clientInfo.app.productVersion,
+        serverVersion: `${version} ${flavor}`,
+        serverUrl: app.loginManager.getServerUrl(),
+        clientInfo,
+      });
+    } catch {
+      // Whoever reports errors must not fail: that would be reported here again.
+    }
+  }
+
+  logFatalError(message: unknown, info: object): void {
+    const text = String(message || 'Unknown error');
+    app.logger.error(`${text}\n${JSON.stringify(info)}`);
+    const isProduct = app.config.env === 'prod';
+    const messages = isProduct ? app.lang.get('ERR_INTERNAL_ERR_MSG') : `FATAL: ${text}`;
+    app.alert.show('system_error', { level: 'error', messages, autoClose: true });
+  }
+}
+
+function endSession(label: string): void {
+  showErrorAlert('auth_error', label);
+  returnToLogin();
+}
+
+/** Of the failures without a status only one is the user's to know: the device is full. */
+function showOfflineError(error: Partial<OfflineError>): void {
+  if (error.code !== 'out_of_space') return;
+  app.alert.show('offline_error', { level: 'error', messages: error.localizedMessage?.(), autoClose: true });
 }

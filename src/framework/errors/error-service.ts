@@ -1,4 +1,4 @@
-import type { HttpError } from '../api/http-error';
+import { HttpError } from '../api/http-error';
 import { app } from '../app';
 import type { LabelContext } from '../language/language';
 import { type FailedComponent, showRenderError } from './render-errors';
@@ -125,12 +125,19 @@ export class ErrorService {
   enableOnError(handler?: () => void, receiver?: unknown): boolean {
     if (this.#isCatching) return false;
     this.#isCatching = true;
-    const previous = window.onerror;
-    window.onerror = (message, address, line, ...rest) => {
+    const report = (message: unknown, address?: string, line?: number) => {
       if (handler) handler.call(receiver);
       else this.handleUnhandledError(message, address, line);
+    };
+    const previous = window.onerror;
+    window.onerror = (message, address, line, ...rest) => {
+      report(message, address, line);
       return previous?.call(window, message, address, line, ...rest);
     };
+    window.addEventListener('unhandledrejection', ({ reason }) => {
+      // A request that nobody waits for has told of its failure itself.
+      if (!(reason instanceof HttpError)) report(reason);
+    });
     return true;
   }
 

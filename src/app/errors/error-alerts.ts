@@ -1,0 +1,89 @@
+import type { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import type { AlertOptions } from '../../framework/components/alert-manager';
+import type { HttpFailure } from '../../framework/errors/error-service';
+import { isOnline } from '../utils/connection';
+
+declare module '../../framework/expected-services' {
+  interface OfflineMode {
+    /** Whether the module's records are kept on the device. */
+    isModuleOfflineEnabled(module: string): boolean;
+  }
+}
+
+/** Shows an alert about something that failed. It closes by itself unless the options say otherwise. */
+export function showErrorAlert(
+  key: string,
+  label: string,
+  error?: HttpError,
+  options: AlertOptions = {},
+): void {
+  app.alert.show(key, { level: 'error', messages: describe(label, error), autoClose: true, ...options });
+}
+
+/** The text of a label, with what the labels about failures can name. */
+export function describe(label: string, error?: HttpError): string {
+  const { brandName, minServerVersion, supportedServerFlavors } = app.config;
+  return app.lang.get(label, undefined, {
+    brandName,
+    minVersion: minServerVersion,
+    supportedFlavors: supportedServerFlavors.join(', '),
+    code: error?.status ?? -1,
+  });
+}
+
+/** The server, or something before it, failed in a way that the user can do nothing about. */
+export function showSystemError(error: HttpError, options: AlertOptions = {}): void {
+  const label = 'ERR_MOBILE_INTERNAL';
+  showErrorAlert('system_error', label, error, {
+    uid: `${label}_${error.status}`,
+    pageHash: getPageHash(error),
+    ...options,
+  });
+}
+
+export function showTimeout(error: HttpError): void {
+  const uid = 'ERR_MOBILE_TIMEOUT';
+  showErrorAlert('system_error', chooseLabel(error, uid), error, { uid, pageHash: getPageHash(error) });
+}
+
+export function showNotFound(error: HttpError): void {
+  showErrorAlert('not_found_error', chooseLabel(error, 'ERR_MOBILE_NOT_FOUND'), error);
+}
+
+/** Nothing came back. */
+export function showNetworkError(...[error, record, options = {}]: HttpFailure): void {
+  const { label, level } = judgeConnection(error);
+  const isRepeated = error.isFileUploadError || isUnstoredChange(Object(record).module, options.method);
+  showErrorAlert('network_error', label, error, {
+    level,
+    uid: isRepeated ? undefined : label,
+    pageHash: getPageHash(error),
+    forceAlert: Boolean(options.forceAlert),
+    requestOptions: options,
+  });
+}
+
+function judgeConnection(error: HttpError): { label: string; level: 'error' | 'warning' } {
+  if (isOnline()) return { label: chooseLabel(error, 'ERR_MOBILE_CONNECTION_FAILED'), level: 'error' };
+  if (app.offlineEnabled) return { label: 'WARN_MOBILE_INTERNET_UNAVAILABLE', level: 'warning' };
+  return { label: 'ERR_MOBILE_INTERNET_UNAVAILABLE', level: 'error' };
+}
+
+/** A change that the device can't keep until there is a connection: the user has to hear of it every time. */
+function isUnstoredChange(module: string | undefined, method: unknown): boolean {
+  if (!app.offlineEnabled || method === 'read' || module === 'Filters') return false;
+  return !module || !app.offline?.isModuleOfflineEnabled(module);
+}
+
+/** Before the sign-in a failure most likely means that the address of the server is wrong. */
+function chooseLabel({ request }: HttpError, label: string): string {
+  const isSignIn = /\/oauth2\/token|\/ping/.test(request.params?.url ?? '');
+  return isSignIn ? 'ERR_MOBILE_NOT_FOUND_LOGIN' : label;
+}
+
+/** The screen that the request was for: its alert shows there only. */
+function getPageHash({ request }: HttpError): string | undefined {
+  const pageHash = request.params?.pageHash;
+  return typeof pageHash === 'string' ? pageHash : undefined;
+}

@@ -1,0 +1,30 @@
+import { app } from '../../framework/app';
+import { callNative, hasNativeBridge } from '../../plugins/native-bridge';
+import { logError } from '../logger';
+import { describe, showErrorAlert } from './error-alerts';
+import { returnToLogin } from './return-to-login';
+
+/** The app is too old for the server: leads to the new one, where the phone knows its address. */
+export async function offerUpdate(): Promise<void> {
+  const address = await findDownloadAddress();
+  if (!address) {
+    showErrorAlert('incompatible_client', 'ERR_MOBILE_INCOMPATIBLE_CLIENT_VERSION', undefined, {
+      autoClose: false,
+    });
+    return;
+  }
+  const isWanted = await app.dialogs.showConfirm(describe('ERR_MOBILE_INCOMPATIBLE_CLIENT_VERSION_UPDATE'));
+  app.alert.dismissAlerts();
+  if (isWanted) app.deviceServices?.openUrl(address);
+  returnToLogin();
+}
+
+async function findDownloadAddress(): Promise<string> {
+  if (!hasNativeBridge()) return '';
+  try {
+    return String(await callNative('DeviceInfo', 'getNativeParam', 'appDownloadUrl'));
+  } catch (error) {
+    logError(error);
+    return '';
+  }
+}

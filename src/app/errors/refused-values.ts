@@ -1,0 +1,21 @@
+import type { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import { showSystemError } from './error-alerts';
+
+/** What the server says of values that it refuses, and the label that tells the user. Groups fill placeholders. */
+const REFUSALS: [message: RegExp, label: string][] = [
+  [/^(?<email>.+) is an invalid email address/, 'ERROR_EMAIL'],
+  [/^Invalid email address: (?<email>\S+)/, 'ERROR_EMAIL'],
+  [/Recurrence rules do not result in an event/, 'ERROR_RECURRENCE_EVENT_PARAMS'],
+];
+
+/** Shows why values were refused, until the user has read it. The screen shows what it knows of itself. */
+export function showRefusal(error: HttpError): void {
+  if (!error.message) showSystemError(error);
+  for (const [message, label] of REFUSALS) {
+    const match = message.exec(error.message);
+    if (!match) continue;
+    const messages = app.lang.get(label, undefined, { ...match.groups });
+    app.alert.show('meta_error', { level: 'error', messages });
+  }
+}
