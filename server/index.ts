@@ -87,7 +87,8 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
       const answer = path.startsWith('/rest/') ? answerApi : path.startsWith('/_sample/') && answerControl;
       if (answer) {
         answer(request, response).catch((error) => {
-          if (!response.destroyed) sendError(response, error);
+          if (response.headersSent) response.destroy();
+          else sendError(response, error);
         });
       } else if (next) next();
       else sendError(response, new ApiError('not_found', 'There is no such address'));
