@@ -17,7 +17,6 @@ export interface AppEvents {
   'app:login': [];
   'app:login:success': [answer: unknown, userName?: string];
   'app:logout': [clear?: boolean | string | number];
-  'app:view:change': [layout: string, parameters: unknown];
   'app:locale:change': [];
   'lang:direction:change': [];
   ajaxStart: [event: Event];

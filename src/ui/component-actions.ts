@@ -1,17 +1,4 @@
-import type { TarvoBean } from '../framework/records/tarvo-bean';
-
-/** A record that an edit screen has saved, and what decides where the app goes then. */
-export interface SavedRecord {
-  model: TarvoBean;
-  /** The record that it was created from. */
-  parentModel?: { id: string; module: string };
-  isCreate?: boolean;
-  /** The whole series of a recurring meeting or call was changed. */
-  isParentRecurrence?: boolean;
-  skipNavigation?: boolean;
-  processFlowId?: string;
-  processActionName?: string;
-}
+import type { SavedRecord } from '../app/screens/after-save';
 
 /**
  * What a view can ask its screen to do: name of the action to its options. A module that sends an action

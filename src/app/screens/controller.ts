@@ -1,17 +1,49 @@
-import type { SafeString } from 'handlebars';
+import Handlebars from 'handlebars/runtime';
+import { compact } from 'lodash-es';
+import { app } from '../../framework/app';
 import { ElementOwner } from '../../framework/components/element-owner';
 import { Context } from '../../framework/records/context';
+import type { Attributes } from '../../framework/records/model';
+import { deepCopy } from '../../framework/utils';
+import { logProd } from '../logger';
+import { NavigationInitiator } from '../navigation/navigation-initiator';
+import { goOnAfterSave, type SavedRecord } from './after-save';
+import { loadCallScreen } from './call-logging';
 import type { Initiator, NavigationTarget, ScreenNavigation } from './controller-contract';
 import type { HeaderConfig } from './header-config';
+import { loadLayouts } from './layout-loading';
 import { type DisposeDynamicOptions, LayoutManager } from './layout-manager';
+import { updateListMask } from './list-mask';
+import { listenToRecords } from './record-events';
+import { linkChosenRecords } from './record-linking';
 import type { ScreenComponent, ScreenHeader, ScreenLayout } from './screen-layout';
 import type { ScreenOptions, ScreenRequest } from './screen-options';
+import { toScreenOptions } from './screen-request';
+
+/** What is on show now: the options of the screen, or only the context of a dynamic one. */
+export interface ScreenChange extends ScreenOptions {
+  context?: Context;
+}
+
+declare module '../../framework/event-hub' {
+  interface AppEvents {
+    'app:view:change': [screen: ScreenChange];
+  }
+}
 
 declare module '../../framework/app' {
   interface Services {
     controller: TarvoController;
   }
 }
+
+declare module '../../ui/expected-services' {
+  interface Dashboards {
+    resetCollection(): void;
+  }
+}
+
+const { UP, BACK, BACK_BUTTON, HOME, SAVE } = NavigationInitiator;
 
 /** The one object through which the screens of the app change. */
 export class TarvoController extends ElementOwner implements ScreenNavigation {
@@ -20,45 +52,147 @@ export class TarvoController extends ElementOwner implements ScreenNavigation {
   readonly layoutManager = new LayoutManager();
   _screenContext: ScreenOptions = {};
 
-  init(): void {}
+  init(): void {
+    app.plugins.attach(this, 'view');
+    const { android, ios } = app.platform;
+    document.body.classList.toggle('android', android);
+    document.body.classList.toggle('ios', ios);
+    this.layoutManager.init({ rootHolder: findPane('#content'), recordHolder: findPane('#content-child') });
+    listenToRecords();
+  }
+
+  // Opening screens
 
   /** Opens a screen that no address describes, and gives the main view of each of its layouts. */
-  loadScreen(_request: ScreenRequest): ScreenComponent[] {
-    return [];
+  loadScreen(request: ScreenRequest): ScreenComponent[] {
+    const screen = toScreenOptions(request);
+    const isLogin = screen.layouts.some(({ context }) => context?.get('module') === 'Login');
+    if (isLogin) app.navigation.history.clear();
+    logProd('LOADSCREEN', screen);
+    return this._loadScreen(screen).flatMap((layout) => getMainView(layout) ?? []);
   }
 
   /** Opens the screen that an address stands for. */
-  _loadScreen(_screen: ScreenOptions): ScreenLayout[] {
-    return [];
+  _loadScreen(screen: ScreenOptions): ScreenLayout[] {
+    const { action, callData, isDynamic, isInitialLoadEnabled = true } = screen;
+    const propagatingData = isDynamic ? undefined : this.#enterScreen(screen);
+    const layouts =
+      action === 'createCall' && callData
+        ? loadCallScreen(this.layoutManager, screen, callData)
+        : this.layoutManager._loadScreen({ ...screen, propagatingData });
+    if (isInitialLoadEnabled) loadLayouts(layouts);
+    this.setMaskOnContentElement(screen);
+    const context = layouts[0]?.context;
+    app.trigger('app:view:change', isDynamic ? { context, isDynamic } : { ...this._screenContext });
+    const last = layouts.at(-1);
+    if (action === 'associate' && last) linkChosenRecords(last, screen);
+    return layouts;
   }
 
+  /** Remembers where the user is now. Gives what the screens before know of the record to be shown. */
+  #enterScreen({ layouts, ...place }: ScreenOptions): Attributes | undefined {
+    this._screenContext = deepCopy(place);
+    const { initiator } = app.navigation.history.getCurrentStep() ?? {};
+    const { modelId } = place;
+    if (!modelId || [UP, BACK, SAVE].some((each) => each === initiator)) return undefined;
+    const known = this.layoutManager.getLayouts().map((layout) => layout.getDataById(modelId));
+    return compact(known).at(-1);
+  }
+
+  // Moving
+
   /** Goes to an address, such as "Accounts/4f1c", or where the initiator leads. */
-  navigate(_target: string | SafeString | NavigationTarget, _extra?: NavigationTarget): void {}
+  navigate(target: string | Handlebars.SafeString | NavigationTarget, extra?: NavigationTarget): void {
+    const isAddress = typeof target === 'string' || target instanceof Handlebars.SafeString;
+    const request: NavigationTarget = isAddress ? { url: String(target), ...extra } : target;
+    // The keyboard closes.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    logProd('NAVIGATE', request);
+    if (this.#closeWhatLiesOver(request.initiator)) return;
+    const isDeviceButton = request.initiator === BACK_BUTTON;
+    app.navigation.manager.navigate(isDeviceButton ? { ...request, initiator: BACK } : request);
+  }
 
-  goUp(_params: NavigationTarget = {}): void {}
+  /** Menus and dynamic screens go before the screen does. True when that was all there was to do. */
+  #closeWhatLiesOver(initiator?: Initiator): boolean {
+    const { activeComponents } = app;
+    if (initiator === BACK_BUTTON && activeComponents.hasActiveComponents()) {
+      activeComponents.closeRecent();
+      return true;
+    }
+    const isStepBack = [UP, BACK, BACK_BUTTON].some((each) => each === initiator);
+    if (isStepBack && this.layoutManager.isDynamicLayoutLoaded()) return this.#closeDynamicScreen();
+    // Any other dynamic screen stays until the next screen is there: the navigation can still be refused.
+    if (initiator !== UP) activeComponents.closeAll();
+    return false;
+  }
 
-  goBack(_params: NavigationTarget = {}): void {}
+  /** True when there is a screen below. */
+  #closeDynamicScreen(): boolean {
+    const { manager } = app.navigation;
+    this.disposeDynamic();
+    const [layout] = this.layoutManager.getLayouts();
+    // The user has signed in and doesn't go on: there is nothing to go back to.
+    const isAtStart = layout?.module === 'Login' && app.api.isAuthenticated();
+    if (isAtStart && manager.getHistoryLength() === 1) manager.exitApp();
+    return layout !== undefined;
+  }
+
+  goUp(params: NavigationTarget = {}): void {
+    this.navigate({ ...params, initiator: UP });
+  }
+
+  goBack(params: NavigationTarget = {}): void {
+    this.navigate({ ...params, initiator: BACK });
+  }
 
   /** Answers the device's Back button: a view undoes a state of its own, else the app goes back. */
-  handleBackButton(_params: NavigationTarget = {}): void {}
+  handleBackButton(params: NavigationTarget = {}): void {
+    const views = this.layoutManager.getLayouts().flatMap((layout) => layout._components);
+    if (!views.some((view) => view.handleBackButtonAction())) {
+      this.navigate({ ...params, initiator: BACK_BUTTON });
+    }
+  }
 
-  navigateToDefaultView(): void {}
+  navigateToDefaultView(): void {
+    this.navigate({ initiator: HOME });
+  }
 
-  /** Closes whatever lies over the screen and frees the layouts that are not on show. */
-  clean(_options: { disposeAll?: boolean } = {}): void {}
+  // Around the screen
+
+  /** Closes whatever lies over the screen and frees the layouts that are not on show, or all of them. */
+  clean({ disposeAll = false }: { disposeAll?: boolean } = {}): void {
+    this.disposeDynamic({ disposeAll: true, skipAttachPrevious: disposeAll });
+    app.activeComponents.closeAll();
+    app.overlayManager.hideAll();
+    if (disposeAll && app.supportedFeatures.dashboards) app.tarvo.dashboards?.resetCollection();
+    this.layoutManager._clean({ disposeAll });
+  }
 
   /** Closes dynamic screens. */
-  disposeDynamic(_options?: DisposeDynamicOptions): void {}
+  disposeDynamic(options?: DisposeDynamicOptions): void {
+    this.layoutManager.disposeDynamicLayout(options);
+    this.setMaskOnContentElement();
+  }
 
-  /** Covers the list beside a record on a tablet, or uncovers it. */
-  setMaskOnContentElement(_options: ScreenOptions = {}): void {}
+  /** Covers the list beside a record on a tablet while it must not be used. */
+  setMaskOnContentElement(screen?: ScreenOptions): void {
+    updateListMask(this.layoutManager, screen);
+  }
 
   /** Lets a view change its screen's header: directly, or by giving settings for it. */
   updateHeader(
-    _view: ScreenComponent,
-    _configure: (header: ScreenHeader) => HeaderConfig | undefined,
-    _options?: { isMerge?: boolean },
-  ): void {}
+    view: ScreenComponent,
+    configure: (header: ScreenHeader) => HeaderConfig | undefined,
+    options?: { isMerge?: boolean },
+  ): void {
+    if (view.disposed) return;
+    const isInRootPane = app.isTablet && view.options.isRootScreen;
+    const layout = isInRootPane ? this.layoutManager.getRootLayout() : this.layoutManager.getRecordLayout();
+    const header = layout?._header;
+    const config = header && configure(header);
+    if (config) header.setConfig(config, options);
+  }
 
   /** What the screen on show was opened with; dynamic screens over it change nothing. */
   getScreenContext(): ScreenOptions {
@@ -67,8 +201,42 @@ export class TarvoController extends ElementOwner implements ScreenNavigation {
 
   /** The part of the address that says from where the screen was opened. */
   getScreenContextRoot(): string {
-    return '';
+    const { root = '', parentDashboardId, parentDashletId, dashboardId, dashletId } = this._screenContext;
+    if (root !== 'Dashboards') return root;
+    const place = parentDashboardId ? [parentDashboardId, parentDashletId] : [dashboardId, dashletId];
+    return compact([root, ...place]).join('/');
+  }
+
+  // Actions of views that no other view has done
+
+  onHeaderMenuClick(): void {
+    app.tarvo.mainMenu?.toggleMenu();
+  }
+
+  onHeaderCancelClick(): void {
+    this.goUp();
+  }
+
+  onUserPictureChange({ options }: { options: { pictureId: string } }): void {
+    app.tarvo.mainMenu?._loadUserPicture(options.pictureId);
+  }
+
+  /** The edit screen first finishes what it does itself after a save. */
+  onEditViewSave({ options }: { options: SavedRecord }): void {
+    setTimeout(() => goOnAfterSave(options));
+  }
+
+  onListSettingsSave({ options }: { options: { module: string } }): void {
+    this.layoutManager.invalidateLayouts({ list: { modules: [options.module], isObsolete: true } });
   }
 }
 
-export type { Initiator };
+function getMainView(layout: ScreenLayout): ScreenComponent | undefined {
+  return layout._components.find((view) => view !== layout._header);
+}
+
+function findPane(selector: string): HTMLElement {
+  const pane = document.querySelector<HTMLElement>(selector);
+  if (!pane) throw new Error(`The page has no element ${selector}.`);
+  return pane;
+}

@@ -270,7 +270,7 @@ function fillRecord({ model, options }: ScreenLayout, { id, ...values }: Attribu
   const isRecordScreen = ['detail', 'edit'].includes(options.baseType ?? '');
   if (!model || !isRecordScreen || model.id !== id) return;
   model.inSync = true;
-  model.set(values);
+  model.set(values, { method: 'read' });
   model.inSync = false;
 }
 

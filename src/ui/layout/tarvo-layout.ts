@@ -189,8 +189,8 @@ export class TarvoLayout extends Layout implements ScreenLayout {
 
   /** What the screen knows of a record: of its own, or of one in its list. */
   getDataById(id: string): Attributes | null {
-    if (this.model?.id === id) return this.model.attributes;
-    return this.collection?.get(id)?.getSnapshot() ?? null;
+    const record = this.model?.id === id ? this.model : this.collection?.get(id);
+    return record?.getSnapshot() ?? null;
   }
 
   #hearActions(view: TarvoView): void {

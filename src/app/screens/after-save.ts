@@ -1,0 +1,66 @@
+import { compact } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { NavigationInitiator } from '../navigation/navigation-initiator';
+import type { ChangedItem, Invalidation } from './layout-invalidation';
+
+/** A record that an edit screen has saved, and what decides where the app goes then. */
+export interface SavedRecord {
+  model: TarvoBean;
+  /** The record that it was created from. */
+  parentModel?: { id: string; module: string };
+  isCreate?: boolean;
+  /** The whole series of a recurring meeting or call was changed. */
+  isParentRecurrence?: boolean;
+  skipNavigation?: boolean;
+  /** The process whose task the save has done. */
+  processFlowId?: string;
+  processActionName?: string;
+}
+
+/** Has the kept screens follow a saved record, and goes on to the next screen. */
+export function goOnAfterSave(saved: SavedRecord): void {
+  const { model, parentModel, isCreate, isParentRecurrence, skipNavigation } = saved;
+  const { controller, navigation } = app;
+  const { module, id } = model;
+  controller.layoutManager.invalidateLayouts(getChangesOfSave(saved));
+  controller.layoutManager.invalidateLayouts({ detail: getParents(saved) });
+  if (saved.processFlowId && saved.processActionName !== 'Claim') {
+    navigation.manager.forbidStep({ modelId: saved.processFlowId });
+  }
+  if (!app.acl.hasAccessToModel('view', model)) {
+    controller.layoutManager.invalidateLayouts({ detail: [{ module, modelId: id }] });
+    controller.navigateToDefaultView();
+  } else if (!skipNavigation) {
+    const parent = { parentModule: parentModel?.module, parentModelId: parentModel?.id };
+    controller.navigate({
+      initiator: NavigationInitiator.SAVE,
+      contextOptions: { module, modelId: id, ...parent, isCreate, isParentRecurrence },
+    });
+  }
+}
+
+/** Which screens show the saved record. */
+export function getChangesOfSave({
+  model: { module, id = '' },
+  isCreate,
+  isParentRecurrence,
+  processFlowId,
+}: SavedRecord): Invalidation {
+  const dashboard = { loadParams: { partialLoad: true, modules: [module] } };
+  if (processFlowId) {
+    return { dashboard, list: { modules: [module] }, detail: { modelIds: [id], isObsolete: true } };
+  }
+  if (isCreate) return { list: { modules: [module, 'Recents', 'Search'] } };
+  return {
+    dashboard,
+    // A changed series has other events than before.
+    list: isParentRecurrence ? { modules: ['Search', module], isObsolete: true } : { modules: ['Search'] },
+    detail: { items: [{ module, modelId: id }], loadParams: { partialLoad: true } },
+  };
+}
+
+/** The records whose screens show the saved one among what belongs to them. */
+function getParents({ model, parentModel }: SavedRecord): ChangedItem[] {
+  return compact([model.link?.bean, parentModel]).map(({ module, id }) => ({ module, modelId: id }));
+}

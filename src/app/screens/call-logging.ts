@@ -1,0 +1,43 @@
+import { getRelationshipTitle } from '../utils/record-names';
+import type { LayoutManager } from './layout-manager';
+import type { ScreenComponent, ScreenLayout } from './screen-layout';
+import type { CallData, ScreenOptions } from './screen-options';
+
+/** The create screen of calls. */
+interface CallEditView extends ScreenComponent {
+  setCallData(values: Record<string, string | undefined>): void;
+}
+
+/** Opens a create screen with what the phone knows of a call. */
+export function loadCallScreen(
+  layoutManager: LayoutManager,
+  screen: ScreenOptions,
+  callData: CallData,
+): ScreenLayout[] {
+  const layouts = layoutManager._loadScreen({
+    ...screen,
+    action: 'create',
+    isLoggingCall: callData.logCall,
+  });
+  // The screen of such an address is always the one for calls.
+  const view = layoutManager.getRecordLayout()?.getComponent('edit') as CallEditView | undefined;
+  view?.setCallData({
+    name: getRelationshipTitle('Calls', screen.parentModelName),
+    direction: callData.direction,
+    date_start: callData.startDate,
+    status: callData.status,
+    ...getDuration(callData),
+  });
+  return layouts;
+}
+
+/** A phone can tell of 60 minutes. */
+export function getDuration({ durationHours, durationMinutes }: Partial<CallData>) {
+  const hours = Number(durationHours ?? 0);
+  const minutes = Number(durationMinutes ?? 0);
+  const isFullHour = minutes === 60;
+  return {
+    duration_hours: String(isFullHour ? hours + 1 : hours),
+    duration_minutes: String(isFullHour ? 0 : minutes),
+  };
+}

@@ -1,0 +1,34 @@
+import $ from 'jquery';
+import { app } from '../../framework/app';
+import type { LayoutManager } from './layout-manager';
+import type { ScreenOptions } from './screen-options';
+
+const MASK = 'hide-content-column';
+
+/** Covers the list beside a record on a tablet while it must not be used, and uncovers it afterwards. */
+export function updateListMask(layoutManager: LayoutManager, screen: ScreenOptions = {}): void {
+  if (!app.isTablet) return;
+  if (!needsMask(layoutManager, screen)) {
+    app.overlayManager.hide(MASK);
+    return;
+  }
+  const layout = layoutManager.getRecordLayout();
+  if (layout) layout._applyMaskToList = true;
+  app.overlayManager.show(MASK, {
+    $appendTo: $(layoutManager.rootLayout.el),
+    templateOptions: { additionalClass: 'overlay--visible' },
+  });
+}
+
+function needsMask(
+  layoutManager: LayoutManager,
+  { applyMaskToList, isDynamic, fullScreen }: ScreenOptions,
+): boolean {
+  // The list's pane shows the full screen itself.
+  if (layoutManager.isDynamicFullScreenLayoutLoaded()) return false;
+  if (applyMaskToList !== undefined) return applyMaskToList;
+  const layout = layoutManager.getRecordLayout();
+  if (!layout || layoutManager.getLayouts().length < 2) return false;
+  const isPopUp = Boolean(isDynamic && !fullScreen);
+  return isPopUp || layout._applyMaskToList || layout.getDefinition().baseType === 'edit';
+}

@@ -1,0 +1,63 @@
+import { compact } from 'lodash-es';
+import { app } from '../../framework/app';
+import { Bean } from '../../framework/records/bean';
+import type { SyncSettings } from '../../framework/records/sync-options';
+import { NavigationInitiator } from '../navigation/navigation-initiator';
+
+/** What the records on the device tell of a change that came from the server or was made without a connection. */
+interface OfflineChange {
+  action?: string;
+  module: string;
+  isCollection?: boolean;
+}
+
+declare module '../../framework/event-hub' {
+  interface AppEvents {
+    'offline:data:updated': [change: OfflineChange];
+  }
+}
+
+const RECENTS = 'Recents';
+
+/** Keeps the screens current with what happens to records, wherever it happens. */
+export function listenToRecords(): void {
+  app.events.on('data:sync:success', (method, record, options) => {
+    if (method === 'delete' && record instanceof Bean) onDelete(record, options);
+    if (options.params?.viewed && app.controller.getScreenContext().root !== RECENTS) {
+      invalidate([RECENTS]);
+    }
+  });
+  app.events.on('data:sync:error', (_method, record, _options, error) => {
+    const { action, modelId } = app.controller.getScreenContext();
+    const isBeingEdited = action === 'edit' && record instanceof Bean && record.id === modelId;
+    if (isBeingEdited && app.error.isAccessError(error)) app.navigation.manager.forbidStep({ modelId });
+  });
+  app.events.on('offline:data:updated', ({ action, module, isCollection }) => {
+    if (action === 'delete') invalidate([module, RECENTS]);
+    const root = app.controller.layoutManager.getRootLayout();
+    // That list reads itself again.
+    const isOnShow = root?.getDefinition().baseType === 'list' && root.module === module;
+    if (isCollection && !isOnShow) invalidate([module]);
+  });
+}
+
+function invalidate(modules: string[]): void {
+  app.controller.layoutManager.invalidateLayouts({ list: { modules } });
+}
+
+/** Also hears of a record that was only unlinked from another one. */
+function onDelete(record: Bean, { relate, skipNavigation }: SyncSettings): void {
+  const { layoutManager } = app.controller;
+  const { id: modelId, module } = record;
+  const parents = compact([record.link?.bean, layoutManager.getRootLayout()?.context.get('parentModel')]);
+  layoutManager.invalidateLayouts({
+    list: { modules: [RECENTS] },
+    detail: parents.map((parent) => ({ module: parent.module, modelId: parent.id })),
+  });
+  const shown = layoutManager.getRecordLayout()?.model;
+  if (shown?.id === modelId && shown?.module === module && !skipNavigation) {
+    app.controller.navigate({ initiator: NavigationInitiator.DELETE, contextOptions: { modelId } });
+  } else if (!relate) {
+    app.navigation.manager.forbidStep({ modelId });
+  }
+}

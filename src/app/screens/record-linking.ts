@@ -1,0 +1,50 @@
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { NavigationInitiator } from '../navigation/navigation-initiator';
+import type { ScreenComponent, ScreenLayout } from './screen-layout';
+import type { ScreenPlace } from './screen-options';
+
+/** A list in which the user chooses records. */
+interface RecordPicker extends ScreenComponent {
+  getSelectedModels(): TarvoBean[];
+  onHeaderSaveClick(): unknown;
+}
+
+/** Links to the parent record what the user chooses on a screen: with its Done button, or with the first tap. */
+export function linkChosenRecords(layout: ScreenLayout, place: ScreenPlace): void {
+  const view = layout._components.find((each) => each !== layout._header);
+  if (!view) return;
+  // Such a screen always shows a picker.
+  const picker = view as RecordPicker;
+  if (layout.getDefinition().multiselect) {
+    picker.onHeaderSaveClick = () => {
+      linkRecords(picker.getSelectedModels(), place);
+      return true;
+    };
+  } else {
+    layout.listenTo(picker, 'selection:change', (records: TarvoBean[]) => linkRecords(records, place));
+  }
+}
+
+/** Links the records one after the other. Whatever fails keeps the user on the screen. */
+export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Promise<void> {
+  const { parentModule = '', parentModelId, link = '' } = place;
+  const [first] = records;
+  if (!first) return;
+  const parent = app.data.createBean(parentModule, { id: parentModelId });
+  let failure: unknown;
+  app.syncAlertManager.pause('update', parent);
+  for (const { id = null } of records) {
+    const related = app.data.createRelatedBean(parent, id, link);
+    await related.saveAsync(null, { relate: true, fields: ['id'] }).catch((error) => {
+      failure = error;
+    });
+  }
+  app.syncAlertManager.resume('update', parent, failure);
+  if (failure) return;
+  app.controller.layoutManager.invalidateLayouts({
+    list: { modules: [first.module] },
+    detail: [{ module: parentModule, modelId: parentModelId }],
+  });
+  app.controller.navigate({ initiator: NavigationInitiator.RELATE });
+}

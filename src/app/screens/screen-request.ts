@@ -1,0 +1,21 @@
+import { app } from '../../framework/app';
+import type { LayoutDefinition, ScreenOptions, ScreenRequest, ViewRequest } from './screen-options';
+
+/** The screen options that a request for a view stands for. */
+export function toScreenOptions(request: ScreenRequest): ScreenOptions & { layouts: LayoutDefinition[] } {
+  if (typeof request === 'function') return { layouts: [{ views: request }] };
+  const { isDynamic, fullScreen, applyMaskToList, isInitialLoadEnabled, action } = request;
+  const common = { isDynamic, fullScreen, applyMaskToList, isInitialLoadEnabled, action };
+  const place: LayoutDefinition = fullScreen ? { fullScreen, appendTo: 'root' } : {};
+  if (request.view) {
+    const { baseType, module } = request;
+    return { ...common, layouts: [{ ...toLayout(request), baseType, module, ...place }] };
+  }
+  const primary = { ...toLayout(request.primary), ...place };
+  const beside = app.isTablet && request.secondary ? [toLayout(request.secondary)] : [];
+  return { ...common, layouts: [...beside, primary] };
+}
+
+function toLayout({ view, initOptions, data, context, headerConfig }: ViewRequest): LayoutDefinition {
+  return { views: view, initOptions, data, context, headerConfig };
+}
