@@ -1,0 +1,22 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { createConfig } from '../config/config';
+import { toProxyAddress } from './local-proxy';
+
+const PREFIX = 'http://localhost:8091/CORS/';
+
+beforeEach(() => {
+  app.config = createConfig();
+});
+
+test.each([
+  ['https://crm.example/rest/v10/me', `${PREFIX}https://crm.example/rest/v10/me`],
+  ['strings/tarvo.json', `${PREFIX}strings/tarvo.json`],
+  [`${PREFIX}https://crm.example/`, `${PREFIX}https://crm.example/`],
+  ['file:///var/app/strings.json', 'http://localhost:8091/var/app/strings.json'],
+  ['file://strings.json', 'http://localhost:8091/strings.json'],
+  ['blob:https://crm.example/1', 'blob:https://crm.example/1'],
+  ['', ''],
+])('the proxy gets "%s" as "%s"', (url, address) => {
+  expect(toProxyAddress(url, PREFIX)).toBe(address);
+});

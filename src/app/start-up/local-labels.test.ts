@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { createConfig } from '../config/config';
+import { getLanguageSuffix } from './local-labels';
+
+test.each([
+  ['fr_CA', '_fr_CA'],
+  ['fr-CA', '_fr_CA'],
+  ['de_AT', '_de'],
+  ['it_IT', ''],
+  ['', ''],
+])('the language "%s" has the label file "tarvo%s"', (language, suffix) => {
+  app.config = createConfig({ transMap: { fr_ca: 'fr_CA', de: 'de' } });
+  expect(getLanguageSuffix(language)).toBe(suffix);
+});

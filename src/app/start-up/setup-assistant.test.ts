@@ -1,0 +1,102 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { SetupAssistant } from './setup-assistant';
+
+/** The screens on show, the latest last, each with what its last button does. */
+let screens: { name: string; finish: () => void }[];
+let isExtensionEnabled: boolean;
+let holdsPassword: boolean;
+let isLoaded: boolean;
+
+const show = (name: string) => (finish: () => void) => screens.push({ name, finish });
+const getShown = () => screens.map(({ name }) => name);
+
+/** Closes the screen on show and lets the assistant go on. */
+async function finishScreen(): Promise<void> {
+  screens.at(-1)?.finish();
+  await Promise.resolve();
+}
+
+beforeEach(() => {
+  screens = [];
+  isExtensionEnabled = false;
+  holdsPassword = true;
+  isLoaded = false;
+  const settings = new Map<string, unknown>();
+  Object.assign(app, {
+    bulkLoader: { isRequired: () => !isLoaded, setupBulkLoad: show('bulk load') },
+    callerIdSetup: { isRequired: () => !isExtensionEnabled, setup: show('caller id') },
+    config: { setupBuddyEnabled: true, offline: { bulkLoad: { setupOnStartEnabled: true } } },
+    localSecurityManager: {
+      isStepNeeded: () => true,
+      canPerformStep: () => holdsPassword,
+      showSetupView: show('finger'),
+      cleanupStep: vi.fn(),
+    },
+    loginManager: {
+      getSetting: (name: string) => settings.get(name),
+      setSetting: (name: string, value: unknown) => settings.set(name, value),
+      removeSetting: (name: string) => settings.delete(name),
+    },
+  });
+});
+
+test('a new user sees each step once for a sign-in', async () => {
+  const assistant = new SetupAssistant();
+  const done = vi.fn();
+  assistant.show(done);
+  for (const name of ['caller id', 'finger', 'bulk load']) {
+    await vi.waitFor(() => expect(getShown().at(-1)).toBe(name));
+    expect([assistant.isActive(), done.mock.calls.length]).toEqual([true, 0]);
+    if (name === 'bulk load') isLoaded = true;
+    await finishScreen();
+  }
+  await vi.waitFor(() => expect(done).toHaveBeenCalledOnce());
+  expect(assistant.isActive()).toBe(false);
+  expect(app.loginManager.getSetting('setupBuddy')).toEqual({
+    viewed: { callerId: true, localSecurity: true },
+  });
+  expect(assistant.isSetupBuddyItemCompleted('bulkLoad')).toBe(true);
+
+  assistant.show(done);
+  await vi.waitFor(() => expect(done).toHaveBeenCalledTimes(2));
+  expect(screens).toHaveLength(3);
+});
+
+test('a step that is not possible now is offered at another time, one that is not needed never again', async () => {
+  const assistant = new SetupAssistant();
+  const done = vi.fn();
+  isExtensionEnabled = true;
+  holdsPassword = false;
+  isLoaded = true;
+  assistant.show(done);
+  await vi.waitFor(() => expect(done).toHaveBeenCalled());
+  expect(screens).toEqual([]);
+  expect(app.loginManager.getSetting('setupBuddy')).toEqual({ viewed: { callerId: true } });
+});
+
+test('who comes back to the app stays at the step, unless it was done elsewhere', async () => {
+  const assistant = new SetupAssistant();
+  const [first, second, third] = [vi.fn(), vi.fn(), vi.fn()];
+  assistant.show(first);
+  assistant.resume(second);
+  expect(getShown()).toEqual(['caller id']);
+
+  isExtensionEnabled = true;
+  assistant.resume(third);
+  await vi.waitFor(() => expect(getShown()).toEqual(['caller id', 'finger']));
+  screens[0]?.finish();
+  await finishScreen();
+  await vi.waitFor(() => expect(getShown()).toEqual(['caller id', 'finger', 'bulk load']));
+  await finishScreen();
+  await vi.waitFor(() => expect(third).toHaveBeenCalledOnce());
+  expect([first.mock.calls.length, second.mock.calls.length]).toEqual([0, 0]);
+});
+
+test('without the assistant the app goes on at once', () => {
+  app.config.setupBuddyEnabled = false;
+  const assistant = new SetupAssistant();
+  const done = vi.fn();
+  assistant.show(done);
+  expect([done.mock.calls.length, assistant.isActive()]).toEqual([1, false]);
+});

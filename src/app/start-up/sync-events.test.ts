@@ -1,0 +1,71 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import { Language } from '../../framework/language/language';
+import { builtInLabels } from '../../strings/built-in-labels';
+import { onSyncError } from './sync-events';
+
+beforeEach(() => {
+  vi.stubGlobal('document', { documentElement: { classList: { add() {} } } });
+  Object.assign(app, {
+    alert: { dismissAlerts: vi.fn() },
+    config: { minServerVersion: '6.7.1', supportedServerFlavors: ['MIV', 'TAH'] },
+    dialogs: { showAlert: vi.fn(), showConfirm: vi.fn() },
+    error: { handleInvalidGrantError: vi.fn() },
+    lang: new Language(),
+    loginManager: { logout: vi.fn() },
+    metadata: { getStrings: () => builtInLabels.app_strings },
+    overlayManager: { hide: vi.fn() },
+    sync: vi.fn(),
+    tarvo: { _isSyncing: true, _hasAskedForSync: true },
+  });
+});
+
+function failWith(status: number, code?: string): HttpError {
+  return Object.assign(new HttpError({}), { status, code });
+}
+
+test('a user who refuses cookies is signed out without a word', () => {
+  onSyncError({ code: 'cookie_error' });
+  expect(app.loginManager.logout).toHaveBeenCalledWith({ clear: true });
+  expect(app.dialogs.showAlert).not.toHaveBeenCalled();
+  expect(app.tarvo).toMatchObject({ _isSyncing: false, _hasAskedForSync: false });
+});
+
+test('a session that has ended leads back to the sign-in', () => {
+  const error = failWith(400, 'invalid_grant');
+  onSyncError(error);
+  expect(app.error.handleInvalidGrantError).toHaveBeenCalledWith(error);
+});
+
+test.each([
+  { answer: true, syncs: 1, logouts: 0 },
+  { answer: false, syncs: 0, logouts: 1 },
+])('after another failed request "try again: $answer" does just that', async (row) => {
+  vi.mocked(app.dialogs.showConfirm).mockResolvedValue(row.answer);
+  onSyncError(failWith(500));
+  await vi.waitFor(() => expect(app.alert.dismissAlerts).toHaveBeenCalled());
+  expect(app.sync).toHaveBeenCalledTimes(row.syncs);
+  expect(app.loginManager.logout).toHaveBeenCalledTimes(row.logouts);
+});
+
+test.each([
+  [
+    { label: 'ERR_SERVER_FLAVOR_INCOMPATIBLE', server_info: { flavor: 'MINI' } },
+    'Incompatible server flavor: MINI. Supported flavors: MIV, TAH.',
+  ],
+  [
+    { label: 'ERR_SERVER_VERSION_INCOMPATIBLE', server_info: undefined },
+    'Incompatible server version: N/A. Minimum required version: 6.7.1.',
+  ],
+  ['Out of order', 'Out of order'],
+  [new TypeError('x is undefined'), 'Unable to sync with server.'],
+])('the user reads why %o ended the sync, and then signs in elsewhere', (error, message) => {
+  onSyncError(error);
+  const [text, options] = vi.mocked(app.dialogs.showAlert).mock.lastCall ?? [];
+  expect([text, options?.title]).toEqual([message, 'Error']);
+  expect(app.loginManager.logout).not.toHaveBeenCalled();
+  options?.callback?.();
+  expect(app.overlayManager.hide).toHaveBeenCalledWith('app:sync', { animate: true });
+  expect(app.loginManager.logout).toHaveBeenCalledOnce();
+});
