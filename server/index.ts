@@ -87,8 +87,9 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
       const answer = path.startsWith('/rest/') ? answerApi : path.startsWith('/_sample/') && answerControl;
       if (answer) {
         answer(request, response).catch((error) => {
+          // A client that hung up needs no answer, and one half-way through an answer can take no other.
           if (response.headersSent) response.destroy();
-          else sendError(response, error);
+          else if (!response.destroyed) sendError(response, error);
         });
       } else if (next) next();
       else sendError(response, new ApiError('not_found', 'There is no such address'));
