@@ -103,7 +103,7 @@ describe('a link that sets up a server', () => {
   const choose = (index?: number) =>
     vi
       .mocked(app.dialogs.showActionSheet)
-      .mockImplementationOnce((_labels, { onSelectCb, onCancelCb } = {}) =>
+      .mockImplementationOnce(async (_labels, { onSelectCb, onCancelCb } = {}) =>
         index === undefined ? onCancelCb?.() : onSelectCb?.(index),
       );
 

@@ -9,4 +9,5 @@ export const about = {
   LBL_MOBILE_USER_GUIDE_ALL: 'KorvelCRM Mobile App User Guide',
   LNK_PRIVACY_POLICY: 'Privacy Policy',
   LNK_TERMS_OF_USE: 'Terms of Use',
+  LNK_OPEN_ON_WEBSITE: 'Open on the website',
 };

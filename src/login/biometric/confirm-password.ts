@@ -1,5 +1,5 @@
 import { app } from '../../framework/app';
-import { getBiometryLabels } from './biometry-labels';
+import { getBiometry } from './biometry';
 
 const BUSY_KEY = 'wait_to_verify_password';
 /** The phone's dialog hides what is typed. */
@@ -19,7 +19,7 @@ export async function confirmPassword(): Promise<string | undefined> {
 }
 
 function askPassword(wasWrong: boolean): Promise<string | undefined> {
-  const title = app.lang.get('LBL_TOUCH_ID_ENTER_PASSWORD_TITLE', undefined, getBiometryLabels());
+  const title = app.lang.get('LBL_TOUCH_ID_ENTER_PASSWORD_TITLE', undefined, getBiometry());
   const message = wasWrong ? `${app.lang.get('ERR_MOBILE_INVALID_PASSWORD')}\n\n${title}` : title;
   app.overlayManager.show(BUSY_KEY);
   return new Promise((resolve) => {

@@ -2,7 +2,7 @@ import { mapValues } from 'lodash-es';
 import { readSetting, writeSettings } from '../../app/stores/general-settings';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
-import { getBiometryLabels } from './biometry-labels';
+import { getBiometry } from './biometry';
 import { confirmPassword } from './confirm-password';
 import { forgetCredentials, isEnrolled, releasePassword, storeCredentials } from './stored-credentials';
 
@@ -127,7 +127,7 @@ export class LocalSecurityManager {
   }
 
   async #askConsent(): Promise<boolean> {
-    const labels = getBiometryLabels();
+    const labels = getBiometry();
     const getText = (key: string) => app.lang.get(key, undefined, labels);
     if (await isEnrolled()) {
       const message = getText('LBL_TOUCH_ID_DISCLAIMER') + getText('LBL_TOUCH_ID_ENABLE_CONFIRM_MSG');

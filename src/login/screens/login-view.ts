@@ -1,7 +1,218 @@
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { Context } from '../../framework/records/context';
+import { stripHttpPrefix } from '../../framework/utils/urls';
+import { type Biometry, getBiometry } from '../biometric/biometry';
+import type { LoginConfig } from '../login-config';
+import { showBusy } from './busy-button';
+import { LoginSettingsScreenView } from './login-settings-screen-view';
 import { LoginSettingsView } from './login-settings-view';
 
-/** Where the user signs in. */
+const OVERLAY_KEY = 'login';
+/** Milliseconds that the button still looks busy after a sign-in, until the sync covers the screen. */
+const HANDOVER_TIME = 500;
+/** Milliseconds until what covered the change to this screen goes. */
+const APPEARANCE_TIME = 100;
+
+/** Where the user signs in. On a device without a server it first asks for that. */
 export class LoginView extends LoginSettingsView {
   override _stringType = 'login';
   override className = 'view__login';
+  #isSigningIn = false;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'input .login-fields input': this._updateBtnsState,
+      'change .login-fields input': this._updateBtnsState,
+      'keydown .login-fields input': this.#onKeyDown,
+      'click #login_btn': this.login,
+      'click #touchid_btn': this.loginWithBiometry,
+      'click #external_login_btn': this.externalLogin,
+      'click .login__settings_btn': this.showLoginSettings,
+      'click .about-link': showAbout,
+      ...own,
+    });
+  }
+
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    app.loginManager.applyLoginSettings(this.settings);
+    this.model?.set({ username: this.settings.loginName, password: '' }, { silent: true });
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this._updateBtnsState();
+  }
+
+  // Values of the template
+
+  get serverName(): string {
+    return stripHttpPrefix(this.settings.siteUrl ?? '');
+  }
+
+  /** Asks for the server in place of the user. */
+  get showLoginSettingsSection(): boolean {
+    return this.firstLaunch || (Boolean(this.settings.isIdm) && this.showExternalLogin);
+  }
+
+  get settingsButtonVisible(): boolean {
+    return app.isNative;
+  }
+
+  get isExternal(): boolean {
+    return Boolean(this.settings.isSSO) && this.showExternalLogin;
+  }
+
+  /** How the phone recognises the user, where the user has turned that on. */
+  get biometry(): Biometry | undefined {
+    return app.localSecurityManager.isTouchIdForLoginSetup() ? getBiometry() : undefined;
+  }
+
+  // Signing in
+
+  _updateBtnsState(): void {
+    const isComplete = Boolean(this.#getInput('username') && this.#getInput('password'));
+    this.$('#login_btn').prop('disabled', !isComplete || this.#isSigningIn);
+  }
+
+  /** Signs in with what the form says. */
+  login(): void {
+    const password = this.#getInput('password');
+    if (password) this.#signIn(password);
+  }
+
+  /** Signs in with the stored password when the phone recognises the user. */
+  async loginWithBiometry(): Promise<void> {
+    const { siteUrl } = app.config;
+    const password = await app.localSecurityManager.performTouchId(this.#getUserName());
+    // A link may have named another server meanwhile: the password isn't for that one.
+    if (password && app.config.siteUrl === siteUrl && !this.disposed) this.#signIn(password);
+  }
+
+  /** Signs in on a page of the server. */
+  async externalLogin(): Promise<void> {
+    const restore = this.#start('#external_login_btn', { loginName: '', isSSO: true });
+    await app.externalLogin?.verifyExternalLogin();
+    restore();
+  }
+
+  #signIn(password: string): void {
+    const username = this.#getUserName();
+    if (!username || this.#isSigningIn) return;
+    const restore = this.#start('#login_btn', { loginName: username, isSSO: false });
+    app.login({ username, password }, app.clientInfo, {
+      success: () => {
+        if (isBiometryOffered()) app.localSecurityManager.setTempCredential(password);
+        this.#forgetPassword();
+        setTimeout(restore, HANDOVER_TIME);
+      },
+      error: ({ status }) => {
+        if (status >= 400 && status <= 403) this.#forgetPassword();
+        restore();
+        this.$('#password').trigger('focus');
+      },
+    });
+  }
+
+  /** Lets nothing be touched until the answer, a function, is called. */
+  #start(button: string, settings: Partial<LoginConfig>): () => void {
+    app.alert.dismissAll();
+    app.overlayManager.show(OVERLAY_KEY);
+    app.loginManager.setTempSetting(settings);
+    app.loginManager.applyLoginSettings(app.loginManager.getTempSetting());
+    this.#isSigningIn = true;
+    this.$('button').prop('disabled', true);
+    const restoreText = showBusy(this.$(button));
+    return () => {
+      app.overlayManager.hide(OVERLAY_KEY);
+      this.#isSigningIn = false;
+      this.$('button').prop('disabled', false);
+      restoreText();
+      this._updateBtnsState();
+    };
+  }
+
+  #getUserName(): string {
+    return this.#getInput('username').trim();
+  }
+
+  #getInput(name: 'username' | 'password'): string {
+    return String(this.$(`#${name}`).val() ?? '');
+  }
+
+  #forgetPassword(): void {
+    this.$('#password').val('');
+    this.model?.unset('password', { silent: true });
+  }
+
+  #onKeyDown(event: JQuery.KeyDownEvent): void {
+    if (event.key !== 'Enter') return;
+    event.target.blur();
+    if (this.#getInput('password')) this.login();
+    else if (app.localSecurityManager.isTouchIdEnabledOnLogin()) this.loginWithBiometry();
+  }
+
+  // Life on the screen
+
+  override onAfterShow(): void {
+    super.onAfterShow();
+    setTimeout(() => {
+      if (this.disposed) return;
+      app.overlayManager.hideAll();
+      app.localSecurityManager.toggleTouchIdOnLogin();
+    }, APPEARANCE_TIME);
+  }
+
+  override onAppResume(): void {
+    super.onAppResume();
+    const isWanted = !this.#getInput('password') && app.localSecurityManager.isTouchIdEnabledOnLogin();
+    if (isWanted) this.loginWithBiometry();
+  }
+
+  /** Opens the server's form on a screen of its own, with the user name typed so far. */
+  showLoginSettings(): void {
+    const loginName = this.#getUserName();
+    if (loginName) app.loginManager.setTempSetting({ loginName });
+    const [layout] = app.controller._loadScreen({
+      isDynamic: true,
+      layouts: {
+        views: LoginSettingsScreenView,
+        className: 'layout__loginSettings',
+        context: new Context({ create: true }),
+        headerConfig: { title: app.lang.get('LBL_LOGIN_SETTINGS_HEADER'), back: true },
+        appendTo: 'root',
+      },
+    });
+    const screen = layout?._components.find((view) => view instanceof LoginSettingsScreenView);
+    if (!screen) return;
+    this.listenToOnce(screen, 'settings:submit', () => {
+      app.controller.disposeDynamic({ disposeAll: true });
+      this.render();
+    });
+  }
+}
+
+/** Whether the first-run assistant is about to offer to store the password. */
+function isBiometryOffered(): boolean {
+  const { localSecurityManager: security, setupBuddyManager: assistant } = app;
+  return (
+    security.isTouchIdAuthenticationSupported() &&
+    security.isStepNeeded() &&
+    assistant.isSetupBuddySupported() &&
+    !assistant.isSetupBuddyItemCompleted('localSecurity')
+  );
+}
+
+function showAbout(event: JQuery.ClickEvent): void {
+  event.preventDefault();
+  app.controller._loadScreen({
+    isDynamic: true,
+    layouts: {
+      module: 'About',
+      baseType: 'about',
+      context: new Context({ module: 'About', create: true }).prepare(),
+      appendTo: 'root',
+    },
+  });
 }

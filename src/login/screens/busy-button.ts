@@ -1,0 +1,13 @@
+import { app } from '../../framework/app';
+import { render } from '../../framework/components/template-registry';
+
+/** Has a button show that something is going on. The answer puts its text back. */
+export function showBusy($button: JQuery): () => void {
+  const text = $button.text();
+  const spinner = render(app.template.get('spinner') ?? app.template.empty, {});
+  $button
+    .attr('aria-busy', 'true')
+    .html(spinner)
+    .append(` ${app.lang.get('LBL_LOADING')}`);
+  return () => $button.removeAttr('aria-busy').text(text);
+}
