@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { AlertManager } from '../../framework/components/alert-manager';
+import { setUpApp } from '../../framework/components/test-app';
+import { lastRequest } from '../../framework/records/test-app';
+import { SyncAlertManager } from './sync-alert-manager';
+
+let isCovered: boolean;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  setUpApp();
+  isCovered = false;
+  const cover = (value: boolean) => () => {
+    isCovered = value;
+  };
+  document.body.innerHTML = '<div id="alerts"></div>';
+  app.config.ui.alertAutoCloseDelay = 3000;
+  Object.assign(app, {
+    alert: new AlertManager(),
+    error: { handleHttpError: vi.fn() },
+    offlineEnabled: false,
+    overlayManager: { show: cover(true), hide: cover(false) },
+    syncAlertManager: new SyncAlertManager(),
+  });
+  app.alert.init();
+  app.syncAlertManager.init();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const getTexts = () => [...document.querySelectorAll('.alert')].map(({ textContent }) => textContent);
+const createAccount = () => app.data.createBean('Accounts', { id: 'a1', name: 'Bakery' });
+
+test('a save says that it runs and covers the app, then says for a while that it is done', () => {
+  createAccount().save();
+  expect([getTexts(), isCovered]).toEqual([['LBL_SAVING'], true]);
+  lastRequest().answer({});
+  expect([getTexts(), isCovered]).toEqual([['LBL_SAVED'], false]);
+  createAccount().save();
+  expect(getTexts()).toEqual(['LBL_SAVING']);
+  vi.advanceTimersByTime(5000);
+  expect(getTexts()).toEqual(['LBL_SAVING']);
+  lastRequest().answer({});
+  vi.advanceTimersByTime(5000);
+  expect(getTexts()).toEqual([]);
+});
+
+test('several loads have one alert, until the last of them has succeeded', () => {
+  app.data.createBeanCollection('Accounts').fetch();
+  expect(isCovered).toBe(false);
+  const first = lastRequest();
+  app.data.createBeanCollection('Contacts').fetch();
+  first.answer({ records: [] });
+  expect(getTexts()).toEqual(['LBL_LOADING']);
+  lastRequest().answer({ records: [] });
+  expect(getTexts()).toEqual([]);
+});
+
+test.each<[string, () => void]>([
+  ['fails', () => lastRequest().fail(500)],
+  ['is aborted', () => lastRequest().abort()],
+])('a request that %s takes every running alert down', (_end, end) => {
+  createAccount().fetch();
+  createAccount().save();
+  expect([getTexts(), isCovered]).toEqual([['LBL_SAVING', 'LBL_LOADING'], true]);
+  end();
+  expect([getTexts(), isCovered]).toEqual([[], false]);
+});
+
+test.each<[string, Record<string, unknown>, string[]]>([
+  ['read', { backgroundSync: true }, []],
+  ['read', { message: null }, []],
+  ['read', { backgroundFetch: true }, ['LBL_OFFLINE_SERVER_FETCH']],
+  ['update', { message: 'Sending' }, ['Sending']],
+  ['create', {}, ['Own text']],
+  ['delete', { relate: true }, ['LBL_UNLINKING']],
+])('a %s with %j shows %j', (method, options, texts) => {
+  const record = { syncLabels: { inProgress: { create: 'Own text' } } };
+  app.syncAlertManager.onSyncStart(method, record, options);
+  expect(getTexts()).toEqual(texts);
+});
+
+test('what the device answers at once has no alert', () => {
+  app.offlineEnabled = true;
+  app.syncAlertManager.onSyncStart('read', {});
+  expect(getTexts()).toEqual([]);
+  app.syncAlertManager.onSyncStart('read', { offlineReadDisabled: true });
+  expect(getTexts()).toEqual(['LBL_LOADING']);
+});
+
+test.each([
+  [undefined, ['LBL_SAVED']],
+  [new Error('Refused'), []],
+])('a batch of saves has one alert; after the failure %s it shows %j', (failure, texts) => {
+  app.syncAlertManager.pause('update');
+  createAccount().save();
+  lastRequest().answer({});
+  expect(getTexts()).toEqual(['LBL_SAVING']);
+  app.syncAlertManager.resume('update', undefined, failure);
+  expect(getTexts()).toEqual(texts);
+});

@@ -1,0 +1,177 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { HttpError } from '../../framework/api/http-error';
+import type { Failure } from '../../framework/api/http-layer';
+import { app } from '../../framework/app';
+import { Language } from '../../framework/language/language';
+import { builtInLabels } from '../../strings/built-in-labels';
+import { TarvoErrorService } from './tarvo-error-service';
+
+const API = 'https://crm.example/rest/v11';
+const SYSTEM = (code: number) => `Internal error (${code}). Please try again later.`;
+
+const service = new TarvoErrorService();
+const log = vi.fn();
+const login = vi.fn();
+const syncApp = vi.fn();
+
+beforeEach(() => {
+  vi.resetAllMocks();
+  vi.stubGlobal('window', {});
+  vi.stubGlobal('document', {});
+  vi.stubGlobal('HTMLElement', class {});
+  const strings: Record<string, object> = {
+    app_strings: { ...builtInLabels.app_strings, ERROR_EMAIL: 'Invalid: {{email}}' },
+  };
+  Object.assign(app, {
+    alert: { show: vi.fn(), dismissAll: vi.fn(), dismissAlerts: vi.fn() },
+    cache: { cut: vi.fn() },
+    config: { brandName: 'KorvelCRM', minServerVersion: '6.7', supportedServerFlavors: ['MIV'] },
+    controller: { clean: vi.fn() },
+    dialogs: { showAlert: vi.fn(), showConfirm: vi.fn() },
+    lang: new Language(),
+    logger: { error: log },
+    loginManager: { resetRestVersion: vi.fn() },
+    metadata: { getStrings: (name: string) => strings[name] ?? {} },
+    network: { type: 'wifi' },
+    offline: { isModuleOfflineEnabled: (module: string) => module === 'Accounts' },
+    offlineEnabled: false,
+    router: { login },
+    tarvo: { _isSyncing: false, _hasAskedForSync: false, syncApp },
+  });
+});
+
+interface Details {
+  textStatus?: Failure;
+  url?: string;
+  code?: string;
+  message?: string;
+  pageHash?: string;
+  aborted?: boolean;
+}
+
+function fail(
+  status: number,
+  details: Details = {},
+  record?: object,
+  options?: Record<string, unknown>,
+): void {
+  const { textStatus, url = `${API}/Accounts`, pageHash, aborted, ...answer } = details;
+  const error = new HttpError({ xhr: { status }, params: { url, pageHash }, aborted }, textStatus);
+  service.handleHttpError(Object.assign(error, answer), record, options);
+}
+
+/** What the user has been told: key, text and level of each alert. */
+const getAlerts = () =>
+  vi.mocked(app.alert.show).mock.calls.map(([key, options]) => [key, options?.messages, options?.level]);
+
+test.each<[status: number, details: Details, key: string, text: string, leadsToLogin: boolean]>([
+  [0, { textStatus: 'timeout' }, 'system_error', 'Server is not responding.', false],
+  [0, {}, 'network_error', "Can't reach the server.", false],
+  [200, { textStatus: 'parsererror' }, 'system_error', SYSTEM(200), false],
+  [400, { code: 'invalid_grant' }, 'auth_error', 'Your session expired.', true],
+  [400, { code: 'need_login' }, 'auth_error', 'Invalid username or password.', true],
+  [400, { code: 'bad_filter' }, 'system_error', SYSTEM(400), true],
+  [401, { code: 'invalid_grant' }, 'auth_error', 'Your session expired.', true],
+  [401, {}, 'auth_error', 'Access not authorized.', true],
+  [403, {}, 'not_found_error', 'Resource not found.', false],
+  [404, {}, 'not_found_error', 'Resource not found.', false],
+  [
+    404,
+    { url: `${API}/ping` },
+    'not_found_error',
+    'No KorvelCRM instance found at the provided URL (error 404).',
+    false,
+  ],
+  [422, { message: 'a@b is an invalid email address' }, 'meta_error', 'Invalid: a@b', false],
+  [422, { message: 'Invalid email address: a@b in To' }, 'meta_error', 'Invalid: a@b', false],
+  [422, {}, 'system_error', SYSTEM(422), false],
+  [451, {}, 'system_error', SYSTEM(451), false],
+  [503, {}, 'system_error', SYSTEM(503), false],
+])('status %i with %j: %s "%s"; leads to the login: %s', (status, details, key, text, leadsToLogin) => {
+  fail(status, details);
+  expect(getAlerts()).toEqual([[key, text, 'error']]);
+  expect(login).toHaveBeenCalledTimes(leadsToLogin ? 1 : 0);
+});
+
+test.each<[status: number, details: Details]>([
+  [409, {}],
+  [422, { message: 'The name is taken' }],
+  [0, { textStatus: 'abort', aborted: true }],
+])('status %i with %j is nothing that an alert tells of', (status, details) => {
+  fail(status, details);
+  expect(getAlerts()).toEqual([]);
+});
+
+test('an app that is too old for the server says so until the user closes it', async () => {
+  fail(433);
+  await expect.poll(getAlerts).toHaveLength(1);
+  const [key, options] = vi.mocked(app.alert.show).mock.lastCall ?? [];
+  expect([key, options?.autoClose]).toEqual(['incompatible_client', false]);
+});
+
+test('metadata that is out of date is forgotten, and the user asked once to sync', () => {
+  fail(412);
+  fail(412);
+  expect(vi.mocked(app.cache.cut).mock.calls.flat().slice(0, 2)).toEqual(['meta:hash', 'userpref:hash']);
+  expect(app.dialogs.showAlert).toHaveBeenCalledTimes(1);
+  expect(syncApp).not.toHaveBeenCalled();
+  vi.mocked(app.dialogs.showAlert).mock.lastCall?.[1]?.callback?.();
+  expect(app.controller.clean).toHaveBeenCalledWith({ disposeAll: true });
+  expect(syncApp).toHaveBeenCalledTimes(1);
+});
+
+test('nobody is asked to sync while the app syncs', () => {
+  app.tarvo._isSyncing = true;
+  fail(412);
+  expect(app.dialogs.showAlert).not.toHaveBeenCalled();
+});
+
+const OFFLINE_WARNING = 'Network is unavailable. You can still use the app while offline';
+
+test.each([
+  [false, 'Accounts', 'read', 'Internet connection unavailable.', 'error', true],
+  [true, 'Accounts', 'update', OFFLINE_WARNING, 'warning', true],
+  [true, 'Cases', 'read', OFFLINE_WARNING, 'warning', true],
+  [true, 'Cases', 'update', OFFLINE_WARNING, 'warning', false],
+  [true, 'Filters', 'update', OFFLINE_WARNING, 'warning', true],
+])(
+  'without a connection, offline mode %s, %s, %s: "%s" as %s, told once: %s',
+  (offlineEnabled, module, method, text, level, isToldOnce) => {
+    Object.assign(app, { offlineEnabled, network: { type: 'none' } });
+    fail(0, { pageHash: 'Accounts' }, { module }, { method });
+    const [key, options] = vi.mocked(app.alert.show).mock.lastCall ?? [];
+    expect(options).toMatchObject({ messages: text, level, pageHash: 'Accounts' });
+    expect([key, Boolean(options?.uid)]).toEqual(['network_error', isToldOnce]);
+  },
+);
+
+test('of the failures on the device only the full storage is shown', () => {
+  const toError = (code: string) => Object.assign(new Error(), { code, localizedMessage: () => code });
+  // The records on the device report their errors here as well, without a status.
+  service.handleStatusCodesFallback(toError('out_of_space') as unknown as HttpError);
+  service.handleStatusCodesFallback(toError('other') as unknown as HttpError);
+  expect(getAlerts()).toEqual([['offline_error', 'out_of_space', 'error']]);
+});
+
+test('the log names the failed request without its tokens', () => {
+  fail(500, { url: `${API}/Accounts?oauth_token=secret&max_num=20` });
+  const [error, address] = log.mock.calls.flat();
+  expect(error).toContain('HTTP error: 500');
+  expect(address).toMatch(/\/Accounts\?.*max_num=20/);
+  expect(address).not.toContain('secret');
+});
+
+test('an error that no code has caught is logged, also when no alert can be shown', () => {
+  Object.assign(app, {
+    clientInfo: { app: { productVersion: '61.0' } },
+    loginManager: { getServerUrl: () => API },
+    metadata: { getServerInfo: () => ({ version: '13.1', flavor: 'MIV' }), getStrings: () => ({}) },
+  });
+  vi.mocked(app.alert.show).mockImplementation(() => {
+    throw new Error('No alerts yet');
+  });
+  service.handleUnhandledError('x is undefined', 'main.js', 3);
+  expect(log.mock.lastCall?.[0]).toMatch(
+    /^x is undefined\n.*"line":3,"version":"61.0","serverVersion":"13.1 MIV"/,
+  );
+});
