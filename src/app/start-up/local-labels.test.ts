@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import english from '../../../public/strings/tarvo.json';
+import frenchCanadian from '../../../public/strings/tarvo_fr_CA.json';
 import { app } from '../../framework/app';
 import { createConfig } from '../config/config';
 import { getLanguageSuffix } from './local-labels';
@@ -12,4 +14,8 @@ test.each([
 ])('the language "%s" has the label file "tarvo%s"', (language, suffix) => {
   app.config = createConfig({ transMap: { fr_ca: 'fr_CA', de: 'de' } });
   expect(getLanguageSuffix(language)).toBe(suffix);
+});
+
+test('every label file has the same labels', () => {
+  expect(Object.keys(frenchCanadian.app_strings)).toEqual(Object.keys(english.app_strings));
 });
