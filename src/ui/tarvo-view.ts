@@ -56,6 +56,8 @@ export class TarvoView extends View {
   populateListFields?: string[];
   displayFields: ViewField[] = [];
   _rendered = false;
+  /** The data must be loaded again before the view is shown next. Its container sees to that. */
+  _dataObsolete = false;
   /** On Android phones the page scrolls as a whole while the view is on show, not the areas of the screen. */
   _bodyScroll = false;
   /** What pulling the view down does, when that isn't just loading its data again. */
@@ -215,6 +217,11 @@ export class TarvoView extends View {
   override dispose(): void {
     this.trigger('view:dispose', this);
     super.dispose();
+  }
+
+  /** The outermost element of the view: another than its own when something is wrapped around that. */
+  getViewContainer(): JQuery {
+    return this.$el;
   }
 
   /** The views inside this one; only containers have some. */

@@ -1,0 +1,316 @@
+import type { EventHandler, EventMap } from 'backbone';
+import { defaults, isFunction } from 'lodash-es';
+import type { HeaderConfig } from '../../app/screens/header-config';
+import { askWhetherToLeave, type LeaveQuestion } from '../../app/screens/leave-check';
+import type { ScreenComponent } from '../../app/screens/screen-layout';
+import { app } from '../../framework/app';
+import type { LoadOptions } from '../../framework/components/load-context';
+import type { ViewClass } from '../../framework/components/view-manager';
+import type { Context } from '../../framework/records/context';
+import { type LifecycleStep, TarvoView, type TarvoViewOptions } from '../tarvo-view';
+
+/** Describes a child of a container. All of it becomes the child's options. */
+export interface ViewDefinition extends TarvoViewOptions {
+  /** The child's class, or its name. */
+  view?: string | ViewClass<TarvoView>;
+  /** Goes before `view`. */
+  name?: string;
+  /** The child's id in the container: its name, when there is none. */
+  viewId?: string;
+  isRootScreen?: boolean;
+  isRecordScreen?: boolean;
+}
+
+export interface ContainerViewOptions extends TarvoViewOptions {
+  views?: ViewDefinition[];
+  isRootScreen?: boolean;
+  isRecordScreen?: boolean;
+}
+
+/** What a container does with its children. */
+export type ViewAction =
+  | Exclude<LifecycleStep, 'onBeforeRender'>
+  | 'abort_requests'
+  | 'bind_global_events'
+  | 'unbind_global_events'
+  | 'handle_component_action'
+  | 'dispose_children';
+
+/** The place of a child: empty until the child is made, and again when it has been disposed. */
+export type ViewSlot = TarvoView | undefined;
+
+type Visit = (child: TarvoView, index: number) => void;
+
+/** A view that consists of others, made from definitions. What happens to it, happens to them. */
+export class ContainerView extends TarvoView {
+  declare options: ContainerViewOptions;
+  _viewDefs: ViewDefinition[] = [];
+  /** The children, each in the place of its definition. */
+  _views: ViewSlot[] = [];
+  /** The children by their ids. */
+  viewRefs: Record<string, TarvoView> = {};
+  /** Where a subclass keeps its children. */
+  $viewContainer?: JQuery;
+  #isOnShow = false;
+
+  override initialize(options: ContainerViewOptions): void {
+    this.initViewDefs(options);
+    super.initialize(options);
+  }
+
+  // Definitions
+
+  /** Takes the definitions; a subclass whose children change calls it again. Children that stay are kept. */
+  initViewDefs(options: ContainerViewOptions): void {
+    const { isRootScreen, isRecordScreen } = options;
+    const former = this.getViews();
+    this._viewDefs = this.getViewDefs(options);
+    for (const definition of this._viewDefs) {
+      definition.viewId ??= definition.name;
+      if (isRootScreen !== undefined) definition.isRootScreen = isRootScreen;
+      if (isRecordScreen !== undefined) definition.isRecordScreen = isRecordScreen;
+    }
+    this._views = this._viewDefs.map(({ viewId }) => this.viewRefs[viewId ?? '']);
+    for (const child of former) if (!this._views.includes(child)) child.dispose();
+  }
+
+  /** The definitions of the children. The container has no context or record yet, only its options. */
+  getViewDefs({ views = [] }: ContainerViewOptions): ViewDefinition[] {
+    return views;
+  }
+
+  // Children
+
+  override getViews(): TarvoView[] {
+    return this._views.filter((child) => child !== undefined);
+  }
+
+  getViewById(id: string): TarvoView | undefined {
+    return this.getViews().find((child) => child.options.viewId === id);
+  }
+
+  getViewIndex(child: TarvoView): number {
+    return this._views.indexOf(child);
+  }
+
+  /** Makes the child of one of the container's definitions. */
+  createView(definition: ViewDefinition): TarvoView {
+    const { module, dataView } = this;
+    const shared = { name: definition.view, module, dataView, data: this.options.data };
+    const options = defaults({ ...definition }, { context: this.getViewContext(definition) }, shared);
+    // Every view of the app stands on its own base class.
+    const child = app.view.createView(options) as TarvoView;
+    this._views[this._viewDefs.indexOf(definition)] = child;
+    if (definition.viewId) this.viewRefs[definition.viewId] = child;
+    this.listenTo(child, 'component:action', this.propagateComponentAction);
+    this.setChildDataView(child);
+    this.bindViewEvents(child);
+    if (this.#isOnShow && this._getViewsForAction('bind_global_events').includes(child)) {
+      child.bindGlobalEvents();
+    }
+    this.trigger('container:view:create', child);
+    return child;
+  }
+
+  /** The child of that id, made now when there is none. */
+  createViewById(id: string, { forceCreation = false } = {}): TarvoView {
+    const present = this.getViewById(id);
+    if (present && !forceCreation) return present;
+    const definition = this._viewDefs.find(({ viewId }) => viewId === id);
+    if (!definition) throw new Error(`No view is defined as "${id}" in ${this}`);
+    present?.dispose();
+    return this.createView(definition);
+  }
+
+  getViewContext({ context }: ViewDefinition): Context | undefined {
+    return context ?? this.context;
+  }
+
+  /** The events of a child to hear. A subclass adds its own to the inherited ones. */
+  getChildViewEvents(_child: TarvoView): Record<string, EventHandler> {
+    return { 'view:dispose': this.#forgetView };
+  }
+
+  bindViewEvents(child: TarvoView): void {
+    this.listenTo(child, this.getChildViewEvents(child));
+  }
+
+  /** Sends events of a child as the container's own. */
+  proxyEvents(childOrId: TarvoView | string, names: string | string[]): void {
+    const child = typeof childOrId === 'string' ? this.getViewById(childOrId) : childOrId;
+    const toProxy = (name: string) => [name, (...args: unknown[]) => this.trigger(name, ...args)];
+    const proxies: EventMap = Object.fromEntries([names].flat().map(toProxy));
+    if (child) this.listenTo(child, proxies);
+  }
+
+  /** Ends a child. Drawing the container again makes a new one in its place. */
+  deleteView(child: TarvoView, { forceRender = false } = {}): void {
+    child.dispose();
+    if (forceRender) this.render();
+  }
+
+  #forgetView(child: TarvoView): void {
+    this.getViewHolderEl(child).remove();
+    const index = this.getViewIndex(child);
+    if (index >= 0) this._views[index] = undefined;
+    for (const [id, each] of Object.entries(this.viewRefs)) if (each === child) delete this.viewRefs[id];
+  }
+
+  override setDataView(name: string | null): void {
+    super.setDataView(name);
+    this._eachView((child) => child.setDataView(name));
+  }
+
+  setChildDataView(child: TarvoView): void {
+    child.setDataView(this.dataView ?? null);
+  }
+
+  // Steps that all children take, or some of them
+
+  _eachView(visit: Visit, slots = this._views): void {
+    slots.forEach((child, index) => {
+      if (child) visit.call(this, child, index);
+    });
+  }
+
+  _performViewsAction(visit: Visit, action: ViewAction): void {
+    this._eachView(visit, this._getViewsForAction(action));
+  }
+
+  /** The children that take part in a step. */
+  _getViewsForAction(_action: ViewAction): ViewSlot[] {
+    return this._views;
+  }
+
+  // Drawing
+
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    // What stays must not lose its events when the container's markup is replaced.
+    this._eachView((child) => child.getViewContainer().detach());
+    if (this.template !== app.template.empty) return;
+    this._viewDefs.forEach((definition, index) => {
+      if (!this._views[index]) this.createView(definition);
+    });
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this._performViewsAction((child) => this.renderView(child), 'onAfterRender');
+  }
+
+  /** Draws a child where the template has left a place for it, else at the end. */
+  renderView(child: TarvoView): void {
+    const $holder = this.getViewHolderEl(child);
+    if (!$holder.length) this.$el.append(child.getViewContainer());
+    else if (child._rendered) $holder.replaceWith(child.getViewContainer());
+    else child.setElement($holder);
+    child.render();
+    child.$el.removeClass('view-holder-hide');
+  }
+
+  /** The element that keeps a child's place in the container's markup. */
+  getViewHolderEl(child: TarvoView): JQuery {
+    return this.$(`${child.el.tagName}[view-cid="${child.cid}"]`);
+  }
+
+  // Life on the screen
+
+  override onAppPause(): void {
+    this._eachView((child) => child.onAppPause());
+    super.onAppPause();
+  }
+
+  override onAppResume(): void {
+    this._eachView((child) => child.onAppResume());
+    super.onAppResume();
+  }
+
+  override bindGlobalEvents(): void {
+    this.#isOnShow = true;
+    this._performViewsAction((child) => child.bindGlobalEvents(), 'bind_global_events');
+    super.bindGlobalEvents();
+  }
+
+  override unbindGlobalEvents(): void {
+    this.#isOnShow = false;
+    this._performViewsAction((child) => child.unbindGlobalEvents(), 'unbind_global_events');
+    super.unbindGlobalEvents();
+  }
+
+  override onAfterShow(): void {
+    this._performViewsAction((child) => child.onAfterShow(), 'onAfterShow');
+    // The screen itself may load right after it has appeared: then nothing is left to do here.
+    queueMicrotask(() => this._performViewsAction((child) => this.#resumeLoad(child), 'onAfterShow'));
+    super.onAfterShow();
+  }
+
+  /** Loads what was cut off when the screen was left. The child itself reports what goes wrong. */
+  #resumeLoad(child: TarvoView): void {
+    if (child._dataObsolete) this._loadView(child, { forceFetch: true }).catch(() => {});
+  }
+
+  override onDetachFromDom(): void {
+    this.unbindGlobalEvents();
+    this.abortActiveRequests();
+    this._performViewsAction((child) => child.onDetachFromDom(), 'onDetachFromDom');
+    super.onDetachFromDom();
+  }
+
+  override abortActiveRequests(): boolean {
+    let hasAborted = false;
+    this._performViewsAction((child) => {
+      if (!child.abortActiveRequests()) return;
+      child._dataObsolete = true;
+      hasAborted = true;
+    }, 'abort_requests');
+    return hasAborted;
+  }
+
+  /** Loads all children at once. */
+  override loadData(options?: LoadOptions): Promise<unknown> {
+    return Promise.all(this.getViews().map((child) => this._loadView(child, options)));
+  }
+
+  _loadView(child: ViewSlot, options?: LoadOptions): Promise<unknown> {
+    if (!child) return Promise.resolve();
+    const loading = child.loadData(options);
+    child._dataObsolete = false;
+    return loading;
+  }
+
+  protected override _dispose(): void {
+    super._dispose();
+    this._performViewsAction((child) => child.dispose(), 'dispose_children');
+    this._views = [];
+    this._viewDefs = [];
+    this.viewRefs = {};
+    this.$viewContainer = undefined;
+  }
+
+  // What the screen asks
+
+  /** What the children want of the screen's header; a later one has the last word. */
+  headerConfig(config: HeaderConfig = {}): HeaderConfig {
+    let current = config;
+    for (const child of this.getViews()) current = { ...current, ...getWish(child, current) };
+    return current;
+  }
+
+  /** Offers an action to the children, one after the other, then to the container itself. */
+  override handleComponentAction(handlerName: string, options?: unknown): unknown {
+    for (const child of this._getViewsForAction('handle_component_action')) {
+      const answer = child?.handleComponentAction(handlerName, options);
+      if (answer) return answer;
+    }
+    return super.handleComponentAction(handlerName, options);
+  }
+
+  onBeforeLeave(question: LeaveQuestion): void {
+    askWhetherToLeave(this.getViews(), question);
+  }
+}
+
+function getWish(child: ScreenComponent, config: HeaderConfig): HeaderConfig | undefined {
+  return isFunction(child.headerConfig) ? child.headerConfig(config) : child.headerConfig;
+}
