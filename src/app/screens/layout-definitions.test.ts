@@ -1,0 +1,113 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { setUpApp } from '../../framework/records/test-app';
+import { getPanes } from './layout-definitions';
+import type { LayoutDefinition, ScreenOptions } from './screen-options';
+
+/** Stands for the view that is registered for a kind of screen and a module. */
+const findView = ({ baseType, module }: { baseType: string; module?: string }) =>
+  [baseType, module].filter(Boolean).join(' of ');
+
+beforeEach(() => {
+  setUpApp();
+  Object.assign(app, { componentRegistry: { getViewClass: findView }, view: { TarvoLayout: class {} } });
+});
+
+function describePanes(screen: ScreenOptions): (unknown | undefined)[] {
+  const { root, record } = getPanes(screen);
+  return [root?.views, record?.views];
+}
+
+const related = { parentModule: 'Accounts', parentModelId: 'a1', link: 'contacts' };
+const dashboard = { dashboardId: 'd1', dashletId: 'x1' };
+const ofAccount = { ...dashboard, parentModule: 'Accounts', parentModelId: 'a1' };
+
+test.each<[string, ScreenOptions, root?: string, record?: string]>([
+  ['Accounts', { root: '', module: 'Accounts' }, 'list of Accounts'],
+  ['Accounts/a1', { module: 'Accounts', modelId: 'a1' }, 'list of Accounts', 'detail of Accounts'],
+  [
+    'Accounts/a1/edit',
+    { module: 'Accounts', modelId: 'a1', action: 'edit' },
+    'list of Accounts',
+    'edit of Accounts',
+  ],
+  ['Accounts/create', { module: 'Accounts', action: 'create' }, 'list of Accounts', 'edit of Accounts'],
+  ['Search', { root: 'Search' }, 'list of Search'],
+  [
+    'Search/Calls/c1',
+    { root: 'Search', module: 'Calls', modelId: 'c1' },
+    'list of Search',
+    'detail of Calls',
+  ],
+  ['About', { root: 'About' }, 'about of About'],
+  ['Offline', { root: 'Offline' }, 'offline of Offline'],
+  ['Offline/offlineStats', { root: 'Offline', module: 'offlineStats' }, 'offlineStats of Offline'],
+  ['Offline/TxLog/7', { root: 'Offline', module: 'TxLog', modelId: '7' }, 'list of TxLog', 'detail of TxLog'],
+  ['NotificationSettings', { root: 'NotificationSettings' }, 'notification-settings'],
+  ['Accounts/a1/link/contacts', related, 'list of Contacts'],
+  ['Accounts/a1/link/contacts/9', { ...related, modelId: '9' }, 'list of Contacts', 'detail of Contacts'],
+  [
+    'Accounts/a1/link/contacts/create',
+    { ...related, action: 'create' },
+    'list of Contacts',
+    'edit of Contacts',
+  ],
+  [
+    'Accounts/a1/link/contacts/associate',
+    { ...related, action: 'associate' },
+    'list of Contacts',
+    'selection-list of Contacts',
+  ],
+  [
+    'Accounts/a1/related-maps',
+    { parentModule: 'Accounts', parentModelId: 'a1', action: 'related-maps' },
+    'maps-filtered-list of Accounts',
+  ],
+  ['Dashboards/d1', { root: 'Dashboards', dashboardId: 'd1' }, 'dashboard of Dashboards'],
+  [
+    'Dashboards/d1/x1/Calls/c1',
+    { root: 'Dashboards', ...dashboard, module: 'Calls', modelId: 'c1' },
+    'dashboard of Dashboards',
+    'detail of Calls',
+  ],
+  ['Accounts/a1/Dashboards/d1/x1', { root: '', ...ofAccount }, 'list of Accounts', 'dashboard of Dashboards'],
+  [
+    'Dashboards/d0/x0/Accounts/a1/Dashboards/d1/x1',
+    { root: 'Dashboards', ...ofAccount, parentDashboardId: 'd0', parentDashletId: 'x0' },
+    'dashboard of Dashboards',
+    'dashboard of Dashboards',
+  ],
+])('the panes of a tablet at %s', (_address, screen, root, record) => {
+  Object.assign(app, { isTablet: true });
+  expect(describePanes(screen)).toEqual([root, record]);
+});
+
+test('a phone shows a dashboard without the list beside it', () => {
+  Object.assign(app, { isTablet: false });
+  expect(describePanes({ root: '', ...ofAccount })).toEqual(['dashboard of Dashboards', undefined]);
+});
+
+const view = 'picker';
+
+test.each<[string, ScreenOptions, root?: LayoutDefinition, record?: LayoutDefinition]>([
+  ['one screen takes the whole page', { views: view as never }, { views: view }],
+  [
+    'a dynamic one lies over the record',
+    { layouts: { views: view }, isDynamic: true },
+    undefined,
+    { views: view },
+  ],
+  [
+    'a dynamic one over everything',
+    { layouts: { views: view, appendTo: 'root' }, isDynamic: true },
+    { views: view },
+  ],
+  [
+    'two stand side by side',
+    { layouts: [{ baseType: 'list', module: 'Calls' }, { views: view }], isDynamic: true },
+    { views: 'list of Calls' },
+    { views: view },
+  ],
+])('%s', (_case, screen, root, record) => {
+  expect(describePanes(screen)).toEqual([root?.views, record?.views]);
+});
