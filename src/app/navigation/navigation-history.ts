@@ -1,5 +1,10 @@
 import { app } from '../../framework/app';
+import { NavigationInitiator } from './navigation-initiator';
+import { readAddress } from './screen-address';
 import type { StepRecord } from './step-record';
+
+/** The number of steps that a reload of the page keeps. */
+const TRAIL_LENGTH = 20;
 
 export interface HistoryChange {
   /** The present step gives way instead of staying behind the new one. */
@@ -20,6 +25,7 @@ export class NavigationHistory {
   start(): void {
     window.addEventListener('popstate', this.#onBrowserMove);
     this.clear();
+    this.#steps = readTrail();
     app.controller.navigate(location.hash);
   }
 
@@ -97,7 +103,11 @@ export class NavigationHistory {
     if (!this.#current || this.#current.stepDef?.isBrowsable === false) return;
     const { url } = this.#current;
     history.pushState({ back: true }, '', this.getPrevStep()?.url ?? url);
-    history.pushState({ back: false }, '', url);
+    history.pushState(
+      { back: false, trail: this.#steps.slice(-TRAIL_LENGTH).map((step) => step.url) },
+      '',
+      url,
+    );
   }
 
   #onBrowserMove = ({ state }: PopStateEvent): void => {
@@ -107,4 +117,16 @@ export class NavigationHistory {
     if (state) app.controller.handleBackButton();
     else app.controller.navigate(hash);
   };
+}
+
+/** The steps behind the present one as they were before the page was loaded again. */
+function readTrail(): StepRecord[] {
+  const { trail }: { trail?: unknown } = Object(history.state);
+  const urls = Array.isArray(trail) ? trail.map(String) : [];
+  // New steps count up from 1.
+  return urls.map((url, index) => ({
+    ...readAddress(url),
+    id: -index,
+    initiator: NavigationInitiator.GENERIC,
+  }));
 }

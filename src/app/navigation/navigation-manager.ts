@@ -1,6 +1,7 @@
 import { findLast } from 'lodash-es';
 import { app } from '../../framework/app';
 import { callNative } from '../../plugins/native-bridge';
+import { logError } from '../logger';
 import type { ChangedRecord, Initiator, NavigationTarget } from '../screens/controller-contract';
 import { askWhetherToLeave } from '../screens/leave-check';
 import { showErrorScreen } from './error-screen';
@@ -141,7 +142,7 @@ export class NavigationManager {
 
   /** Closes the app on a phone. */
   exitApp(): void {
-    if (app.isNative) callNative('App', 'exit');
+    if (app.isNative) callNative('App', 'exit').catch(logError);
   }
 
   /** Says that the app has no such screen, with a link to it on the server's own pages. */

@@ -1,0 +1,224 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import type { ChangedRecord, NavigationTarget } from '../screens/controller-contract';
+import type { LeaveQuestion } from '../screens/leave-check';
+import { NavigationInitiator } from './navigation-initiator';
+import { setUpNavigation, type World } from './test-app';
+
+const { BACK, DASHBOARD, DELETE, LIST, SAVE, UP } = NavigationInitiator;
+
+beforeEach(() => {
+  const location = { hash: '' };
+  const pushState = (_state: unknown, _title: string, url: string) => Object.assign(location, { hash: url });
+  vi.stubGlobal('location', location);
+  vi.stubGlobal('history', { pushState });
+});
+
+function go(url: string, request: NavigationTarget = {}): void {
+  app.navigation.manager.navigate({ url, ...request });
+}
+
+const open = (url: string) => () => go(url);
+const tap = (url: string) => () => go(url, { initiator: LIST });
+const openFromDashlet = (url: string) => () => go(url, { initiator: DASHBOARD });
+const back = () => app.navigation.manager.navigate({ initiator: BACK });
+const up = () => app.navigation.manager.navigate({ initiator: UP });
+const save = (contextOptions: ChangedRecord) => () =>
+  app.navigation.manager.navigate({ initiator: SAVE, contextOptions });
+const remove = (modelId: string) => () =>
+  app.navigation.manager.navigate({ initiator: DELETE, contextOptions: { modelId } });
+const lose = (modelId: string) => () => app.navigation.manager.forbidStep({ modelId });
+
+const created = { module: 'Contacts', modelId: '9', isCreate: true };
+
+test.each([
+  [
+    'a saved record leads back to where it was opened',
+    [open('Accounts'), tap('Accounts/1'), open('Accounts/1/edit'), save({}), back],
+    ['#Accounts', '#Accounts/1', '#Accounts/1/edit', '#Accounts/1', '#Accounts'],
+  ],
+  [
+    'Up from a saved record leads to the list',
+    [open('Accounts'), tap('Accounts/1'), open('Accounts/1/edit'), save({}), up],
+    ['#Accounts', '#Accounts/1', '#Accounts/1/edit', '#Accounts/1', '#Accounts'],
+  ],
+  [
+    'Back from a new record leads to the list, not to the empty form',
+    [open('Contacts'), open('Contacts/create'), save(created), back],
+    ['#Contacts', '#Contacts/create', '#Contacts/9', '#Contacts'],
+  ],
+  [
+    'a record made in the search stays there',
+    [open('Search'), open('Search/Contacts/create'), save(created), up],
+    ['#Search', '#Search/Contacts/create', '#Search/Contacts/9', '#Search'],
+  ],
+  [
+    'a record made for another one belongs to it',
+    [
+      open('Accounts'),
+      tap('Accounts/1'),
+      open('Accounts/1/link/contacts/create'),
+      save({ ...created, parentModule: 'Accounts', parentModelId: '1' }),
+      up,
+    ],
+    [
+      '#Accounts',
+      '#Accounts/1',
+      '#Accounts/1/link/contacts/create',
+      '#Accounts/1/link/contacts/9',
+      '#Accounts/1',
+    ],
+  ],
+  [
+    'a record from a list inside another record belongs to the last list',
+    [open('Accounts'), tap('Accounts/1'), tap('Contacts/2'), up],
+    ['#Accounts', '#Accounts/1', '#Contacts/2', '#Accounts'],
+  ],
+  [
+    'what a dashlet opens belongs to the dashboard',
+    [open('Dashboards/d1'), open('Dashboards/d1/x1'), openFromDashlet('Contacts/2'), up],
+    ['#Dashboards/d1', '#Dashboards/d1/x1', '#Contacts/2', '#Dashboards/d1'],
+  ],
+  [
+    'without a history, Up climbs through the address',
+    [open('Accounts/1/link/contacts/2'), up, up, up, up],
+    ['#Accounts/1/link/contacts/2', '#Accounts/1/link/contacts', '#Accounts/1', '#Accounts', '#Accounts'],
+  ],
+  [
+    'Up passes over a deleted record and all that belonged to it, and Back never returns there',
+    [
+      open('Contacts'),
+      open('Accounts'),
+      tap('Accounts/1'),
+      open('Accounts/1/link/contacts'),
+      tap('Accounts/1/link/contacts/2'),
+      lose('1'),
+      up,
+      back,
+    ],
+    [
+      '#Contacts',
+      '#Accounts',
+      '#Accounts/1',
+      '#Accounts/1/link/contacts',
+      '#Accounts/1/link/contacts/2',
+      '#Accounts',
+      '#Contacts',
+    ],
+  ],
+  [
+    'Back passes over a deleted record, but not over one whose id only contains the other',
+    [open('Contacts'), tap('Contacts/12'), tap('Contacts/1'), open('Accounts'), lose('1'), back],
+    ['#Contacts', '#Contacts/12', '#Contacts/1', '#Accounts', '#Contacts/12'],
+  ],
+  [
+    'the screen of a deleted record is left for the list',
+    [open('Contacts'), tap('Contacts/1'), remove('1')],
+    ['#Contacts', '#Contacts/1', '#Contacts'],
+  ],
+  [
+    'Back passes over the screen on show',
+    [open('Contacts'), open('Accounts'), tap('Accounts/1'), open('Accounts'), lose('1'), back],
+    ['#Contacts', '#Accounts', '#Accounts/1', '#Accounts', '#Contacts'],
+  ],
+  [
+    'a second tap does nothing',
+    [open('Accounts'), tap('Accounts/1'), tap('Accounts/1')],
+    ['#Accounts', '#Accounts/1'],
+  ],
+])('%s', (_behaviour, moves, expected) => {
+  const { shown } = setUpNavigation();
+  for (const move of moves) move();
+  expect(shown).toEqual(expected);
+});
+
+test.each<[string, Partial<World>, string, string]>([
+  ['Calls', { hiddenModules: ['Calls'] }, '#Accounts', 'error 404 Calls'],
+  ['Accounts/1/link/nothing', {}, '#Accounts', 'error 404 Accounts/1/link/nothing'],
+  ['a/b/c/d/e/f', {}, '#Accounts', 'error 404 a/b/c/d/e/f'],
+  ['%E0%A4%A', {}, '#Accounts', 'error 404 %E0%A4%A'],
+  ['__proto__', {}, '#Accounts', 'error 404 __proto__'],
+  ['Dashboards/d9', {}, '#Accounts', '#Accounts'],
+  ['Dashboards/d1/x9', {}, '#Accounts', '#Accounts'],
+  ['Offline/TxLog', {}, '#Accounts', '#Accounts'],
+  ['Calls/create', { readonlyModules: ['Calls'] }, 'error 403', 'error 403'],
+])('"%s" can not be shown: the app says so, or starts elsewhere', (address, changes, atStart, later) => {
+  const { shown } = setUpNavigation(changes);
+  go(address);
+  expect(shown).toEqual([atStart]);
+  go('Contacts');
+  go(address);
+  expect(shown.at(-1)).toBe(later);
+});
+
+test.each<[string, Partial<World>, string]>([
+  ['Modules:Contacts', {}, '#Contacts'],
+  ['Dashboards:d1:x1', {}, '#Dashboards/d1/x1'],
+  ['Dashboards:d9', {}, '#Accounts'],
+  ['Modules:Calls', { hiddenModules: ['Calls'] }, '#Accounts'],
+  ['Modules:Calls', { hiddenModules: ['Calls', 'Accounts'] }, '#Search'],
+])(
+  'with the start screen %s the app starts with one that can be shown',
+  (default_view, changes, expected) => {
+    const world = setUpNavigation({ ...changes, settings: { default_view } });
+    go('');
+    expect(world.shown).toEqual([expected]);
+    expect(world.settings).toEqual({ default_view });
+  },
+);
+
+test('a start screen of a module that the server no longer has is forgotten', () => {
+  const { shown, settings } = setUpNavigation({ settings: { default_view: 'Modules:Gone' } });
+  go('');
+  expect(shown).toEqual(['#Accounts']);
+  expect(settings).toEqual({});
+});
+
+const page = 'bwc/index.php?module=Accounts&action=DetailView&record=1';
+
+test('an address waits with its data until the user has signed in', () => {
+  const world = setUpNavigation({ isSignedIn: false });
+  go(page, { data: { name: 'Acme' } });
+  expect(world.shown).toEqual(['login']);
+  expect(location.hash).toBe(`#${page}`);
+
+  world.isSignedIn = true;
+  app.navigation.history.clear();
+  app.router.refresh();
+  expect(world.shown).toEqual(['login', '#Accounts/1']);
+  expect(world.place.data).toEqual({ name: 'Acme' });
+});
+
+test("the first address can be one of the server's pages, also when a sync comes first", () => {
+  const { shown } = setUpNavigation();
+  app.isSynced = false;
+  go(page);
+  app.isSynced = true;
+  go(page);
+  go(page);
+  expect(shown).toEqual(['sync', '#Accounts/1', `error 404 ${page}`]);
+});
+
+test('a screen that wants to stay keeps the user and the history as they are', () => {
+  const world = setUpNavigation();
+  for (const address of ['Contacts', 'Contacts/1', 'Accounts']) go(address);
+  app.navigation.manager.forbidStep({ modelId: '1' });
+  const answers: ((answer?: { cancel: boolean }) => void)[] = [];
+  const layout = () => ({ onBeforeLeave: ({ callback }: LeaveQuestion) => answers.push(callback) });
+  world.layouts = [layout(), layout()];
+  const callback = vi.fn();
+  app.navigation.manager.navigate({ initiator: BACK, callback });
+  answers[0]?.();
+  expect(callback).not.toHaveBeenCalled();
+  answers[1]?.({ cancel: true });
+  expect(callback.mock.calls).toEqual([[{ cancel: true }]]);
+  expect(app.navigation.history.getSteps().map(({ url }) => url)).toEqual(['#Contacts', '#Contacts/1']);
+
+  world.layouts = [];
+  const exit = vi.spyOn(app.navigation.manager, 'exitApp');
+  back();
+  expect(world.shown.at(-1)).toBe('#Contacts');
+  expect(exit).not.toHaveBeenCalled();
+  back();
+  expect(exit).toHaveBeenCalled();
+});

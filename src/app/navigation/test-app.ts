@@ -1,0 +1,110 @@
+import { app } from '../../framework/app';
+import type { NavigationTarget } from '../screens/controller-contract';
+import type { LeaveQuestion } from '../screens/leave-check';
+import type { ScreenOptions } from '../screens/screen-options';
+import { NavigationHistory } from './navigation-history';
+import { NavigationInitiator } from './navigation-initiator';
+import { NavigationManager } from './navigation-manager';
+import { Router } from './router';
+import { StepRegistry } from './step-registry';
+
+const LINKS: Record<string, string> = { contacts: 'Contacts', calls: 'Calls', emails: 'Emails' };
+
+/** What server, user and screens answer while a test runs. */
+export interface World {
+  modules: string[];
+  hiddenModules: string[];
+  /** Modules in which the user may not make records. */
+  readonlyModules: string[];
+  /** Dashboards with their dashlets. */
+  dashboards: Record<string, string[]>;
+  settings: Record<string, string>;
+  isSignedIn: boolean;
+  layouts: { onBeforeLeave(question: LeaveQuestion): void }[];
+  /** Every screen that was shown: its address, or the view that no address leads to. */
+  shown: string[];
+  /** What the last screen was loaded from. */
+  place: ScreenOptions;
+}
+
+/** Puts the navigation on the app, with a controller that only notes what it is to show. */
+export function setUpNavigation(changes: Partial<World> = {}): World {
+  const world: World = {
+    modules: ['Accounts', 'Contacts', 'Calls', 'Emails', 'Users', 'zulo_Inbox'],
+    hiddenModules: [],
+    readonlyModules: [],
+    dashboards: { d1: ['x1'] },
+    settings: {},
+    isSignedIn: true,
+    layouts: [],
+    shown: [],
+    place: {},
+    ...changes,
+  };
+  const navigate = (request: NavigationTarget) => app.navigation.manager.navigate(request);
+  Object.assign(app, {
+    isSynced: true,
+    offlineEnabled: false,
+    acl: { hasAccess: () => true },
+    api: { isAuthenticated: () => world.isSignedIn },
+    componentRegistry: { getViewClass: (name: string) => name },
+    config: {
+      modules: { nonAclModules: ['About'], nonCreatableModules: ['Users'] },
+      ui: { constantlyVisibleViews: ['TxLog'], defaultViewScheme: 'Modules:Accounts' },
+    },
+    controller: {
+      layoutManager: { getLayouts: () => world.layouts, getRootLayout: () => null },
+      navigate: (target: string | NavigationTarget) =>
+        navigate(typeof target === 'string' ? { url: target } : target),
+      handleBackButton: () => navigate({ initiator: NavigationInitiator.BACK }),
+      navigateToDefaultView: () => navigate({ initiator: NavigationInitiator.HOME }),
+      clean() {},
+      loadScreen({
+        view,
+        initOptions,
+      }: {
+        view: string;
+        initOptions?: { code: number; korvelRoute?: string };
+      }) {
+        if (view === 'login') app.navigation.history.clear();
+        world.shown.push([view, initOptions?.code, initOptions?.korvelRoute].filter(Boolean).join(' '));
+      },
+      _loadScreen(place: ScreenOptions) {
+        world.place = place;
+        world.shown.push(app.navigation.history.getCurrentUrl());
+      },
+      getScreenContext: () => world.place,
+      getScreenContextRoot: () => world.place.root ?? '',
+    },
+    data: {
+      createBean: () => ({}),
+      createBeanCollection: () => ({ models: [] }),
+      getRelatedModule: (_module: string, link: string) => LINKS[link] ?? false,
+    },
+    loginManager: {
+      getSetting: (name: string) => world.settings[name],
+      removeSetting: (name: string) => delete world.settings[name],
+    },
+    metadata: {
+      getModule: (name: string) => (world.modules.includes(name) ? {} : undefined),
+      getModuleNames: ({ filter }: { filter?: string } = {}) =>
+        world.modules.filter((name) => !filter || !world.hiddenModules.includes(name)),
+    },
+    navigation: { manager: new NavigationManager(), history: new NavigationHistory() },
+    router: new Router(),
+    stepRegistry: new StepRegistry(),
+    supportedFeatures: { dashboards: true, settingsDefaultView: true },
+    tarvo: {
+      canCreateModule: (name: string) => !world.readonlyModules.includes(name),
+      dashboards: {
+        getDashboard: (id: string) => world.dashboards[id],
+        isDashletAvailable: (id: string, dashlet: string) => world.dashboards[id]?.includes(dashlet),
+        verifyDefaultView() {},
+      },
+      syncApp: () => world.shown.push('sync'),
+    },
+    utils: {},
+  });
+  app.navigation.manager.init();
+  return world;
+}
