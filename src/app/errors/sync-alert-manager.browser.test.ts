@@ -102,3 +102,20 @@ test.each([
   app.syncAlertManager.resume('update', undefined, failure);
   expect(getTexts()).toEqual(texts);
 });
+
+test('a load that ends while a batch is saved leaves no alert behind', () => {
+  app.data.createBeanCollection('Accounts').fetch();
+  app.syncAlertManager.pause('update');
+  lastRequest().answer({ records: [] });
+  app.syncAlertManager.resume('update');
+  expect(getTexts()).toEqual(['LBL_SAVED']);
+  expect(app.syncAlertManager.readInProgress).toBe(0);
+});
+
+test('a request that belongs to no record has the alerts that it asks for', async () => {
+  app.api.callAsync = vi.fn().mockResolvedValue({});
+  const answer = app.data.syncAsync({ loader: { url: 'merge' }, alerts: { success: 'Merged' } });
+  expect(getTexts()).toEqual(['LBL_LOADING']);
+  await answer;
+  expect(getTexts()).toEqual(['Merged']);
+});

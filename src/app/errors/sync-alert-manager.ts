@@ -66,14 +66,19 @@ export class SyncAlertManager {
   readInProgress = 0;
   updateInProgress = 0;
   #isPaused = false;
+  /** The options of the requests whose start was heard. */
+  readonly #heard = new WeakSet<SyncAlertOptions>();
 
   /** Follows the requests. Any of them that fails takes the alerts down, whether it had one or not. */
   init(): void {
-    const onStart = (...request: SyncRequest) => {
-      if (!this.#isPaused) this.onSyncStart(...request);
+    const onStart = (method: string, target: SyncAlertTarget, options: SyncAlertOptions) => {
+      if (this.#isPaused) return;
+      this.#heard.add(options);
+      this.onSyncStart(method, target, options);
     };
-    const onSuccess = (...request: SyncRequest) => {
-      if (!this.#isPaused) this.onSyncSuccess(...request);
+    // A request that was on its way before a pause still has an alert to take down.
+    const onSuccess = (method: string, target: SyncAlertTarget, options: SyncAlertOptions) => {
+      if (this.#heard.has(options)) this.onSyncSuccess(method, target, options);
     };
     const onError = (method: string) => this.onSyncError(method);
     app.events.on('data:sync:start', onStart).on('data:fetch:start', onStart);

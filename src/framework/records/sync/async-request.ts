@@ -39,7 +39,8 @@ declare module '../../event-hub' {
 export async function syncAsync<Answer>(request: AsyncRequest<Answer>): Promise<Answer | undefined> {
   const { loader, alerts = {}, shouldSwallowPromiseError } = request;
   const method = alerts.method ?? loader.method ?? 'read';
-  app.events.trigger('data:fetch:start', method, SUBSTITUTE, toState(false, alerts.loading));
+  const state = toState(false, alerts.loading);
+  app.events.trigger('data:fetch:start', method, SUBSTITUTE, state);
   const { method: verb = 'read', url, data, apiOptions } = loader;
   let answer: Answer;
   try {
@@ -51,7 +52,8 @@ export async function syncAsync<Answer>(request: AsyncRequest<Answer>): Promise<
     throw error;
   }
   const text = typeof alerts.success === 'function' ? alerts.success(answer) : alerts.success;
-  app.events.trigger('data:fetch:success', method, SUBSTITUTE, toState(true, text));
+  // The same object as at the start: by it listeners know which request has ended.
+  app.events.trigger('data:fetch:success', method, SUBSTITUTE, Object.assign(state, toState(true, text)));
   return answer;
 }
 
