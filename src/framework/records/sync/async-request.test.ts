@@ -12,7 +12,7 @@ beforeEach(() => {
   vi.clearAllMocks();
   heard.length = 0;
   Object.assign(app, { api: { callAsync }, alert: { show } });
-  app.events.on('data:fetch:start', (method, _model, state) => heard.push(method, state));
+  app.events.on('data:fetch:start', (method, _model, state) => heard.push(method, { ...state }));
   app.events.on('data:fetch:success', (_method, _model, state) => heard.push(state));
   app.events.on('data:fetch:error', () => heard.push('error'));
 });
