@@ -1,7 +1,7 @@
 import { isEmpty, result } from 'lodash-es';
 import type { Initiator } from '../app/screens/controller-contract';
 import { urlHasProtocolRegExp } from '../app/utils/urls';
-import { type AppConfig, app } from '../framework/app';
+import { app } from '../framework/app';
 import type { DomEvents } from '../framework/components/element-owner';
 import { View, type ViewOptions } from '../framework/components/view';
 import type { ViewField } from '../framework/metadata/metadata-types';
@@ -63,8 +63,8 @@ export class TarvoView extends View {
   /** What pulling the view down does, when that isn't just loading its data again. */
   onPullDownToRefresh?(): unknown;
 
-  /** For the view's template. */
-  get config(): AppConfig {
+  /** Settings for the view's template: the app's, unless the view has its own. */
+  get config(): object {
     return app.config;
   }
 
