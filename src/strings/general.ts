@@ -10,6 +10,7 @@ export const general = {
   LBL_TRY_AGAIN: 'Try again',
   LBL_WARNING: 'Warning',
   LBL_LOADING: 'Loading...',
+  LBL_MOBILE_PTR_RELEASE: 'Release to refresh',
   LBL_SAVING: 'Saving...',
   LBL_SAVED: 'Saved',
   LBL_DELETING: 'Deleting...',

@@ -8,6 +8,7 @@ import type { ViewField } from '../framework/metadata/metadata-types';
 import type { Context } from '../framework/records/context';
 import type { ComponentAction } from './component-actions';
 import { addVibration } from './dom-vibration';
+import type { TouchScroller } from './scrolling/touch-scroller';
 import {
   getConditionalFields,
   getContextFields,
@@ -60,6 +61,10 @@ export class TarvoView extends View {
   _dataObsolete = false;
   /** On Android phones the page scrolls as a whole while the view is on show, not the areas of the screen. */
   _bodyScroll = false;
+  /** Scrolls the view, when that has a scroller of its own (see `pullToRefreshScroller`) ... */
+  scroll?: TouchScroller;
+  /** ... which then lies around the view's element. */
+  $easyScrollerContainer?: JQuery;
   /** What pulling the view down does, when that isn't just loading its data again. */
   onPullDownToRefresh?(): unknown;
 
@@ -219,9 +224,14 @@ export class TarvoView extends View {
     super.dispose();
   }
 
-  /** The outermost element of the view: another than its own when something is wrapped around that. */
+  /** The outermost element of the view. */
   getViewContainer(): JQuery {
-    return this.$el;
+    return this.$easyScrollerContainer ?? this.$el;
+  }
+
+  /** The size of the view's content has changed. */
+  reflowScroller(): void {
+    this.scroll?.reflow();
   }
 
   /** The views inside this one; only containers have some. */

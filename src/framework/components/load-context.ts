@@ -6,6 +6,8 @@ import type { SyncSettings } from '../records/sync-options';
 export interface LoadOptions extends SyncSettings {
   /** Loads also what is loaded already. */
   forceFetch?: boolean;
+  /** The user has pulled the screen down, and sees there that it loads. */
+  byPtr?: boolean;
   success?: (...results: unknown[]) => void;
   error?: (...results: unknown[]) => void;
 }

@@ -1,0 +1,56 @@
+import { PullGesture } from './pull-gesture';
+import { HEADER_HEIGHT, RefreshHeader } from './refresh-header';
+import { type ScrollerOptions, TouchScroller } from './touch-scroller';
+
+export interface RefreshScrollerOptions extends ScrollerOptions {
+  /** Loads the content anew. The header stays open until that has ended, well or not. */
+  refresh: () => Promise<unknown>;
+}
+
+/** A scroller whose content can be pulled down to load it anew. The header lies behind the content. */
+export class RefreshScroller extends TouchScroller {
+  readonly #header: RefreshHeader;
+  readonly #gesture: PullGesture;
+  readonly #refresh: () => Promise<unknown>;
+  #isLoading = false;
+
+  constructor(el: HTMLElement, parent: HTMLElement, { refresh, ...options }: RefreshScrollerOptions) {
+    super(el, options);
+    this.#refresh = refresh;
+    this.#header = new RefreshHeader(parent);
+    this.#gesture = new PullGesture(el, {
+      canPull: () => !this.#isLoading && this.position <= 0,
+      onPull: (distance) => this.#follow(distance),
+      onRelease: (distance) => this.#release(distance),
+    });
+  }
+
+  #follow(distance: number): void {
+    this.el.classList.add('easy-scroller-holder--pulled');
+    this.#moveContent(distance);
+    this.#header.showPull(distance);
+  }
+
+  async #release(distance: number): Promise<void> {
+    this.el.classList.remove('easy-scroller-holder--pulled');
+    if (distance >= HEADER_HEIGHT) {
+      this.#isLoading = true;
+      this.#moveContent(HEADER_HEIGHT);
+      this.#header.showLoading();
+      // Whoever loads the content tells the user what went wrong.
+      await this.#refresh().catch(() => {});
+      this.#isLoading = false;
+    }
+    this.#moveContent(0);
+    this.#header.hide();
+  }
+
+  #moveContent(distance: number): void {
+    this.el.style.transform = distance ? `translateY(${distance}px)` : '';
+  }
+
+  override destroy(): void {
+    super.destroy();
+    this.#gesture.destroy();
+  }
+}
