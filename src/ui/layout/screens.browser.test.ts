@@ -1,0 +1,173 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import type { Emitter } from '../../framework/emitter';
+import { requests } from '../../framework/records/test-app';
+import { Picker, read, setUpScreens } from './test-screens';
+
+beforeEach(() => setUpScreens());
+
+const go = (url: string) => app.controller.navigate(url);
+const openPicker = (options = {}) => app.controller.loadScreen({ view: Picker, isDynamic: true, ...options });
+
+const nextTurn = () => new Promise((resolve) => setTimeout(resolve));
+
+/** The addresses that were asked for since the last time, each with its answer from now on. */
+function takeRequests(): string[] {
+  const lines = requests.map(({ line }) => line);
+  for (const request of requests) request.answer({ id: request.line.split('/')[1], records: [] });
+  requests.length = 0;
+  return lines;
+}
+
+test('a dynamic screen lies over another until the user goes back', () => {
+  go('Accounts');
+  go('Accounts/a1');
+  expect(read()).toBe('Accounts: detail Accounts a1');
+  openPicker({ headerConfig: { title: 'Choose' } });
+  expect(read()).toBe('Choose: picker');
+  app.controller.goBack();
+  expect(read()).toBe('Accounts: detail Accounts a1');
+  app.controller.goBack();
+  expect(read()).toBe('Accounts: list Accounts');
+});
+
+test('a screen is still there when the user comes back, where it was scrolled to', () => {
+  go('Accounts');
+  expect(takeRequests()).toEqual(['read Accounts']);
+  const list = document.querySelector('.scroll');
+  if (!list) throw new Error('There is no list.');
+  list.innerHTML = '<p style="height: 900px">rows</p>';
+  list.setAttribute('style', 'height: 100px; overflow: auto');
+  list.scrollTop = 300;
+  go('Accounts/a1');
+  app.controller.goBack();
+  expect(document.querySelector('.scroll')).toBe(list);
+  expect(list.scrollTop).toBe(300);
+  expect(takeRequests()).toEqual(['read Accounts/a1']);
+});
+
+test('the ten screens shown last are kept, and what a save has changed in them is loaded again', async () => {
+  const { layoutCache } = app.controller.layoutManager;
+  go('Accounts');
+  const list = app.controller.layoutManager.getRootLayout();
+  for (let id = 1; id <= 9; id++) go(`Accounts/${id}`);
+  go('Accounts');
+  go('Accounts/10');
+  expect(layoutCache.count()).toBe(10);
+  expect(
+    layoutCache
+      .entries()
+      .map(([, { model }]) => model?.id)
+      .join(),
+  ).toBe('2,3,4,5,6,7,8,9,,10');
+  takeRequests();
+
+  const model = app.data.createBean('Accounts', { id: '11' });
+  app.controller.onEditViewSave({ options: { model, isCreate: true, skipNavigation: true } });
+  await nextTurn();
+  go('Accounts');
+  expect(app.controller.layoutManager.getRootLayout()).toBe(list);
+  expect(takeRequests()).toEqual(['read Accounts']);
+});
+
+test('after any number of screens no more listeners and elements are left than after the first round', () => {
+  const openManyScreens = () => {
+    for (const module of ['Accounts', 'Contacts', 'Calls']) {
+      go(module);
+      for (let id = 1; id <= 5; id++) go(`${module}/${id}`);
+      go(`${module}/1/edit`);
+      openPicker();
+      openPicker({ fullScreen: true });
+      app.controller.goBack();
+      go(`${module}/create`);
+      openPicker();
+    }
+    app.controller.layoutManager.invalidateLayouts({ list: { modules: ['Calls'], isObsolete: true } });
+    go('Accounts');
+    takeRequests();
+    return { listeners: countListeners(app.events), elements: document.querySelectorAll('*').length };
+  };
+  const first = openManyScreens();
+  expect([openManyScreens(), openManyScreens(), openManyScreens()]).toEqual([first, first, first]);
+});
+
+function countListeners(emitter: Emitter): number {
+  const handlers: Record<string, unknown[]> = Reflect.get(emitter, '_events');
+  return Object.values(handlers).flat().length;
+}
+
+test('memory pressure frees what nobody sees, and keeps what a dynamic screen covers', () => {
+  go('Accounts');
+  go('Accounts/a1');
+  const kept = app.controller.layoutManager.layoutCache.entries().map(([, layout]) => layout);
+  openPicker();
+  app.controller.layoutManager._clean();
+  expect(kept.map(({ disposed }) => disposed)).toEqual([true, false]);
+  app.controller.clean({ disposeAll: true });
+  expect(kept.map(({ disposed }) => disposed)).toEqual([true, true]);
+  expect(read()).toBe('');
+});
+
+test('saving in a related list leads to the new record, and its account knows of it', async () => {
+  go('Accounts/a1');
+  takeRequests();
+  go('Accounts/a1/link/contacts/create');
+  const model = app.controller.layoutManager.getRecordLayout()?.model;
+  const parentModel = { module: 'Accounts', id: 'a1' };
+  if (!model) throw new Error('There is no new contact.');
+  model.set({ id: 'c1' });
+  app.controller.onEditViewSave({ options: { model, parentModel, isCreate: true } });
+  await nextTurn();
+  expect(read()).toBe('LBL_RELATED_MODULE: detail Contacts c1');
+  expect(takeRequests()).toEqual(['read Accounts/a1/link/contacts/c1']);
+  go('Accounts');
+  takeRequests();
+  app.controller.goBack();
+  app.controller.goBack();
+  expect(read()).toBe('Accounts: detail Accounts a1');
+  expect(takeRequests()).toEqual(['read Accounts/a1']);
+});
+
+test.each<[string, failing: string | undefined, string]>([
+  ['then the user is back', undefined, 'Accounts: detail Accounts a1'],
+  ['unless one of them fails', 'c2', 'LBL_ASSOC: selection-list Contacts'],
+])('chosen records are linked one after the other, and %s', async (_case, failing, expected) => {
+  go('Accounts/a1');
+  go('Accounts/a1/link/contacts/associate');
+  takeRequests();
+  const { _header } = app.controller.layoutManager.getRootLayout() ?? {};
+  _header?.trigger('component:action', { name: 'header:save:click' });
+  for (const id of ['c1', 'c2', 'c3']) {
+    expect(requests.map(({ line }) => line)).toEqual([`create Accounts/a1/link/contacts/${id}`]);
+    const [request] = requests.splice(0);
+    if (id === failing) request?.fail(500);
+    else request?.answer({ record: {}, related_record: { id } });
+    await nextTurn();
+  }
+  expect(read()).toBe(expected);
+});
+
+test('a tablet shows list and record side by side, and covers the list while the record is changed', () => {
+  setUpScreens({ isTablet: true });
+  const look = () => [read(), read('#content-child'), isRecordPaneOpen(), isListCovered()];
+  const list = 'Accounts: list Accounts';
+  go('Accounts');
+  expect(look()).toEqual([list, '', false, false]);
+  go('Accounts/a1');
+  expect(look()).toEqual([list, 'Accounts: detail Accounts a1', true, false]);
+  go('Accounts/a1/edit');
+  expect(look()).toEqual([list, 'LBL_EDIT: edit Accounts a1', true, true]);
+  openPicker({ fullScreen: true });
+  expect(look()).toEqual([': picker', 'LBL_EDIT: edit Accounts a1', false, false]);
+  openPicker();
+  expect(look()).toEqual([': picker', ': picker', true, true]);
+  app.controller.goBack();
+  expect(look()).toEqual([': picker', 'LBL_EDIT: edit Accounts a1', false, false]);
+  app.controller.goBack();
+  expect(look()).toEqual([list, 'LBL_EDIT: edit Accounts a1', true, true]);
+  go('Accounts');
+  expect(look()).toEqual([list, '', false, false]);
+});
+
+const isRecordPaneOpen = () => document.body.classList.contains('show-content-child');
+const isListCovered = () => document.querySelector('#content .overlay') !== null;
