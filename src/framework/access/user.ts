@@ -71,7 +71,8 @@ export class User extends Model<UserAttributes> {
 
   /** Reads the user from the server and, where the app has to, asks for consent to cookies. */
   load(callback?: UserCallback): void {
-    const onEnd: UserCallback = (error) => (error ? callback?.(error) : this.#agreeOnCookies(callback));
+    const onEnd: UserCallback = (error) =>
+      error ? callback?.(error) : this.#agreeOnCookies(callback).catch((failure) => callback?.(failure));
     app.api.me('read', undefined, undefined, this.#takeUser(onEnd));
   }
 
