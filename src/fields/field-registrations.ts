@@ -1,6 +1,23 @@
 import { app } from '../framework/app';
 import type { Registration } from '../ui/component-registry';
+import { AddressField } from './address/address-field';
 import { TarvoField } from './base/tarvo-field';
+import { BoolField } from './bool/bool-field';
+import { CurrencyField } from './currency/currency-field';
+import { DateField } from './date/date-field';
+import { DateTimeComboField } from './datetimecombo/date-time-combo-field';
+import { EmailField } from './email/email-field';
+import { EnumField } from './enum/enum-field';
+import { FloatField } from './float/float-field';
+import { IntField } from './int/int-field';
+import { MultienumField } from './multienum/multienum-field';
+import { ParentField } from './parent/parent-field';
+import { PhoneField } from './phone/phone-field';
+import { RelateField } from './relate/relate-field';
+import { TagField } from './tag/tag-field';
+import { TeamsetField } from './teamset/teamset-field';
+import { TextareaField } from './textarea/textarea-field';
+import { UrlField } from './url/url-field';
 
 declare module '../ui/component-registry' {
   interface FieldTypes {
@@ -9,7 +26,26 @@ declare module '../ui/component-registry' {
 }
 
 /** The class of each field type. One without a type takes the place of the class that it extends. */
-const FIELDS: Registration[] = [{ baseType: 'text', cmp: TarvoField }];
+const FIELDS: Registration[] = [
+  { baseType: 'text', cmp: TarvoField },
+  { baseType: 'address', cmp: AddressField },
+  { baseType: 'bool', cmp: BoolField },
+  { baseType: 'currency', cmp: CurrencyField },
+  { baseType: 'date', cmp: DateField },
+  { baseType: 'datetimecombo', cmp: DateTimeComboField },
+  { baseType: 'email', cmp: EmailField },
+  { baseType: 'enum', cmp: EnumField },
+  { baseType: 'float', cmp: FloatField },
+  { baseType: 'int', cmp: IntField },
+  { baseType: 'multienum', cmp: MultienumField },
+  { baseType: 'parent', cmp: ParentField },
+  { baseType: 'phone', cmp: PhoneField },
+  { baseType: 'relate', cmp: RelateField },
+  { baseType: 'tag', cmp: TagField },
+  { baseType: 'teamset', cmp: TeamsetField },
+  { baseType: 'textarea', cmp: TextareaField },
+  { baseType: 'url', cmp: UrlField },
+];
 
 /** Enters the field types, and the field that serves every type without a class. */
 export function registerFields(): void {

@@ -7,6 +7,7 @@ import type { ValidationErrors } from '../../framework/records/bean-validation';
 import { deepCopy } from '../../framework/utils';
 import { addVibration } from '../../ui/dom-vibration';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { type ListText, toPlainText } from '../list-text';
 import { startCascadingEdit } from './cascading-edit';
 import { showValidationMessages } from './validation-messages';
 
@@ -15,6 +16,12 @@ const ALWAYS_DISABLED = 'mft_part_num';
 
 /** The field that every field type of the app extends; shows plain text itself. */
 export class TarvoField extends Field {
+  /**
+   * Writes the value in list items, where a component for each value would cost too much. A class that only
+   * inherits it, such as one of an extension, may do more than write, and is drawn as a component.
+   */
+  static listText?: ListText = toPlainText;
+
   declare view: TarvoView;
   /** Puts the cursor into the input after each render. */
   autoFocus = false;

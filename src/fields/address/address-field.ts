@@ -1,0 +1,55 @@
+import { compact, partition } from 'lodash-es';
+import { app } from '../../framework/app';
+import { toViewField } from '../../framework/components/panel-fields';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { TarvoField } from '../base/tarvo-field';
+import type { ListText } from '../list-text';
+
+declare module '../../ui/component-registry' {
+  interface FieldTypes {
+    address: typeof AddressField;
+  }
+}
+
+/** A postal address, kept in several fields of the record. */
+export class AddressField extends TarvoField {
+  static override listText?: ListText = (_value, { fields }, record) =>
+    joinAddress(record, getNames(fields)).replace('\n', ', ');
+
+  /** The names of the fields that hold its lines. */
+  get subfields(): string[] {
+    return getNames(this.def.fields);
+  }
+
+  override getFormattedValue(): unknown {
+    return joinAddress(this.model, this.subfields);
+  }
+
+  override bindDataChange(): void {
+    if (!this.model) return;
+    const changes = this.subfields.map((name) => `change:${name}`);
+    this.listenTo(this.model, changes.join(' '), this.render);
+  }
+
+  override isValueEmpty(): boolean {
+    return !this.getFormattedValue();
+  }
+
+  /** The lines share their rights; the first one stands for all. */
+  override _checkAccessToAction(action: string): boolean {
+    const [first = this.name] = this.subfields;
+    return app.acl.hasAccessToModel(action, this.model, first);
+  }
+}
+
+function getNames(fields: (string | { name?: string })[] = []): string[] {
+  return compact(fields.map((field) => toViewField(field).name));
+}
+
+/** The street on the first line, everything else on the second. */
+function joinAddress(record: TarvoBean, names: string[]): string {
+  const [street, place] = partition(names, (name) => name.includes('street'));
+  const getText = (name: string) => String(record.get(name) ?? '');
+  const lines = [compact(street.map(getText)).join(', '), compact(place.map(getText)).join(' ')];
+  return compact(lines).join('\n');
+}
