@@ -1,8 +1,15 @@
 import type { ComponentClass } from '../framework/components/component-classes';
+import type { TarvoBean } from '../framework/records/tarvo-bean';
 
-/** Turns records into what the items of a list show. */
+/** Turn records into what the items of a list show. */
 export interface ListItemDataProviders {
+  /** By name; "ListItem" serves every list that names none of the others. */
+  storage: Record<string, ListItemDataProvider | undefined>;
   add(definition: unknown): void;
+}
+
+export interface ListItemDataProvider {
+  prepareItemData(record: TarvoBean, view: object, options?: unknown): object;
 }
 
 export interface Dashboards {

@@ -40,6 +40,11 @@ export class TemplateRegistry {
     return this.#templates.get(name);
   }
 
+  /** Markup from the template of that name; none when there is no such template. */
+  render(name: string, data: unknown, options?: RuntimeOptions): string {
+    return render(this.get(name) ?? this.empty, data, options);
+  }
+
   /** The template of a view, the module's own first. */
   getView(name: string, module?: string): Template | undefined {
     return this.get(`${name}.${module}`) ?? this.get(name);

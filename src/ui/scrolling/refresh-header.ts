@@ -1,6 +1,5 @@
 import $ from 'jquery';
 import { app } from '../../framework/app';
-import { render } from '../../framework/components/template-registry';
 import { getSpinnerSector } from './spinner-sector';
 
 /** Height in pixels: a pull of this length loads the content anew. */
@@ -12,12 +11,11 @@ export class RefreshHeader {
   readonly #$spinner: JQuery;
 
   constructor(parent: HTMLElement) {
-    const template = app.template.get('ptr') ?? app.template.empty;
-    const data = {
+    const markup = app.template.render('ptr', {
       action: app.lang.get('LBL_MOBILE_PTR_RELEASE'),
       refresh: app.lang.get('LBL_LOADING'),
-    };
-    this.#$el = $(render(template, data)).prependTo(parent);
+    });
+    this.#$el = $(markup).prependTo(parent);
     this.#$el.find('.message-container').height(HEADER_HEIGHT);
     this.#$spinner = this.#$el.find('.ptr__spinner');
   }
