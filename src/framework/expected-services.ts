@@ -40,6 +40,18 @@ export interface CallerId {
   getAvailableModules(): string[];
 }
 
+/** A picture as it was read, and what is to become of it. */
+export interface ImageToResize {
+  type?: string;
+  /** As the camera has noted it, from 1 to 8. */
+  orientation?: number;
+  inputBinary: ArrayBuffer;
+  scaleFactor: number;
+  quality: number;
+  /** Gets the new picture, or says why there is none. */
+  callback: (result: { binary?: ArrayBuffer; message?: string }) => void;
+}
+
 /** What the app's own library offers to the framework's records. */
 export interface AppUtilities {
   /** The status that closes an activity. */
@@ -53,6 +65,7 @@ export interface AppUtilities {
     isImage(file: object): boolean;
     /** The module's field that holds several files. */
     getMultiAttachFieldsByModule(module: string): { name: string } | undefined;
+    resizeImage?(image: ImageToResize): void;
   };
 }
 

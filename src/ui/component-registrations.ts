@@ -4,10 +4,16 @@ import { TouchIdSetupView } from '../login/biometric/touch-id-setup-view';
 import { LoginView } from '../login/screens/login-view';
 import type { ComponentRegistry, Registration } from './component-registry';
 import { DismissibleAlertView } from './overlays/dismissible-alert-view';
+import { ImageQualitySelectorView } from './overlays/image-quality-selector-view';
+import { PopupActionPanelView } from './overlays/popup-action-panel-view';
+import { PopupListPickerView } from './overlays/popup-list-picker-view';
 
 /** The app's views: base type, class, and the module where one has a class of its own. */
 const registrations: Registration[] = [
   { baseType: 'alert', cmp: DismissibleAlertView },
+  { baseType: 'popup-action-panel', cmp: PopupActionPanelView },
+  { baseType: 'image-quality-selector', cmp: ImageQualitySelectorView },
+  { baseType: 'popup-list-picker', cmp: PopupListPickerView },
   { baseType: 'login', cmp: LoginView },
   { baseType: 'about', cmp: AboutView },
   { baseType: 'error', cmp: ErrorView },

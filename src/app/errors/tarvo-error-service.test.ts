@@ -163,7 +163,9 @@ test('the log names the failed request without its tokens', () => {
 
 test('an error that no code has caught is logged, also when no alert can be shown', () => {
   Object.assign(app, {
-    clientInfo: { app: { productVersion: '61.0' } },
+    api: { isAuthenticated: () => true },
+    clientInfo: { app: { productVersion: '61.0', productBuild: '736' } },
+    config: { env: 'prod', buildTag: '' },
     loginManager: { getServerUrl: () => API },
     metadata: { getServerInfo: () => ({ version: '13.1', flavor: 'MIV' }), getStrings: () => ({}) },
   });
@@ -172,6 +174,6 @@ test('an error that no code has caught is logged, also when no alert can be show
   });
   service.handleUnhandledError('x is undefined', 'main.js', 3);
   expect(log.mock.lastCall?.[0]).toMatch(
-    /^x is undefined\n.*"line":3,"version":"61.0","serverVersion":"13.1 MIV"/,
+    /^x is undefined\n.*"line":3,"version":"61.0.736","serverVersion":"13.1 MIV"/,
   );
 });

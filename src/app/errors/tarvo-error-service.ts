@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import { ErrorService, type HttpFailure } from '../../framework/errors/error-service';
 import { maskSecrets } from '../../framework/mask-secrets';
 import type { OfflineError } from '../start-up/expected-services';
+import { getDesktopUrl, getProductVersion, getServerVersion } from '../version-info';
 import { showErrorAlert, showNetworkError, showNotFound, showSystemError, showTimeout } from './error-alerts';
 import { offerUpdate } from './outdated-client';
 import { showRefusal } from './refused-values';
@@ -97,20 +98,18 @@ export class TarvoErrorService extends ErrorService {
 
   /** Leaves for the page that leads to the full website. */
   handleNotSupportedPlatform(): void {
-    location.replace(`error-not-supported-platform.html?desktop_url=${app.config.siteUrl}?mobile=0`);
+    location.replace(`error-not-supported-platform.html?desktop_url=${getDesktopUrl()}`);
   }
 
   override handleUnhandledError(message: unknown, url?: string, line?: number): void {
     try {
-      const { clientInfo } = app;
-      const { version, flavor } = app.metadata.getServerInfo();
       this.logFatalError(message, {
         url,
         line,
-        version: clientInfo.app.productVersion,
-        serverVersion: `${version} ${flavor}`,
+        version: getProductVersion(),
+        serverVersion: getServerVersion(),
         serverUrl: app.loginManager.getServerUrl(),
-        clientInfo,
+        clientInfo: app.clientInfo,
       });
     } catch {
       // Whoever reports errors must not fail: that would be reported here again.

@@ -10,6 +10,7 @@ import * as files from './files';
 import * as filesInRecords from './files-in-records';
 import { forExtensions } from './for-extensions';
 import * as forecasts from './forecasts';
+import * as imageQuality from './image-quality';
 import { toggleKeyboardOverlayFix } from './keyboard-overlay-fix';
 import { korvelLogic } from './korvel-logic';
 import { lastState } from './last-state';
@@ -46,7 +47,7 @@ export const utils = {
   buildRoute,
   calendar,
   deepClone: deepCopy,
-  fileUtils: { ...files, ...filesInRecords },
+  fileUtils: { ...files, ...filesInRecords, ...imageQuality },
   flattenViewFields,
   humanFileSize,
   korvelLogic,

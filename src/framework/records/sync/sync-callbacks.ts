@@ -42,8 +42,9 @@ export function createSyncCallbacks(
     },
 
     error(error: HttpError) {
-      const { request } = error;
-      if (request.aborted) {
+      // Errors of the device's own records have no request.
+      const { request }: Partial<HttpError> = error;
+      if (request?.aborted) {
         abort(request);
         return;
       }

@@ -1,0 +1,112 @@
+import type { HeaderConfig } from '../../app/screens/header-config';
+import { humanFileSize } from '../../app/utils/file-size';
+import {
+  getCompressionQualityList,
+  getImageCompressionQuality,
+  type ImageQuality,
+  setImageCompressionQuality,
+} from '../../app/utils/image-quality';
+import { app } from '../../framework/app';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import { Context } from '../../framework/records/context';
+import { StaticView } from '../static-view';
+import type { TarvoViewOptions } from '../tarvo-view';
+
+declare module '../component-registry' {
+  interface ViewTypes {
+    'image-quality-selector': typeof ImageQualitySelectorView;
+  }
+}
+
+/** The picture that the choice is for; without its bytes no sizes are shown. */
+export interface SourceImage {
+  type?: string;
+  orientation?: number;
+  binary?: ArrayBuffer;
+}
+
+/** Asks how much a picture is to be scaled down, and shows how large it gets. */
+export class ImageQualitySelectorView extends StaticView {
+  override _stringType = 'image-quality-selector';
+  override template = 'image-quality-selector';
+  override className = 'image-quality__view';
+  readonly #qualities = getCompressionQualityList();
+  #image: SourceImage = {};
+
+  override initialize(options: TarvoViewOptions): void {
+    super.initialize(options);
+    this.#image = Object(options.initOptions).fileData ?? {};
+    this.#measure();
+  }
+
+  /** The choice is a record of its own, so that fields can show and change it. */
+  override initViewContext(): Context {
+    const { scaleFactor } = getImageCompressionQuality() ?? {};
+    return new Context({ model: app.data.createBean(undefined, { scaleFactor }) });
+  }
+
+  override bindDataChange(): void {
+    if (this.model) this.listenTo(this.model, 'change:scaleFactor', this.#measure);
+  }
+
+  headerConfig(): HeaderConfig {
+    return { title: app.lang.get('LBL_IMAGE_QUALITY_SELECTOR_HEADER'), cancel: true, save: true };
+  }
+
+  override getDisplayFields(): ViewField[] {
+    const options = Object.fromEntries(this.#qualities.map(({ scaleFactor, label }) => [scaleFactor, label]));
+    const label = 'LBL_IMAGE_QUALITY_SELECTOR_LABEL';
+    return [{ name: 'scaleFactor', type: 'radioenum', label, isRadio: true, options }];
+  }
+
+  getImageQuality(): ImageQuality | undefined {
+    const chosen = Number(this.model?.get('scaleFactor'));
+    return this.#qualities.find(({ scaleFactor }) => scaleFactor === chosen);
+  }
+
+  /** How large the picture is at the chosen quality, as soon as that is known. */
+  get size(): string | undefined {
+    const { binary } = this.getImageQuality() ?? {};
+    return binary && humanFileSize(binary.byteLength)?.toString(true);
+  }
+
+  #measure(): void {
+    const chosen = this.getImageQuality();
+    const { binary: inputBinary, type, orientation } = this.#image;
+    if (!inputBinary || !chosen) return;
+    const { scaleFactor, quality } = chosen;
+    if (scaleFactor === 1 && type !== 'image/heic') chosen.binary = inputBinary;
+    this.#showSize();
+    if (chosen.binary) return;
+    const callback = ({ binary }: { binary?: ArrayBuffer }) => {
+      // Meanwhile the user may have chosen another quality, or left.
+      if (!binary || this.disposed || this.getImageQuality() !== chosen) return;
+      chosen.binary = binary;
+      this.#showSize();
+    };
+    const { resizeImage } = app.tarvo.utils.fileUtils;
+    resizeImage?.({ type, orientation, inputBinary, scaleFactor, quality, callback });
+  }
+
+  #showSize(): void {
+    if (this._rendered) this.render();
+  }
+
+  onHeaderSaveClick(): boolean {
+    const quality = this.getImageQuality();
+    if (quality) setImageCompressionQuality(quality.scaleFactor);
+    this.trigger('image:quality:change', quality);
+    app.controller.goBack();
+    return true;
+  }
+
+  /** The screen then closes as any other. */
+  onHeaderCancelClick(): void {
+    this.trigger('image:quality:cancel');
+  }
+
+  protected override _dispose(): void {
+    this.#image = {};
+    super._dispose();
+  }
+}

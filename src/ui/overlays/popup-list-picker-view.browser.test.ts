@@ -1,0 +1,56 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
+import { registerTemplates } from '../template-inventory';
+import { setUpApp } from '../test-app';
+import { PopupListPickerView } from './popup-list-picker-view';
+
+const parentEl = document.createElement('div');
+const RECORDS = [
+  { id: 'a1', name: 'Harbour <b>Bakery</b>', _module: 'Accounts' },
+  { id: 'a2', name: 'Quince', _module: 'Accounts' },
+];
+
+let picker: PopupListPickerView;
+
+beforeEach(() => {
+  setUpApp();
+  registerTemplates(app.template);
+  parentEl.innerHTML = '<input>';
+  document.body.append(parentEl);
+  const context = new Context({ collection: app.data.createMixedBeanCollection() });
+  picker = app.view.createView({ name: PopupListPickerView, context, parentEl });
+});
+
+const getNames = () => [...parentEl.querySelectorAll('button')].map(({ textContent }) => textContent.trim());
+
+test('shows what the loader finds, also after the field around it was drawn anew', async () => {
+  picker.setLoader(async ({ query }) => RECORDS.filter(({ name }) => name.includes(String(query))));
+  await picker.loadData({ query: 'Bakery' });
+  picker.show(parentEl);
+  expect(getNames()).toEqual(['Harbour <b>Bakery</b>']);
+  picker.el.remove();
+  await picker.loadData({ query: 'Quince' });
+  picker.show(parentEl);
+  expect(getNames()).toEqual(['Quince']);
+  picker.hide();
+  expect(getNames()).toEqual([]);
+});
+
+test('hands over the record that is tapped', () => {
+  const onSelect = vi.fn();
+  picker.on('item:select', onSelect);
+  picker.loadData({ records: RECORDS });
+  picker.show();
+  parentEl.querySelectorAll('button')[1]?.click();
+  expect(onSelect.mock.calls).toEqual([[expect.objectContaining({ id: 'a2', name: 'Quince' })]]);
+});
+
+test('a failed search rejects, and leaves the list as it was', async () => {
+  picker.loadData({ records: RECORDS });
+  picker.show();
+  const failure = new Error('Lost the connection');
+  picker.setLoader(() => Promise.reject(failure));
+  await expect(picker.loadData({ query: 'x' })).rejects.toBe(failure);
+  expect(getNames()).toHaveLength(2);
+});

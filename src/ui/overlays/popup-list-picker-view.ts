@@ -1,0 +1,122 @@
+import { getRecordName } from '../../app/utils/record-names';
+import type { RequestHandle } from '../../framework/api/record-requests';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { BeanSource } from '../../framework/records/bean-collection';
+import type { Endpoint } from '../../framework/records/sync-options';
+import { TarvoView, type TarvoViewOptions } from '../tarvo-view';
+
+declare module '../component-registry' {
+  interface ViewTypes {
+    'popup-list-picker': typeof PopupListPickerView;
+  }
+}
+
+/** What is looked for; given records are shown as they are. */
+export interface PickerQuery {
+  records?: BeanSource[];
+  [member: string]: unknown;
+}
+
+/** Finds the records for a query. */
+export type PickerLoader = (query: PickerQuery) => Promise<BeanSource[]>;
+
+export interface PopupListPickerOptions extends TarvoViewOptions {
+  /** The element in which the list appears. */
+  parentEl: HTMLElement;
+}
+
+/** Stands for the loader's own request, which is the loader's business. */
+const REQUEST: RequestHandle = { uid: -1, aborted: false, abort() {} };
+
+/** A short list of results under an input while the user types. */
+export class PopupListPickerView extends TarvoView {
+  declare options: PopupListPickerOptions;
+  override _stringType = 'popup-list-picker';
+  override template = 'popup-list-picker';
+  override className = 'popup-list-picker';
+  #load: PickerLoader = async () => {
+    const { getRecords } = Object(this.options.initOptions);
+    return getRecords?.() ?? [];
+  };
+
+  override initialize(options: PopupListPickerOptions): void {
+    super.initialize(options);
+    this.updateVisibleState(false);
+  }
+
+  override events(own: DomEvents = {}): DomEvents {
+    return super.events({ 'click .popup-list-picker__item': this.onItemClick, ...own });
+  }
+
+  override bindDataChange(): void {
+    if (this.collection) this.listenTo(this.collection, 'sync reset', this.render);
+  }
+
+  /** The records as the template shows them. */
+  get items(): { id?: string; name: string; email?: string }[] {
+    const records = this.collection?.models ?? [];
+    return records.map((record) => {
+      const email: unknown = record.get('email');
+      const { id } = record;
+      return { id, name: getRecordName(record), email: typeof email === 'string' ? email : undefined };
+    });
+  }
+
+  setLoader(loader: PickerLoader): void {
+    this.#load = loader;
+  }
+
+  /** Shows what is found. Fails with the error of the search; the list then stays as it was. */
+  override loadData(query: PickerQuery = {}): Promise<void> {
+    const { collection } = this;
+    if (!collection || query.records) {
+      collection?.reset(query.records);
+      return Promise.resolve();
+    }
+    return new Promise((resolve, reject) => {
+      let failure: unknown;
+      const endpoint: Endpoint = (_method, _collection, _options, callbacks) => {
+        this.#load(query)
+          .then(
+            (records) => callbacks.success({ records }, REQUEST),
+            (error) => {
+              failure = error;
+              callbacks.error(error);
+            },
+          )
+          .finally(() => callbacks.complete(REQUEST));
+        return REQUEST;
+      };
+      collection.fetch({ endpoint, complete: () => (failure ? reject(failure) : resolve()) });
+    });
+  }
+
+  /**
+   * Opens the list under an element. What surrounds it may have been drawn anew, so the list takes its place
+   * every time.
+   */
+  override show(anchor?: Element): boolean {
+    const { parentEl } = this.options;
+    if (anchor) {
+      const top = anchor.getBoundingClientRect().bottom - parentEl.getBoundingClientRect().top;
+      this.$el.css('top', top);
+    }
+    parentEl.append(this.el);
+    if (!this.isVisible()) this.render();
+    this.updateVisibleState(true);
+    return true;
+  }
+
+  /** Empties the list, and with it what is seen of it. */
+  override hide(): boolean {
+    this.updateVisibleState(false);
+    this.collection?.reset();
+    return true;
+  }
+
+  onItemClick(event: JQuery.TriggeredEvent): void {
+    event.stopPropagation();
+    const record = this.collection?.get(event.currentTarget.dataset.id);
+    if (record) this.trigger('item:select', record.attributes);
+  }
+}
