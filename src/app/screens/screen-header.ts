@@ -1,21 +1,16 @@
-import { isFunction, mapValues, pick, pickBy } from 'lodash-es';
+import { isFunction, isUndefined, mapValues, omitBy, pick } from 'lodash-es';
 import { app } from '../../framework/app';
-import type { ComponentClass } from '../../framework/components/component-classes';
 import type { HeaderButton, HeaderConfig } from './header-config';
 import { getHeaderConfig } from './header-configs';
-import type { ScreenHeader, ScreenLayout } from './screen-layout';
-
-/** The class of a header also tells which buttons it has. */
-export type HeaderClass = ComponentClass<ScreenHeader> & { getBaseButtonNames(): HeaderButton[] };
+import type { ScreenLayout } from './screen-layout';
 
 /** Gives a screen its header, unless the screen wants none. */
 export function addHeader(layout: ScreenLayout): void {
-  const { module, context } = layout;
+  const { module, model, context } = layout;
   const { baseType, subType } = layout.getDefinition();
-  const lookup = { baseType: baseType === 'edit' ? 'headerEdit' : 'header', module };
-  // Whatever is registered under these types is a header.
-  const headerClass = app.componentRegistry.getViewClass(lookup) as HeaderClass | undefined;
-  const config = buildHeaderConfig(layout, headerClass);
+  const headerType = baseType === 'edit' ? 'headerEdit' : 'header';
+  const headerClass = app.componentRegistry.getViewClass({ baseType: headerType, module });
+  const config = buildHeaderConfig(layout, headerClass?.getBaseButtonNames());
   layout.$el.toggleClass('layout__noHeader', !config.enabled);
   if (!headerClass || !config.enabled) return;
   const [parentView] = layout._components;
@@ -23,7 +18,7 @@ export function addHeader(layout: ScreenLayout): void {
     name: headerClass,
     module,
     config,
-    model: parentView?.model ?? layout.model,
+    model: parentView?.model ?? model,
     context: parentView?.context ?? context,
     parentView,
     viewSubType: subType,
@@ -31,42 +26,42 @@ export function addHeader(layout: ScreenLayout): void {
   });
   layout.addHeader(header);
   header.render();
-  if (layout.model)
-    layout.listenTo(layout.model, 'data:sync:complete', () => updateTitle(layout, headerClass));
+  layout.listenTo(app.events, 'app:locale:change', () => updateTitle(layout));
+  // The record can have another name now.
+  if (model) layout.listenTo(model, 'data:sync:complete', () => updateTitle(layout));
 }
 
 /** What the header shows: the settings for this kind of screen, changed by its views, then by its definition. */
-export function buildHeaderConfig(layout: ScreenLayout, headerClass?: HeaderClass): HeaderConfig {
-  const { options, model } = layout;
+export function buildHeaderConfig(layout: ScreenLayout, buttonNames: HeaderButton[] = []): HeaderConfig {
+  const { module, model } = layout;
   const definition = layout.getDefinition();
-  let config = getHeaderConfig({ ...definition, module: options.module, model });
-  for (const component of layout._components) {
-    config = isFunction(component.headerConfig)
-      ? component.headerConfig(config)
-      : { ...config, ...component.headerConfig };
+  let config = getHeaderConfig({ ...definition, module, model });
+  for (const view of layout._components) {
+    const wish = view.headerConfig;
+    config = isFunction(wish) ? wish.call(view, config) : { ...config, ...wish };
   }
   config = { ...config, ...definition.headerConfig };
   const { enabled = true, buttons } = config;
   return {
     ...config,
-    ...(buttons && headerClass && getButtonSettings(buttons, headerClass)),
+    ...(buttons && readButtons(buttons, buttonNames)),
     enabled: isFunction(enabled) ? enabled() : Boolean(enabled),
     offlineEnabled: Boolean(app.offlineEnabled),
   };
 }
 
-function getButtonSettings(
-  buttons: NonNullable<HeaderConfig['buttons']>,
-  headerClass: HeaderClass,
-): HeaderConfig {
-  const labels = { saveLabel: Object(buttons.save).label, cancelLabel: Object(buttons.cancel).label };
-  const wanted = pick(buttons, headerClass.getBaseButtonNames());
-  return { ...pickBy(labels), ...mapValues(wanted, Boolean) };
+/** The settings that stand for the other way to ask for buttons. */
+function readButtons(buttons: NonNullable<HeaderConfig['buttons']>, names: HeaderButton[]): HeaderConfig {
+  const settings = {
+    ...mapValues(pick(omitBy(buttons, isUndefined), names), Boolean),
+    saveLabel: Object(buttons.save).label,
+    cancelLabel: Object(buttons.cancel).label,
+  };
+  return omitBy(settings, isUndefined);
 }
 
-/** The record's name may have changed. */
-function updateTitle(layout: ScreenLayout, headerClass: HeaderClass): void {
-  const { title = '', subtitle = '' } = buildHeaderConfig(layout, headerClass);
+function updateTitle(layout: ScreenLayout): void {
+  const { title = '', subtitle = '' } = buildHeaderConfig(layout);
   const header = layout._header;
   if (!header) return;
   Object.assign(header.config, { title, subtitle });
