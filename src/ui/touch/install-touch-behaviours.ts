@@ -1,8 +1,12 @@
+import { clearInputsByButton } from './clear-inputs';
 import { sendGestures } from './gestures';
-import { swipeHelper } from './swipe-helper';
+import { highlightTouchedRows } from './highlight-touched-rows';
+import { trackInputFocus } from './track-input-focus';
 
-/** What every touch of the page and every input has, whichever view it is in. */
+/** What every touch and every input of the page has, whichever view it is in. */
 export function installTouchBehaviours(): void {
-  swipeHelper.init();
-  sendGestures(document.body);
+  sendGestures();
+  highlightTouchedRows();
+  clearInputsByButton();
+  trackInputFocus();
 }

@@ -1,0 +1,48 @@
+import $ from 'jquery';
+import { app } from '../../framework/app';
+
+/** Milliseconds between two looks whether the keyboard of an iPhone has gone. */
+const POLL_TIME = 100;
+/** Milliseconds until the keyboard of an Android tablet stands. */
+const KEYBOARD_TIME = 1000;
+
+/** Marks the page and the field of an input or dropdown while it has the focus. */
+export function trackInputFocus(): void {
+  let focused: Element | undefined;
+
+  const leave = (input: Element) => {
+    if (focused !== input) return;
+    focused = undefined;
+    document.body.classList.remove('body--field-onfocus');
+    $(input).parents('.field').removeClass('field--onfocus');
+  };
+  const enter = (input: Element) => {
+    if (focused) leave(focused);
+    focused = input;
+    document.body.classList.add('body--field-onfocus');
+    const $fields = $(input).parents('.field');
+    if (!$fields.is('.disabled')) $fields.addClass('field--onfocus');
+  };
+  /** An iPhone's keyboard can go without telling. */
+  const watch = (input: Element) => {
+    const polling = setInterval(() => {
+      if (document.activeElement !== input) leave(input);
+      if (focused !== input) clearInterval(polling);
+    }, POLL_TIME);
+  };
+
+  $(document.body)
+    .on('focusin.focus-on-input', 'input, select', ({ currentTarget }) => enter(currentTarget))
+    .on('focusout.focus-on-input', 'input, select', ({ currentTarget }) => leave(currentTarget))
+    .on('focusin.focus-on-input', 'input', ({ currentTarget }) => {
+      if (app.platform.ios) watch(currentTarget);
+      if (app.platform.android && app.isTablet) setTimeout(() => scrollToField(currentTarget), KEYBOARD_TIME);
+    });
+}
+
+/** The keyboard of an Android tablet covers the input that it belongs to. */
+function scrollToField(input: Element): void {
+  const scroller = input.closest('.scroll');
+  const field = input.closest<HTMLElement>('span[sfuuid]');
+  if (scroller && field) scroller.scrollTop = field.offsetTop;
+}
