@@ -10,8 +10,8 @@ const MODELS = {
 
 const UUID = '5e1f7c9a-3b52-4d0e-9a64-0d7c2f18b6e3';
 
-/** What the phone says about itself. */
-export function device(platform: PhonePlatform): Pick<Answers, 'Device' | 'DeviceInfo'> {
+/** What the phone says about itself, and the parts of it that the app switches. */
+export function device(platform: PhonePlatform): Answers {
   const { osVersion, ...model } = MODELS[platform];
   return {
     Device: {
@@ -32,6 +32,24 @@ export function device(platform: PhonePlatform): Pick<Answers, 'Device' | 'Devic
       getNativeParam: (name) => nativeParameters[name](),
       forceColorScheme() {},
       setSecureModeState() {},
+    },
+    FileViewerPlugin: {
+      deleteFile() {},
+      deleteAll() {},
+      getImportedFileInfo: () => undefined,
+    },
+    NetworkActivity: {
+      start() {},
+      stop() {},
+    },
+    SplashScreen: {
+      show() {},
+      hide() {},
+    },
+    StatusBar: {
+      setStyle(color) {
+        document.querySelector('meta[name=theme-color]')?.setAttribute('content', color);
+      },
     },
   };
 }

@@ -1,5 +1,6 @@
 import { database } from './database.ts';
 import { device } from './device.ts';
+import { dialogs } from './dialogs.ts';
 import { keychain } from './keychain.ts';
 import { network } from './network.ts';
 import { standInPhone } from './stand-in-phone.ts';
@@ -14,6 +15,7 @@ if (platform !== 'off') {
   window.nativeBridge = standInPhone(
     {
       ...device(platform === 'android' ? 'android' : 'ios'),
+      ...dialogs,
       Keychain: keychain,
       Database: database(),
     },
