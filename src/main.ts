@@ -72,6 +72,7 @@ import { nativeDialogs } from './ui/overlays/native-dialogs';
 import { OverlayManager } from './ui/overlays/overlay-manager';
 import { webDialogs } from './ui/overlays/web-dialogs';
 import { TarvoView } from './ui/tarvo-view';
+import { registerTemplateHelpers } from './ui/template-helpers';
 import { registerTemplates } from './ui/template-inventory';
 
 /*
@@ -143,6 +144,7 @@ app.augment('liveRelativeDates', new LiveRelativeDates());
 app.view.TarvoView = TarvoView;
 app.view.TarvoLayout = TarvoLayout;
 registerHelpers();
+registerTemplateHelpers();
 registerTemplates(app.template);
 registerFields();
 registerViews(app.componentRegistry);

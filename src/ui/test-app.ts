@@ -4,10 +4,12 @@ import { setUpApp as setUpComponents } from '../framework/components/test-app';
 import { ComponentRegistry } from './component-registry';
 import { CustomizationApi } from './customization-api';
 import { TarvoView } from './tarvo-view';
+import { registerTemplateHelpers } from './template-helpers';
 
 /** Puts the user interface on the app, with templates by name and small stand-ins for what is around it. */
 export function setUpApp(templates: Record<string, string> = {}): void {
   setUpComponents(templates);
+  registerTemplateHelpers();
   Object.assign(app, {
     componentRegistry: new ComponentRegistry(),
     controller: { navigate: vi.fn() },

@@ -162,6 +162,12 @@ export interface ModuleMetadata {
   globalSearchEnabled?: boolean;
   favoritesEnabled?: boolean;
   followingEnabled?: boolean;
+  /** The module is known by an icon, or by letters. */
+  display_type?: 'icon' | 'abbreviation';
+  /** Class of the icon, "qicon-map-pin" for example. */
+  icon?: string;
+  /** Name of the module's colour, "ocean" for example. */
+  color?: string;
   nameFormat?: unknown;
   dependencies?: unknown;
   dropdownViews?: DropdownViews;

@@ -14,9 +14,12 @@ export const conditionHelpers = {
   notMatch: toBlock((value, pattern: string) => !matches(value, pattern)),
 };
 
-function toBlock<First, Second>(test: (first: First, second: Second) => boolean): HelperDelegate {
-  return function (this: unknown, first: First, second: Second, { fn, inverse }: HelperOptions) {
-    return test(first, second) ? fn(this) : inverse(this);
+/** Makes a block helper of a condition. The engine's options come after the values. */
+export function toBlock<Values extends unknown[]>(test: (...values: Values) => boolean): HelperDelegate {
+  return function (this: unknown, ...args: unknown[]) {
+    const { fn, inverse }: HelperOptions = Object(args.pop());
+    // The template decides what is compared.
+    return test(...(args as Values)) ? fn(this) : inverse(this);
   };
 }
 

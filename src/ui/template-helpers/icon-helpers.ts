@@ -1,0 +1,34 @@
+import type { HelperOptions } from 'handlebars';
+import Handlebars from 'handlebars/runtime';
+import { app } from '../../framework/app';
+import { getIconClass, getModuleIcon, getModuleInitials } from './module-icon';
+
+/** Helpers that draw icons, by what they stand for. */
+export const iconHelpers = {
+  clearButton: ({ hash: { iconKey = 'edit.clear' } }: HelperOptions) =>
+    icon(iconKey, { hash: { additionalClass: 'clear-button' } }),
+  icon,
+  moduleIcon: (module: string, { hash }: HelperOptions) =>
+    renderTemplate('icon-module', getModuleIcon(module, hash)),
+  moduleIconLabel: getModuleInitials,
+  userPicture,
+};
+
+function icon(
+  path: string,
+  { hash: { additionalClass, style } }: Pick<HelperOptions, 'hash'> = { hash: {} },
+): Handlebars.SafeString {
+  return renderTemplate('icon', { iconClass: getIconClass(path), additionalClass, iconStyle: style });
+}
+
+/** The picture of a user, on the icon that stands for all users. */
+function userPicture(id: string): Handlebars.SafeString {
+  const file = { module: 'Users', id, field: 'picture' };
+  const url = app.api.buildFileURL(file, app.tarvo.getFileOptions());
+  const style = `background-image: url(${JSON.stringify(url)})`;
+  return icon('menu.user', { hash: { additionalClass: 'user-icon withPicture', style } });
+}
+
+function renderTemplate(name: string, data: object): Handlebars.SafeString {
+  return new Handlebars.SafeString(app.template.render(name, data));
+}

@@ -1,0 +1,66 @@
+import type { HelperOptions } from 'handlebars';
+import Handlebars from 'handlebars/runtime';
+import { castArray, find, isString, orderBy, partition, range } from 'lodash-es';
+import { app } from '../../framework/app';
+import { escapeHtml } from '../../framework/utils';
+
+/** Helpers that write lists. */
+export const listHelpers = { currencySelect, for: repeat, join, joinPrimaryFirst, multienumStr, sortBy };
+
+/** Items with a delimiter between them. A block draws those that aren't text. */
+function join(items: unknown, { hash, fn }: HelperOptions): string {
+  const { delimiter = ',', start = 0, end } = hash;
+  const chosen = castArray(items ?? []).slice(start, end || undefined);
+  if (!fn) return chosen.join(delimiter);
+  return chosen.map((item) => (isString(item) ? escapeHtml(item) : fn(item))).join(escapeHtml(delimiter));
+}
+
+function joinPrimaryFirst(items: { primary?: unknown }[], options: HelperOptions): string {
+  return join(partition(items, 'primary').flat(), options);
+}
+
+/** The labels of the chosen keys, from a list of the app or an object. A block draws them one by one. */
+function multienumStr(
+  list: string | Record<string, string>,
+  chosen: string | string[] | undefined,
+  { hash, fn }: HelperOptions,
+): Handlebars.SafeString {
+  const labels = isString(list) ? app.lang.getAppListStrings(list) : list;
+  // The server writes the keys of a field as "^key^,^key^".
+  const keys = isString(chosen) ? chosen.replaceAll('^', '').split(',') : (chosen ?? []);
+  const known = keys.flatMap((id) => (labels[id] ? [{ id, name: labels[id] }] : []));
+  if (fn) return new Handlebars.SafeString(known.map((choice) => fn(choice)).join(''));
+  const delimiter = isString(hash.delimiter) ? hash.delimiter : ', ';
+  return new Handlebars.SafeString(escapeHtml(known.map(({ name }) => name).join(delimiter)));
+}
+
+/** The block once for each number from the first up to the second, without that. */
+function repeat(this: unknown, from: number, to: number, { fn, data }: HelperOptions): string {
+  return range(from, Math.max(from, to))
+    .map((index) => fn(this, { data: { ...Handlebars.createFrame(data), index, counter: index + 1 } }))
+    .join('');
+}
+
+/** The block for each item, sorted by a member: downwards when the third value says so. The list stays sorted. */
+function sortBy(items: object[], key: string, ...rest: unknown[]): string {
+  const { fn }: HelperOptions = Object(rest.pop());
+  const isAscending = !rest.length || rest[0];
+  items.splice(0, items.length, ...orderBy(items, key, isAscending ? 'asc' : 'desc'));
+  return items.map((item) => fn(item)).join('');
+}
+
+interface Currency {
+  symbol: string;
+  iso4217: string;
+  selected?: unknown;
+  disabled?: unknown;
+}
+
+/** A control to choose a currency; where lists open as action sheets, the chosen one's symbol. */
+function currencySelect(currencies: Record<string, Currency>): Handlebars.SafeString {
+  if (!app.supportedFeatures.enumViaActionSheet) {
+    return new Handlebars.SafeString(app.template.render('currency-select', { currencies }));
+  }
+  const chosen = find(currencies, 'selected') ?? Object.values(currencies)[0];
+  return new Handlebars.SafeString(`<span class="actionsheet-select">${escapeHtml(chosen?.symbol)}</span>`);
+}

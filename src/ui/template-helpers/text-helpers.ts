@@ -1,0 +1,67 @@
+import type { HelperOptions } from 'handlebars';
+import Handlebars from 'handlebars/runtime';
+import { isString } from 'lodash-es';
+import { humanFileSize } from '../../app/utils/file-size';
+import { isEmptyValue } from '../../app/utils/values';
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { escapeHtml } from '../../framework/utils';
+
+/** Helpers that write values and labels. */
+export const textHelpers = {
+  brandName: () => app.config.brandName,
+  buildCreateRelatedUrl,
+  concat: (...args: unknown[]) => args.slice(0, -1).join(''),
+  debugAttributes,
+  emailPlaceholder: (_value: unknown, { hash }: HelperOptions) =>
+    hash.required ? app.lang.get('LBL_REQUIRED') : '',
+  html2text,
+  humanFileSize: (bytes: number) => humanFileSize(bytes)?.toString(true) ?? app.lang.get('LBL_NOT_AVAILABLE'),
+  isFirstItemInArray: (index: number) => index === 0,
+  moduleNameSingular: (module: string) => app.lang.getModuleName(module),
+  nl2: (text: string, { hash }: HelperOptions) => (text ?? '').replace(/[\n\r\t]/, () => hash.str ?? ' '),
+  optionLabel: (list: LabelList, key: string) => getLabels(list)[key],
+  primaryEmail: (emails?: { email_address: string }[]) => emails?.[0]?.email_address ?? '',
+  prop,
+  strictEquals: (a: unknown, b: unknown) => a === b,
+  strLiterals: (key: string, { hash }: HelperOptions) => app.lang.get(key, undefined, hash),
+  ternary: (condition: unknown, a: unknown, b: unknown) => (condition ? a : b),
+};
+
+/** Labels by key, or the name of such a list. */
+type LabelList = string | Record<string, string | undefined>;
+
+function getLabels(list: LabelList): Record<string, string | undefined> {
+  return isString(list) ? app.lang.getAppListStrings(list) : list;
+}
+
+/** The label of a key. One without a label stands for itself. */
+function prop(list: LabelList, key: string, { hash }: HelperOptions): unknown {
+  return getLabels(list)[key] || (hash.defaultValue ?? (isEmptyValue(key) ? '' : key));
+}
+
+/** The address at which a record related to this one is created. */
+function buildCreateRelatedUrl({ context }: { context: { link: string } }, record: TarvoBean): string {
+  // Mails that are kept with a record are written as any other.
+  const link = context.link === 'archived_emails' ? 'emails' : context.link;
+  return [record.module, record.id, 'link', link, 'create'].join('/');
+}
+
+/** The text of markup, of which nothing is loaded or run. */
+function html2text(html: string, maximum?: number | HelperOptions): string {
+  const box = document.implementation.createHTMLDocument().createElement('div');
+  box.innerHTML = html ?? '';
+  const text = box.textContent;
+  return typeof maximum === 'number' && text.length >= maximum ? `${text.slice(0, maximum)}...` : text;
+}
+
+/** Builds in which tests find their way by attributes. */
+const TEST_SCHEMES = ['debug', 'e2e', 'cypress'];
+
+/** An attribute for tests. The value can be a label's key, and stand without its blanks. */
+function debugAttributes(name: string, value: unknown, { hash }: HelperOptions): Handlebars.SafeString | '' {
+  if (!TEST_SCHEMES.includes(app.config.scheme)) return '';
+  const text = 'localize' in hash ? app.lang.get(String(value), hash.localize) : String(value ?? '');
+  const shown = 'removeSpaces' in hash ? text.replace(/\s/g, '') : text;
+  return new Handlebars.SafeString(` ${name}="${escapeHtml(shown)}"`);
+}
