@@ -102,12 +102,9 @@ export class NavigationHistory {
   #mirror(): void {
     if (!this.#current || this.#current.stepDef?.isBrowsable === false) return;
     const { url } = this.#current;
+    const trail = this.#steps.slice(-TRAIL_LENGTH).map((step) => step.url);
     history.pushState({ back: true }, '', this.getPrevStep()?.url ?? url);
-    history.pushState(
-      { back: false, trail: this.#steps.slice(-TRAIL_LENGTH).map((step) => step.url) },
-      '',
-      url,
-    );
+    history.pushState({ back: false, trail }, '', url);
   }
 
   #onBrowserMove = ({ state }: PopStateEvent): void => {
