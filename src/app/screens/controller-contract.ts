@@ -1,6 +1,3 @@
-import type { ScreenLayout } from './screen-layout';
-import type { ScreenOptions, ScreenPlace, ScreenRequest } from './screen-options';
-
 /** Why the app moves: a tap on a link, Up, Back ... Compared by identity. */
 export interface Initiator {
   readonly name: string;
@@ -28,18 +25,4 @@ export interface NavigationTarget {
   /** Hears whether the navigation took place. */
   callback?: (answer: { cancel?: unknown }) => void;
   [member: string]: unknown;
-}
-
-/** What the navigation asks of the controller. */
-export interface ScreenNavigation {
-  navigate(target: string | NavigationTarget, extra?: NavigationTarget): void;
-  goBack(params?: NavigationTarget): void;
-  handleBackButton(params?: NavigationTarget): void;
-  navigateToDefaultView(): void;
-  loadScreen(request: ScreenRequest): unknown[];
-  _loadScreen(screen: ScreenOptions): ScreenLayout[];
-  clean(options?: { disposeAll?: boolean }): void;
-  getScreenContext(): ScreenPlace;
-  getScreenContextRoot(): string;
-  layoutManager: { getLayouts(): ScreenLayout[]; getRootLayout(): ScreenLayout | null };
 }

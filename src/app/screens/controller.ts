@@ -9,7 +9,7 @@ import { logProd } from '../logger';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
 import { goOnAfterSave, type SavedRecord } from './after-save';
 import { loadCallScreen } from './call-logging';
-import type { Initiator, NavigationTarget, ScreenNavigation } from './controller-contract';
+import type { Initiator, NavigationTarget } from './controller-contract';
 import type { HeaderConfig } from './header-config';
 import { loadLayouts } from './layout-loading';
 import { type DisposeDynamicOptions, LayoutManager } from './layout-manager';
@@ -46,7 +46,7 @@ declare module '../../ui/expected-services' {
 const { UP, BACK, BACK_BUTTON, HOME, SAVE } = NavigationInitiator;
 
 /** The one object through which the screens of the app change. */
-export class TarvoController extends ElementOwner implements ScreenNavigation {
+export class TarvoController extends ElementOwner {
   /** Serves components that are made without a context. */
   context = new Context();
   readonly layoutManager = new LayoutManager();
@@ -69,7 +69,7 @@ export class TarvoController extends ElementOwner implements ScreenNavigation {
     const isLogin = screen.layouts.some(({ context }) => context?.get('module') === 'Login');
     if (isLogin) app.navigation.history.clear();
     logProd('LOADSCREEN', screen);
-    return this._loadScreen(screen).flatMap((layout) => getMainView(layout) ?? []);
+    return this._loadScreen(screen).flatMap((layout) => layout.getMainView() ?? []);
   }
 
   /** Opens the screen that an address stands for. */
@@ -90,8 +90,8 @@ export class TarvoController extends ElementOwner implements ScreenNavigation {
   }
 
   /** Remembers where the user is now. Gives what the screens before know of the record to be shown. */
-  #enterScreen({ layouts, ...place }: ScreenOptions): Attributes | undefined {
-    this._screenContext = deepCopy(place);
+  #enterScreen({ layouts, data, ...place }: ScreenOptions): Attributes | undefined {
+    this._screenContext = { ...deepCopy(place), ...(data && { data: { ...data } }) };
     const { initiator } = app.navigation.history.getCurrentStep() ?? {};
     const { modelId } = place;
     if (!modelId || [UP, BACK, SAVE].some((each) => each === initiator)) return undefined;
@@ -229,10 +229,6 @@ export class TarvoController extends ElementOwner implements ScreenNavigation {
   onListSettingsSave({ options }: { options: { module: string } }): void {
     this.layoutManager.invalidateLayouts({ list: { modules: [options.module], isObsolete: true } });
   }
-}
-
-function getMainView(layout: ScreenLayout): ScreenComponent | undefined {
-  return layout._components.find((view) => view !== layout._header);
 }
 
 function findPane(selector: string): HTMLElement {

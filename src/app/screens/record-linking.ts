@@ -12,10 +12,9 @@ interface RecordPicker extends ScreenComponent {
 
 /** Links to the parent record what the user chooses on a screen: with its Done button, or with the first tap. */
 export function linkChosenRecords(layout: ScreenLayout, place: ScreenPlace): void {
-  const view = layout._components.find((each) => each !== layout._header);
-  if (!view) return;
   // Such a screen always shows a picker.
-  const picker = view as RecordPicker;
+  const picker = layout.getMainView() as RecordPicker | undefined;
+  if (!picker) return;
   if (layout.getDefinition().multiselect) {
     picker.onHeaderSaveClick = () => {
       linkRecords(picker.getSelectedModels(), place);

@@ -63,6 +63,8 @@ export interface ScreenLayout extends Layout, Leavable {
   /** Covers the list beside it, also when it is shown again. */
   _applyMaskToList: boolean;
   addHeader(header: ScreenHeader): void;
+  /** The first view that isn't the header. */
+  getMainView(): ScreenComponent | undefined;
   renderFromCache(options: RenderOptions): void;
   onAfterShow(): void;
   onDetachFromDom(): void;

@@ -35,9 +35,10 @@ export async function onResume(event?: Event): Promise<void> {
   app.controller.layoutManager.onAppResume();
 }
 
+/** Only what nobody sees goes: a form that lies over the screen may be half filled in. */
 export function onMemoryWarning(): void {
   logProd('App received memory warning');
-  app.controller.clean();
+  app.controller.layoutManager._clean();
 }
 
 /** The device's own Back button. What covers the whole app must not be disturbed. */

@@ -96,6 +96,10 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     this.#hearActions(header);
   }
 
+  getMainView(): TarvoView | undefined {
+    return this._components.find((view) => view !== this._header);
+  }
+
   override getComponent(wanted: string | ViewClass): TarvoView | undefined {
     return this._components.find((view) =>
       typeof wanted === 'string' ? view.name === wanted : view instanceof wanted,
@@ -183,8 +187,9 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   /** Loads the data of the screen's view. The view itself reports what goes wrong. */
   override async loadData(options?: LoadOptions): Promise<void> {
     if (this.disposed) return;
-    const view = this._components.find((each) => each !== this._header);
-    await view?.loadData(options).catch(() => {});
+    await this.getMainView()
+      ?.loadData(options)
+      .catch(() => {});
   }
 
   /** What the screen knows of a record: of its own, or of one in its list. */
