@@ -63,10 +63,12 @@ import { Keychain } from './plugins/keychain';
 import { hasNativeBridge } from './plugins/native-bridge';
 import { Network } from './plugins/network';
 import { builtInLabels, keptLabels } from './strings/built-in-labels';
+import { accessibility } from './ui/accessibility';
 import { registerViews } from './ui/component-registrations';
 import { ComponentRegistry } from './ui/component-registry';
 import { CustomizationApi } from './ui/customization-api';
 import { TarvoLayout } from './ui/layout/tarvo-layout';
+import { mainMenuItemsStore } from './ui/main-menu/main-menu-items-store';
 import { Dialogs } from './ui/overlays/dialogs';
 import { nativeDialogs } from './ui/overlays/native-dialogs';
 import { OverlayManager } from './ui/overlays/overlay-manager';
@@ -74,6 +76,8 @@ import { webDialogs } from './ui/overlays/web-dialogs';
 import { TarvoView } from './ui/tarvo-view';
 import { registerTemplateHelpers } from './ui/template-helpers';
 import { registerTemplates } from './ui/template-inventory';
+import { installTouchBehaviours } from './ui/touch/install-touch-behaviours';
+import { configurableListFields } from './views/list/configurable-list-fields';
 
 /*
  * The table of contents: every service of the app, in the order in which they start, and then the start itself.
@@ -141,6 +145,7 @@ app.augment('template', new TemplateRegistry());
 app.augment('componentRegistry', new ComponentRegistry());
 app.augment('customizationApi', new CustomizationApi());
 app.augment('liveRelativeDates', new LiveRelativeDates());
+app.augment('accessibility', accessibility);
 app.view.TarvoView = TarvoView;
 app.view.TarvoLayout = TarvoLayout;
 registerHelpers();
@@ -158,6 +163,10 @@ app.augment('error', new TarvoErrorService());
 app.augment('syncAlertManager', new SyncAlertManager());
 app.augment('syncableViewsManager', new SyncableViewsManager());
 
+// What users arrange for themselves
+app.augment('mainMenuItemsStore', mainMenuItemsStore);
+app.augment('listLayouts', configurableListFields);
+
 // The way from one screen to the next
 app.augment('stepRegistry', new StepRegistry());
 app.augment('navigation', { manager: new NavigationManager(), history: new NavigationHistory() });
@@ -171,5 +180,6 @@ app.augment('setupBuddyManager', new SetupAssistant());
 app.augment('tarvo', createTarvo());
 listenToHub();
 publishGlobals();
+installTouchBehaviours();
 
 deviceReady().then(app.tarvo.deviceReady);
