@@ -4,6 +4,7 @@ import './base.css';
 import './frame.css';
 import './icons.css';
 import 'virtual:icons.css';
+import './badges.css';
 import './body-scroll.css';
 
 // The styles of a component stand beside its class.
