@@ -8,6 +8,8 @@ const RECORD_SCREENS = ['detail', 'edit'];
 /** Loads the data of layouts that have just been shown, where it is missing or can have changed. */
 export function loadLayouts(layouts: ScreenLayout[]): void {
   for (const layout of layouts) {
+    // A view can lead on to another screen as soon as it appears.
+    if (layout.disposed) continue;
     const options = getLoadOptions(layout, isReturning());
     if (options) loadLayout(layout, options);
   }

@@ -30,8 +30,8 @@ export class LayoutManager {
   declare rootLayout: PaneHolder;
   /** The record side of a tablet. */
   declare recordLayout: PaneHolder;
-  /** The dynamic layouts, each over those before it. */
-  readonly #dynamicLayouts: ScreenLayout[] = [];
+  /** The dynamic layouts, each over those before it, with the layout whose place it has taken. */
+  readonly #dynamicLayouts: { layout: ScreenLayout; covered: ScreenLayout | null }[] = [];
 
   init({ rootHolder, recordHolder }: { rootHolder: HTMLElement; recordHolder: HTMLElement }): this {
     this.rootLayout = { el: rootHolder, layoutRef: null };
@@ -65,8 +65,8 @@ export class LayoutManager {
 
   /** Whether a dynamic layout covers both panes of a tablet. */
   isDynamicFullScreenLayoutLoaded(): boolean {
-    const isFullScreen = this.#dynamicLayouts.at(-1)?.getDefinition().fullScreen;
-    return Boolean(isFullScreen && this.recordLayout.layoutRef);
+    const { fullScreen } = this.#dynamicLayouts.at(-1)?.layout.getDefinition() ?? {};
+    return Boolean(fullScreen && this.recordLayout.layoutRef);
   }
 
   // Showing a screen
@@ -81,8 +81,7 @@ export class LayoutManager {
     }
     app.activeComponents.closeAll();
     this.#arrangePanes(definitions, definitions[0]?.fullScreen);
-    if (app.api.isAuthenticated()) app.tarvo.mainMenu?.show();
-    else app.tarvo.mainMenu?.hide();
+    app.tarvo.mainMenu?.$el.toggleClass('hide', !app.api.isAuthenticated());
     const layouts = definitions.map((definition) => this.#open(definition, screen));
     countScreenForAlerts();
     return layouts;
@@ -109,12 +108,9 @@ export class LayoutManager {
     const layout = this.layoutCache.get(cacheId) ?? this.#build(definition);
     layout.setDefinition(definition);
     if (propagatingData) fillRecord(layout, propagatingData);
-    if (definition.isDynamic) {
-      layout.prevLayout = definition.appendTo.layoutRef ?? undefined;
-      this.#dynamicLayouts.push(layout);
-    }
-    this.#show(layout);
+    if (definition.isDynamic) this.#dynamicLayouts.push({ layout, covered: definition.appendTo.layoutRef });
     if (cacheId) this.#keep(cacheId, layout);
+    this.#show(layout);
     return layout;
   }
 
@@ -174,8 +170,8 @@ export class LayoutManager {
   }
 
   #isInUse(layout: ScreenLayout): boolean {
-    const covered = this.#dynamicLayouts.map(({ prevLayout }) => prevLayout);
-    return [...this.getLayouts(), ...this.#dynamicLayouts, ...covered].includes(layout);
+    const isOnShow = this.getLayouts().includes(layout);
+    return isOnShow || this.#dynamicLayouts.some((each) => each.layout === layout || each.covered === layout);
   }
 
   /** Closes dynamic layouts and shows what they covered. */
@@ -185,22 +181,21 @@ export class LayoutManager {
     layoutsToDispose = 1,
   }: DisposeDynamicOptions = {}): void {
     const first = disposeAll ? 0 : Math.max(0, this.#dynamicLayouts.length - layoutsToDispose);
-    const closed = this.#dynamicLayouts.splice(first);
+    const closing = this.#dynamicLayouts.splice(first);
+    const closed = closing.map(({ layout }) => layout);
+    const uncovered = difference(compact(closing.map(({ covered }) => covered)), closed);
     for (const layout of closed) {
       const pane = layout.getDefinition().appendTo;
       if (pane.layoutRef === layout) this.#empty(pane);
-      else this.#disposeUnlessNeeded(layout);
+      else layout.dispose();
     }
-    const covered = difference(compact(closed.map(({ prevLayout }) => prevLayout)), closed);
     if (skipAttachPrevious) {
-      for (const layout of covered) this.#disposeUnlessNeeded(layout);
+      for (const layout of uncovered) this.#disposeUnlessNeeded(layout);
     } else {
-      const isStillCovered = this.#dynamicLayouts.at(-1)?.getDefinition().fullScreen;
-      this.#arrangePanes(
-        covered.map((layout) => layout.getDefinition()),
-        isStillCovered,
-      );
-      for (const layout of covered) this.#show(layout);
+      const { fullScreen } = this.#dynamicLayouts.at(-1)?.layout.getDefinition() ?? {};
+      const definitions = uncovered.map((layout) => layout.getDefinition());
+      this.#arrangePanes(definitions, fullScreen);
+      for (const layout of uncovered) this.#show(layout);
     }
   }
 

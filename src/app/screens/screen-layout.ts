@@ -56,8 +56,6 @@ export interface ScreenLayout extends Layout, Leavable {
   _header?: ScreenHeader;
   /** The layout has been on show; from then on it keeps its markup. */
   isDrawn: boolean;
-  /** The layout that this dynamic one covers. */
-  prevLayout?: ScreenLayout;
   /** What it shows has changed elsewhere. */
   needLoadParams?: ReloadParams;
   /** Covers the list beside it, also when it is shown again. */

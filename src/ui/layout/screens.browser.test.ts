@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import { app } from '../../framework/app';
 import type { Emitter } from '../../framework/emitter';
 import { requests } from '../../framework/records/test-app';
@@ -29,6 +30,54 @@ test('a dynamic screen lies over another until the user goes back', () => {
   expect(read()).toBe('Accounts: detail Accounts a1');
   app.controller.goBack();
   expect(read()).toBe('Accounts: list Accounts');
+});
+
+test("the device's Back button closes what was opened last", () => {
+  go('Accounts');
+  go('Accounts/a1');
+  openPicker();
+  const menu = { onClose: vi.fn() };
+  app.activeComponents.add(menu);
+  const screens = [1, 2, 3].map(() => {
+    app.controller.handleBackButton();
+    return read();
+  });
+  expect(menu.onClose).toHaveBeenCalledOnce();
+  expect(screens).toEqual([': picker', 'Accounts: detail Accounts a1', 'Accounts: list Accounts']);
+});
+
+test('a refused link leaves a dynamic screen where it is, any other takes it away', () => {
+  go('Accounts');
+  openPicker();
+  app.controller.navigate('#Accounts', { initiator: NavigationInitiator.LIST });
+  expect(read()).toBe(': picker');
+  go('Contacts');
+  expect(read()).toBe('Contacts: list Contacts');
+  expect(app.controller.layoutManager.isDynamicLayoutLoaded()).toBe(false);
+});
+
+test('a screen can lead on to another one as soon as it appears', () => {
+  go('Accounts');
+  const onAfterShow = () => {
+    go('Contacts');
+    return true;
+  };
+  app.controller.navigate('Accounts/a1', { data: { onAfterShow } });
+  expect(read()).toBe('Contacts: list Contacts');
+  app.controller.goBack();
+  expect(read()).toBe('Accounts: detail Accounts a1');
+});
+
+test.each([
+  ['a short pause', 0, []],
+  ['a longer one', 5000, ['read Accounts/a1']],
+])('after %s the app loads %j', (_case, duration, expected) => {
+  go('Accounts/a1');
+  takeRequests();
+  app.controller.layoutManager.onAppPause();
+  app.tarvo.timePaused = Date.now() - duration;
+  app.controller.layoutManager.onAppResume();
+  expect(takeRequests()).toEqual(expected);
 });
 
 test('a screen is still there when the user comes back, where it was scrolled to', () => {

@@ -32,7 +32,6 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   declare _components: TarvoView[];
   _header?: TarvoView & ScreenHeader;
   isDrawn = false;
-  prevLayout?: ScreenLayout;
   needLoadParams?: ScreenLayout['needLoadParams'];
   _applyMaskToList = false;
   readonly #scrollMemory = new ScrollMemory();
