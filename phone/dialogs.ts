@@ -5,6 +5,8 @@ interface Dialog {
   title: string;
   buttonLabels: string[];
   input?: { text: string; isPassword: boolean };
+  /** The buttons stand one below the other. */
+  isList?: boolean;
 }
 
 interface DialogAnswer {
@@ -13,17 +15,12 @@ interface DialogAnswer {
   text: string;
 }
 
-const STYLE = `
-  background: canvas; border: 0; border-radius: 14px; box-shadow: 0 8px 40px rgb(0 0 0 / 0.3); color: canvastext;
-  font: 16px/1.4 system-ui, sans-serif; max-width: 300px; padding: 20px; white-space: pre-line;
-`;
-
-/** The phone's own dialogs. They lie over the page, whatever that looks like. */
+/** The phone's own dialogs. They borrow the look of the app's, so that a demonstration is of one piece. */
 export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
   ActionSheet: {
     async show({ title, buttonLabels, addCancelButtonWithLabel }) {
       const labels = [...buttonLabels, addCancelButtonWithLabel];
-      const { button } = await ask({ title, buttonLabels: labels });
+      const { button } = await ask({ title, buttonLabels: labels, isList: true });
       return button || labels.length;
     },
   },
@@ -43,17 +40,27 @@ export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
   },
 };
 
-function ask({ message = '', title, buttonLabels, input }: Dialog): Promise<DialogAnswer> {
-  const dialog = document.createElement('dialog');
-  dialog.style.cssText = STYLE;
-  dialog.ariaLabel = title || message;
+/** Shows a dialog until a button closes it. */
+export function ask({ message, title, buttonLabels, input, isList }: Dialog): Promise<DialogAnswer> {
+  const dialog = create('dialog', { className: 'popup', ariaLabel: title || message });
   const form = create('form', { method: 'dialog' });
-  const field = create('input', { value: input?.text, type: input?.isPassword ? 'password' : 'text' });
-  form.append(create('strong', { textContent: title }), create('p', { textContent: message }));
-  if (input) form.append(field);
-  form.append(
-    ...buttonLabels.map((textContent, index) => create('button', { textContent, value: index + 1 })),
+  const type = input?.isPassword ? 'password' : 'text';
+  const field = create('input', { className: 'popup__input', value: input?.text, type });
+  const buttons = create('div', { className: isList ? 'popup__items' : 'popup__footer' });
+  const className = isList ? 'item' : 'popup__button';
+  buttons.append(
+    ...buttonLabels.map((textContent, index) => {
+      // The Enter key in the text presses the form's first button that submits: it has to be the last one.
+      const type = index === buttonLabels.length - 1 ? 'submit' : 'button';
+      const onclick = () => dialog.close(String(index + 1));
+      return create('button', { className, textContent, type, onclick });
+    }),
   );
+  if (!isList) buttons.lastElementChild?.classList.add('popup__button--main');
+  if (title) form.append(create('h2', { className: 'popup__title', textContent: title }));
+  if (message) form.append(create('p', { className: 'popup__message', textContent: message }));
+  if (input) form.append(field);
+  form.append(buttons);
   dialog.append(form);
   document.body.append(dialog);
   dialog.showModal();

@@ -3,7 +3,7 @@ export const overlays = {
   LBL_MOBILE_WAIT: 'Please wait...',
   LBL_CLOSE_BUTTON_TITLE: 'Close',
   LBL_SELECT_ACTION_LABEL: 'Select action',
-  LBL_MOBILE_SYNC_TITLE: 'Setting up your app',
+  LBL_MOBILE_SYNC_TITLE: 'Getting your app ready',
   LBL_MOBILE_SYNC_TEXT: 'Modules, fields and texts are coming from your server.',
 
   LBL_NPS_THANKS_MSG: 'Thanks for your feedback!',

@@ -36,7 +36,7 @@ export class DismissibleAlertView extends AlertView {
 
   protected override _render(): void {
     const template = app.template.get(this.options.tpl ?? 'alert') ?? app.template.empty;
-    this.$el.html(render(template, { ...this.options, level: this.level, icon: ICONS[this.level] }));
+    this.$el.html(render(template, { ...this.options, level: this.level, iconClass: ICONS[this.level] }));
   }
 
   onClick(): void {
