@@ -1,4 +1,6 @@
 import { APP_BUILD, APP_VERSION } from '../src/app/config/version.ts';
+import type { StorageInformation } from '../src/plugins/native-calls.ts';
+import { ask } from './dialogs.ts';
 import type { Answers } from './stand-in-phone.ts';
 
 export type PhonePlatform = 'ios' | 'android';
@@ -14,6 +16,12 @@ const UUID = '5e1f7c9a-3b52-4d0e-9a64-0d7c2f18b6e3';
 export function device(platform: PhonePlatform): Answers {
   const { osVersion, ...model } = MODELS[platform];
   return {
+    App: {
+      exit: leaveApp,
+    },
+    Clipboard: {
+      copy: (text) => navigator.clipboard.writeText(text),
+    },
     Device: {
       getInfo: () => ({ uuid: UUID, version: osVersion }),
     },
@@ -51,7 +59,22 @@ export function device(platform: PhonePlatform): Answers {
         document.querySelector('meta[name=theme-color]')?.setAttribute('content', color);
       },
     },
+    StorageInfo: {
+      getInfo: measureStorage,
+    },
   };
+}
+
+/** A page can't close its own tab. */
+async function leaveApp(): Promise<void> {
+  await ask({ title: 'The app is closed', buttonLabels: ['Open it again'] });
+  location.reload();
+}
+
+/** Databases and files together: the browser doesn't tell them apart. */
+async function measureStorage(): Promise<StorageInformation> {
+  const { usage = 0, quota = 0 } = await navigator.storage.estimate();
+  return { dbSize: usage, totalDiskSpace: quota, freeDiskSpace: quota - usage };
 }
 
 const nativeParameters = {

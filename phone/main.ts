@@ -1,8 +1,10 @@
+import { biometry } from './biometry.ts';
 import { database } from './database.ts';
 import { device } from './device.ts';
 import { dialogs } from './dialogs.ts';
 import { keychain } from './keychain.ts';
 import { network } from './network.ts';
+import { otherApps } from './other-apps.ts';
 import { standInPhone } from './stand-in-phone.ts';
 
 /**
@@ -16,6 +18,8 @@ if (platform !== 'off') {
     {
       ...device(platform === 'android' ? 'android' : 'ios'),
       ...dialogs,
+      ...otherApps,
+      LocalSecurityPlugin: biometry,
       Keychain: keychain,
       Database: database(),
     },

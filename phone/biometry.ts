@@ -1,0 +1,24 @@
+import { ask } from './dialogs.ts';
+import { getSetting } from './settings.ts';
+import type { Answers } from './stand-in-phone.ts';
+
+const RECOGNISED = 1;
+const NOT_RECOGNISED = 2;
+const ENROLLED = 3;
+const NOT_ENROLLED = 4;
+
+/** Recognises the user by finger or face. A dialog stands for the sensor unless the answer is set. */
+export const biometry: Answers['LocalSecurityPlugin'] = {
+  isTouchIdEnrolled: () => (getSetting('user') === 'unknown' ? NOT_ENROLLED : ENROLLED),
+  async authenticate(subtitle) {
+    const isRecognised = getSetting('user')
+      ? getSetting('user') === 'recognised'
+      : await showSensor(subtitle);
+    return isRecognised ? RECOGNISED : NOT_RECOGNISED;
+  },
+};
+
+async function showSensor(message: string): Promise<boolean> {
+  const { button } = await ask({ title: 'Is it you?', message, buttonLabels: ['No', 'Yes'] });
+  return button === 2;
+}
