@@ -29,11 +29,6 @@ export interface MainMenuItemsStore {
   onSyncComplete(): void;
 }
 
-/** Which fields lists show, where the user has chosen them. */
-export interface ListLayouts {
-  onSyncComplete(): void;
-}
-
 /** The apps of the phone that can show an address. */
 export interface MapsApps {
   updateAvailableMapsApps(): Promise<void>;
@@ -83,7 +78,6 @@ declare module '../../framework/app' {
     calendarDataProvider?: { reset(): void };
     callerIdSetup?: { isRequired(): boolean; setup(done: () => void): void };
     callerIdStorage?: { migratePatchTable(): Promise<void> };
-    listLayouts?: ListLayouts;
     mainMenuItemsStore?: MainMenuItemsStore;
     mapsApps?: MapsApps;
     offlineCleanUp?: { cleanUp(): Promise<void> };

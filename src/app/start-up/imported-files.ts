@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { app } from '../../framework/app';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
 
@@ -27,7 +28,9 @@ export function openPendingFile(): void {
 export function navigateFileImport(file: ImportedFileInfo): void {
   if (app.metadata.getModule('Notes') && app.acl.hasAccess('create', 'Notes')) {
     const url = app.router.buildRoute('Notes', 'create');
-    app.controller.navigate({ url, data: { ...file }, initiator: NavigationInitiator.LIST });
+    // The description may stand on an event, which has members of its own.
+    const data = pick(file, 'fileUrl', 'fileMimeType', 'filename');
+    app.controller.navigate({ url, data, initiator: NavigationInitiator.LIST });
     return;
   }
   const module = app.lang.getModuleName('Notes', { plural: true });

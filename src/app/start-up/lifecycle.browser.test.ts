@@ -1,0 +1,78 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { createConfig } from '../config/config';
+import { LayoutManager } from '../screens/layout-manager';
+import { openPendingFile } from './imported-files';
+import { listenToDevice } from './lifecycle';
+
+/** A screen that counts how often it loads its data. */
+function createLayout(baseType: string) {
+  return {
+    context: { resetLoadFlag() {} },
+    loadData: vi.fn(),
+    onAppPause() {},
+    onAppResume: vi.fn(),
+    getDefinition: () => ({ baseType }),
+    _components: [],
+  };
+}
+
+const tell = (name: string, details = {}) => document.dispatchEvent(Object.assign(new Event(name), details));
+
+beforeAll(listenToDevice);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  Object.assign(app, {
+    activeComponents: { closeAll() {} },
+    acl: { hasAccess: () => true },
+    alert: { dismissAlerts() {} },
+    api: { isAuthenticated: () => true },
+    config: createConfig(),
+    controller: { handleBackButton: vi.fn(), layoutManager: new LayoutManager(), navigate: vi.fn() },
+    isSynced: true,
+    metadata: { getModule: () => ({}) },
+    overlayManager: { isActiveGlobal: () => false },
+    router: { buildRoute: (...segments: string[]) => segments.join('/') },
+    setupBuddyManager: { isActive: () => false },
+    tarvo: { timePaused: 0 },
+  });
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test.each([
+  { seconds: 29, loads: 0 },
+  { seconds: 31, loads: 1 },
+])('after $seconds seconds in the background a list loads $loads times, a form never', async (row) => {
+  const [list, form] = [createLayout('list'), createLayout('edit')];
+  app.controller.layoutManager.getLayouts = vi.fn().mockReturnValue([list, form]);
+  tell('pause');
+  vi.advanceTimersByTime(row.seconds * 1000);
+  tell('resume');
+  await vi.waitFor(() => expect(form.onAppResume).toHaveBeenCalledOnce());
+  expect([list.loadData.mock.calls.length, form.loadData.mock.calls.length]).toEqual([row.loads, 0]);
+});
+
+test('the Back button of the device does nothing while the whole app is covered', () => {
+  tell('backbutton');
+  app.overlayManager.isActiveGlobal = () => true;
+  tell('backbutton');
+  expect(app.controller.handleBackButton).toHaveBeenCalledOnce();
+});
+
+test('a file from another app waits until the user can work with it', () => {
+  const file = { fileUrl: 'file:///offer.pdf', filename: 'offer.pdf' };
+  app.isSynced = false;
+  tell('onFileImportEvent', file);
+  expect(app.controller.navigate).not.toHaveBeenCalled();
+  app.isSynced = true;
+  openPendingFile();
+  expect(app.controller.navigate).toHaveBeenCalledWith(
+    expect.objectContaining({ url: 'Notes/create', data: file }),
+  );
+});
