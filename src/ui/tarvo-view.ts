@@ -1,5 +1,5 @@
 import { isEmpty, result } from 'lodash-es';
-import type { Initiator } from '../app/screens/controller-contract';
+import type { Initiator } from '../app/screens/navigation-target';
 import { urlHasProtocolRegExp } from '../app/utils/urls';
 import { app } from '../framework/app';
 import type { DomEvents } from '../framework/components/element-owner';

@@ -1,4 +1,4 @@
-import type { Initiator } from '../screens/controller-contract';
+import type { Initiator } from '../screens/navigation-target';
 
 /** What can cause a navigation. Views pass theirs on when the user taps something in them. */
 export const NavigationInitiator = {

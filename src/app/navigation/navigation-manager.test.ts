@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
-import type { ChangedRecord, NavigationTarget } from '../screens/controller-contract';
 import type { LeaveQuestion } from '../screens/leave-check';
+import type { ChangedRecord, NavigationTarget } from '../screens/navigation-target';
 import { NavigationInitiator } from './navigation-initiator';
 import { setUpNavigation, type World } from './test-app';
 

@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { Bean } from '../../framework/records/bean';
 import { Context } from '../../framework/records/context';
-import type { NavigationTarget } from '../screens/controller-contract';
+import type { NavigationTarget } from '../screens/navigation-target';
 import type { StepRecord } from './step-record';
 
 declare module '../../framework/app' {

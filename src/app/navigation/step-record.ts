@@ -1,4 +1,4 @@
-import type { Initiator, NavigationTarget } from '../screens/controller-contract';
+import type { Initiator, NavigationTarget } from '../screens/navigation-target';
 import type { ScreenAddress } from './screen-address';
 import type { ContextRefs } from './up-parent';
 

@@ -1,6 +1,6 @@
 import { app } from '../../framework/app';
-import type { NavigationTarget } from '../screens/controller-contract';
 import type { LeaveQuestion } from '../screens/leave-check';
+import type { NavigationTarget } from '../screens/navigation-target';
 import type { ScreenOptions } from '../screens/screen-options';
 import { NavigationHistory } from './navigation-history';
 import { NavigationInitiator } from './navigation-initiator';
