@@ -1,0 +1,62 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import type { Emitter } from '../../framework/emitter';
+import { EventHub } from '../../framework/event-hub';
+import type { NativeMessage } from '../../plugins/native-calls';
+import { listenToHub } from './hub-handlers';
+
+beforeAll(() => {
+  app.events = new EventHub();
+  listenToHub();
+});
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  Object.assign(app, {
+    alert: { show: vi.fn() },
+    api: { isAuthenticated: () => false },
+    controller: { navigate: vi.fn() },
+    dialogs: { showAlert: vi.fn(), showConfirm: vi.fn() },
+    lang: { get: (key: string) => key },
+    offlineCleanUp: { cleanUp: vi.fn() },
+  });
+});
+
+test('who listens under "event.suffix" hears the event after the others, and can leave alone', () => {
+  const heard: unknown[] = [];
+  const hub: Emitter = app.events;
+  hub.on('app:locale:changed.menu', (...args: unknown[]) => heard.push('menu', ...args));
+  hub.on('app:locale:changed', () => heard.push('all'));
+  hub.trigger('app:locale:changed', 'de');
+  hub.off('app:locale:changed.menu');
+  hub.trigger('app:locale:changed', 'en');
+  expect(heard).toEqual(['all', 'menu', 'de', 'all']);
+});
+
+test.each<[NativeMessage, string[]]>([
+  [{ target: 'redirect', path: 'Accounts' }, ['Accounts']],
+  [{ target: 'redirect', path: '' }, []],
+  [{ target: 'darkModeState', value: 2 }, []],
+])('the message %o of the phone leads to %j', (message, addresses) => {
+  app.trigger('nativeMessage', message);
+  expect(vi.mocked(app.controller.navigate).mock.calls.flat()).toEqual(addresses);
+});
+
+test('changed dashboards are no matter of users who are not signed in', () => {
+  app.events.trigger('app:dashboards:changed');
+  expect(app.dialogs.showConfirm).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['offline_disabled', { alerts: 0, dialogs: 0, cleanUps: 0 }],
+  ['out_of_space', { alerts: 0, dialogs: 0, cleanUps: 1 }],
+  ['storage_unavailable', { alerts: 0, dialogs: 1, cleanUps: 0 }],
+  ['synchronization_error', { alerts: 1, dialogs: 0, cleanUps: 0 }],
+])('the offline failure "%s" ends in %o', (code, expected) => {
+  app.events.trigger('offline:failure', { code, localizedMessage: () => 'Why' });
+  expect({
+    alerts: vi.mocked(app.alert.show).mock.calls.length,
+    dialogs: vi.mocked(app.dialogs.showAlert).mock.calls.length,
+    cleanUps: vi.mocked(app.offlineCleanUp?.cleanUp)?.mock.calls.length,
+  }).toEqual(expected);
+});

@@ -1,0 +1,53 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { FakeNetwork } from '../../framework/api/fake-network';
+import { RestClient } from '../../framework/api/rest-client';
+import { app } from '../../framework/app';
+import { preloadPdfTemplates } from './preloads';
+import { buildBulkRequest } from './requests';
+
+let network: FakeNetwork;
+const cache = new Map<string, unknown>();
+
+beforeEach(() => {
+  network = new FakeNetwork();
+  cache.clear();
+  Object.assign(app, {
+    api: new RestClient({ serverUrl: 'https://crm.example/rest/v11_20', http: network.http }),
+    cache: {
+      set: (key: string, value: unknown) => cache.set(key, value),
+      cut: (key: string) => cache.delete(key),
+    },
+    metadata: { getModules: () => ({ Quotes: {}, Accounts: {} }) },
+    supportedFeatures: { pdfDownload: true },
+  });
+});
+
+test('a part of a bulk request names the version of the interface, not the server', () => {
+  const request = buildBulkRequest({ module: 'Accounts', attributes: { id: 'a1', link: 'calls' }, limit: 5 });
+  expect(request).toMatchObject({
+    url: '/v11_20/Accounts/a1/link/calls?max_num=5&platform=mobile',
+    method: 'GET',
+  });
+});
+
+test('the published PDF templates are kept by module, for the modules asked for', async () => {
+  const loading = preloadPdfTemplates(['Quotes', 'Leads']);
+  const quote = { id: 't1', base_module: 'Quotes' };
+  await network.last('PdfManager').answer({ records: [quote, { id: 't2', base_module: 'Accounts' }] });
+  await loading;
+  expect(cache.get('modulePdfTemplates')).toEqual({ Quotes: [quote] });
+});
+
+test('PDF templates go when the server has none, or does not tell', async () => {
+  cache.set('modulePdfTemplates', {});
+  app.supportedFeatures.pdfDownload = false;
+  await preloadPdfTemplates(['Quotes']);
+  expect([cache.size, network.log.length]).toEqual([0, 0]);
+
+  app.supportedFeatures.pdfDownload = true;
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const loading = preloadPdfTemplates();
+  await network.last('PdfManager').answer({ error: 'not_found' }, 404);
+  await loading;
+  expect(cache.size).toBe(0);
+});
