@@ -1,10 +1,13 @@
 import { about } from './about';
 import { dates } from './dates';
+import { device } from './device';
 import { errors } from './errors';
 import { fields } from './fields';
 import { files } from './files';
 import { general } from './general';
+import { lists } from './lists';
 import { login } from './login';
+import { menus } from './menus';
 import { moduleLabels } from './module-labels';
 import { offline } from './offline';
 import { overlays } from './overlays';
@@ -20,9 +23,12 @@ export const builtInLabels = {
     ...validation,
     ...dates,
     ...files,
+    ...device,
     ...offline,
     ...overlays,
+    ...menus,
     ...records,
+    ...lists,
     ...fields,
     ...login,
     ...about,

@@ -2,7 +2,10 @@ import { AboutView } from '../login/about/about-view';
 import { ErrorView } from '../login/about/error-view';
 import { TouchIdSetupView } from '../login/biometric/touch-id-setup-view';
 import { LoginView } from '../login/screens/login-view';
+import { RecordSummaryView } from '../views/detail/record-summary-view';
+import { InnerListView } from '../views/list/inner-list-view';
 import type { ComponentRegistry, Registration } from './component-registry';
+import { ContextMenuView } from './context-menu/context-menu-view';
 import { DismissibleAlertView } from './overlays/dismissible-alert-view';
 import { ImageQualitySelectorView } from './overlays/image-quality-selector-view';
 import { PopupActionPanelView } from './overlays/popup-action-panel-view';
@@ -18,6 +21,11 @@ const registrations: Registration[] = [
   { baseType: 'about', cmp: AboutView },
   { baseType: 'error', cmp: ErrorView },
   { baseType: 'touchid-setup', cmp: TouchIdSetupView },
+  { baseType: 'context-menu', cmp: ContextMenuView },
+  { baseType: 'inner-list', cmp: InnerListView },
+  { baseType: 'list', cmp: InnerListView },
+  { baseType: 'record-summary', cmp: RecordSummaryView },
+  { baseType: 'detail', cmp: RecordSummaryView },
 ];
 
 /** Enters every view under the name by which others look it up. */

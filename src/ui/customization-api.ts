@@ -3,6 +3,7 @@ import { type AppConfig, app } from '../framework/app';
 import type { ComponentClass } from '../framework/components/component-classes';
 import { generateUUID } from '../framework/utils/uuid';
 import type { Registration } from './component-registry';
+import type { RecordAction } from './record-actions/record-action';
 
 declare module '../framework/app' {
   interface Services {
@@ -27,13 +28,6 @@ export interface MainMenuItem {
   hasHandler?: boolean;
 }
 
-/** Something that the user can do with a record, as the record actions manager reads it. */
-export interface CustomRecordAction {
-  name: string;
-  custom?: boolean;
-  [member: string]: unknown;
-}
-
 export interface CustomClassOptions extends Omit<Registration, 'cmp'> {
   /** The field or dashlet type of the server's metadata that the class serves. */
   metadataType?: string;
@@ -41,7 +35,7 @@ export interface CustomClassOptions extends Omit<Registration, 'cmp'> {
 
 /** Where extensions, and modules of the app itself, add what others then find. */
 export class CustomizationApi {
-  readonly #recordActions: CustomRecordAction[] = [];
+  readonly #recordActions: RecordAction[] = [];
   readonly #fieldTypes: string[] = [];
   readonly #mainMenuItems: MainMenuItem[] = [];
 
@@ -59,11 +53,11 @@ export class CustomizationApi {
     }
   }
 
-  registerRecordAction(action: CustomRecordAction): void {
+  registerRecordAction(action: RecordAction): void {
     this.#recordActions.push(Object.assign(action, { custom: true }));
   }
 
-  getCustomActions(): CustomRecordAction[] {
+  getCustomActions(): RecordAction[] {
     return this.#recordActions;
   }
 
@@ -91,8 +85,9 @@ export class CustomizationApi {
     else app.events.once('app:init', () => app.stepRegistry.addRoutes(routes, options));
   }
 
-  registerListItemDataProvider(definition: unknown): void {
-    app.listItemDataProviders?.add(definition);
+  /** Adds a way to turn records into what the items of a list show. */
+  registerListItemDataProvider(definition: Parameters<typeof app.listItemDataProviders.add>[0]): void {
+    app.listItemDataProviders.add(definition);
   }
 
   /** Sets the one function that may change the configuration when the device is ready. */

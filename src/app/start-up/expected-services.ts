@@ -1,6 +1,7 @@
 import type { ComponentClass } from '../../framework/components/component-classes';
 import type { View } from '../../framework/components/view';
-import type { ImportedFile } from '../../plugins/native-calls';
+import type { CallOrigin } from '../../plugins/call-origin';
+import type { LocalNotification } from '../../plugins/device-services';
 
 /**
  * Services that the rooms around the start-up provide, with the members that it calls. The app also starts
@@ -42,17 +43,19 @@ export interface BulkLoader {
 
 export interface PushNotifications {
   initialize(): Promise<void>;
+  showLocalNotification(notification: LocalNotification): void;
+}
+
+/** Notes calls with the records that they were made from. */
+export interface Telephony {
+  callPhone(number: string, origin: CallOrigin): void;
+  callStateChanged(calls: unknown): void;
+  clearCallLog(): void;
 }
 
 declare module '../../framework/expected-services' {
   interface CallerId {
     start(): Promise<void>;
-  }
-  interface DeviceServices {
-    /** Gives the file that the app was opened with, if there is one. */
-    getImportedFileInfo(callback: (file?: ImportedFile) => void): void;
-    /** Deletes the file viewer's copy of a document, or every copy. */
-    removeCachedDoc(documents?: { filename?: string }[]): void;
   }
 }
 
@@ -84,6 +87,6 @@ declare module '../../framework/app' {
     offlineProvider?: OfflineProvider;
     pushNotifications?: PushNotifications;
     userCache: { saveUser(): void; restoreUser(): void };
-    telephony?: { callStateChanged(calls: unknown): void; clearCallLog(): void };
+    telephony?: Telephony;
   }
 }

@@ -1,5 +1,14 @@
+import { clamp } from 'lodash-es';
+import { isDirectionLTR } from '../../app/utils/page';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ActionView, RecordAction } from '../record-actions/record-action';
+import { recordActionManager } from '../record-actions/record-action-manager';
 import { StaticView } from '../static-view';
+import type { TarvoViewOptions } from '../tarvo-view';
+import { fitActions } from './fit-actions';
+import { followSideways } from './follow-sideways';
 
 declare module '../component-registry' {
   interface ViewTypes {
@@ -7,20 +16,83 @@ declare module '../component-registry' {
   }
 }
 
-/** The actions of one list item, which a swipe brings to light. One menu serves a whole list. */
+/** The list that a menu serves. */
+export interface MenuOwner extends ActionView {
+  el: HTMLElement;
+  contextMenuType?: string;
+  /** The record of a list item, by the item's id. */
+  getModel(id: string): TarvoBean | undefined;
+}
+
+export interface ContextMenuOptions extends TarvoViewOptions {
+  parentView: MenuOwner;
+}
+
+interface OpenItem {
+  el: HTMLElement;
+  record: TarvoBean;
+}
+
+/** A drag of more than this opens or closes the menu, in pixels. */
+const DECIDING_LENGTH = 30;
+
+/**
+ * The actions of one list item. They lie beyond the end of the item and come to light when it is dragged aside,
+ * or when its button is pressed. One menu serves a whole list.
+ */
 export class ContextMenuView extends StaticView {
+  declare options: ContextMenuOptions;
   override _stringType = 'context-menu';
   override tagName = 'span';
+  /** Width of the actions on show, in pixels. */
+  #width = 0;
+  #open?: OpenItem;
+  #touches?: AbortController;
 
-  /** Lets the items of the list be dragged open. Called each time the list is shown. */
-  addTouchEvents(): void {}
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .context-menu__item': this.onItemClick, keydown: this.#onKeyDown, ...own });
+  }
 
-  /** Opens the menu of an item; true when it is open. */
-  override show(_item?: HTMLElement, _record?: TarvoBean): boolean {
-    return false;
+  override initialize(options: ContextMenuOptions): void {
+    super.initialize(options);
+    this.listenTo(app.events, 'app:orientation:changed', () => this._refresh());
+  }
+
+  get #list(): MenuOwner {
+    return this.options.parentView;
+  }
+
+  // Opening and closing
+
+  /** Opens the menu of a list item; one that is open elsewhere closes. */
+  override show(el?: HTMLElement, record?: TarvoBean): boolean {
+    if (!el || !record) return false;
+    if (!this.isItemHasContextMenuOpened(el)) this.#attach(el, record);
+    this.#slide(this.#width);
+    return this.isOpened();
+  }
+
+  #attach(el: HTMLElement, record: TarvoBean): void {
+    this.hide();
+    const host = getHost(el);
+    if (!host) return;
+    this.#open = { el, record };
+    this.renderContextMenu(host, record);
+    this.listenTo(record, 'change', this._refresh);
+    host.classList.add('on');
+    el.classList.add('active-list-item');
+    app.activeComponents.add(this);
   }
 
   override hide(): boolean {
+    if (!this.#open) return true;
+    const { el, record } = this.#open;
+    this.#slide(0);
+    this.#open = undefined;
+    this.stopListening(record);
+    getHost(el)?.classList.remove('on');
+    el.classList.remove('active-list-item');
+    app.activeComponents.remove(this);
     return true;
   }
 
@@ -29,6 +101,176 @@ export class ContextMenuView extends StaticView {
   }
 
   isOpened(): boolean {
+    return Boolean(this.#open);
+  }
+
+  isItemHasContextMenuOpened(el: HTMLElement): boolean {
+    return this.#open?.el === el;
+  }
+
+  /** Moves the open item aside by so many pixels. */
+  #slide(length: number, isDragged = false): void {
+    const { el } = this.#open ?? {};
+    if (!el?.classList.contains('has-drag-menu')) return;
+    el.classList.toggle('list-item--dragged', isDragged);
+    el.style.transform = length ? `translate3d(${isDirectionLTR() ? -length : length}px, 0, 0)` : '';
+  }
+
+  // Drawing
+
+  renderContextMenu(host: HTMLElement, record: TarvoBean): void {
+    const actions = this.#fitActions();
+    this._renderHtml({
+      contextMenuItems: actions,
+      isEmptyMenu: !actions.length,
+      myFavorite: record.isFavorite(),
+      module: record.module,
+    });
+    host.append(this.el);
+    // A list that draws its items anew takes the events of everything in them.
+    this.delegateEvents();
+  }
+
+  /** Draws the open menu anew. */
+  _refresh(): void {
+    const host = this.#open && getHost(this.#open.el);
+    if (!this.#open || !host) return;
+    this.renderContextMenu(host, this.#open.record);
+    this.#slide(this.#width);
+  }
+
+  /** The actions that fit beside each other, with the way to the others. */
+  #fitActions(): RecordAction[] {
+    if (!this.#open) return [];
+    const { el, record } = this.#open;
+    const actionWidth = Number.parseInt(
+      getComputedStyle(document.body).getPropertyValue('--context-item-width'),
+      10,
+    );
+    const room = { itemWidth: el.clientWidth, actionWidth };
+    const { shown, hidden, width } = fitActions(this.#getActions(record), room);
+    this.#width = width;
+    return hidden.length ? [...shown, this.#createMoreAction(hidden)] : shown;
+  }
+
+  #getActions(record: TarvoBean): RecordAction[] {
+    const { contextMenuType: type = 'context-menu' } = this.#list;
+    return recordActionManager.getRecordActions({ view: this.#list, model: record, type });
+  }
+
+  #createMoreAction(actions: RecordAction[]): RecordAction {
+    return {
+      name: 'more',
+      types: ['context-menu'],
+      label: 'LBL_MORE_BUTTON',
+      iconKey: 'actions.more',
+      isEnabled: true,
+      autoClose: true,
+      handler: (_list: MenuOwner, record: TarvoBean) => this.#offer(actions, record),
+    };
+  }
+
+  // What the user does
+
+  onItemClick(event: JQuery.ClickEvent): void {
+    event.preventDefault();
+    event.stopPropagation();
+    const name = event.currentTarget.getAttribute('action');
+    const action = this.#fitActions().find((each) => each.name === name);
+    if (!this.#open || !action?.isEnabled) return;
+    recordActionManager.callAction(action, this.#list, this.#open.record);
+    if (action.autoClose && !action.isMultipleChoice) this.hide();
+  }
+
+  #onKeyDown(event: JQuery.KeyDownEvent): void {
+    if (event.key !== 'Escape' || !this.#open) return;
+    event.stopPropagation();
+    const grip = this.#open.el.querySelector<HTMLElement>('.grip');
+    this.hide();
+    grip?.focus();
+  }
+
+  /** The button of an item opens its menu and closes it again. */
+  onGripClick(event: JQuery.TriggeredEvent, record?: TarvoBean): false {
+    const item = getItem(event);
+    if (item && this.isItemHasContextMenuOpened(item)) this.hide();
+    else if (this.show(item, record)) this.$('.context-menu__item').first().trigger('focus');
     return false;
   }
+
+  onItemLongTap(event: JQuery.TriggeredEvent, record: TarvoBean): void {
+    if (!app.platform.android) return;
+    this.hide();
+    this.showActionSheet(event, record);
+  }
+
+  /** Offers everything that can be done with the record of an item. */
+  showActionSheet(event: JQuery.TriggeredEvent, record: TarvoBean): void {
+    const actions = this.#getActions(record);
+    if (actions.length) this.#offer(actions, record, () => this.onCloseActionSheet(getItem(event)));
+  }
+
+  onCloseActionSheet(item?: HTMLElement): void {
+    item?.classList.remove('selected-item');
+  }
+
+  #offer(actions: RecordAction[], record: TarvoBean, onClose?: () => void): void {
+    const labels = actions.map(({ label = '' }) => app.lang.get(label, record.module));
+    app.dialogs.showActionSheet(labels, {
+      title: app.lang.get('LBL_SELECT_ACTION_LABEL'),
+      onSelectCb: (index) => {
+        recordActionManager.callAction(actions[index], this.#list, record);
+        onClose?.();
+      },
+      onCancelCb: onClose,
+    });
+  }
+
+  // Dragging
+
+  /** Lets the items of the list be dragged open. Called each time the list is shown. */
+  addTouchEvents(): void {
+    if (this.#touches) return;
+    this.#touches = new AbortController();
+    this.#list.el.addEventListener('pointerdown', this.#onTouch, this.#touches);
+  }
+
+  readonly #onTouch = (event: PointerEvent): void => {
+    const item = getItem(event);
+    const isSelecting = this.#list.el.classList.contains('multi-select--enabled');
+    if (!item?.classList.contains('has-drag-menu') || isSelecting) return;
+    const wasOpen = this.isItemHasContextMenuOpened(item);
+    const direction = isDirectionLTR() ? -1 : 1;
+    followSideways(event, {
+      onMove: (distance) => {
+        const record = this.#list.getModel(item.dataset.id ?? '');
+        const length = direction * distance;
+        if (!this.isItemHasContextMenuOpened(item) && record && length > 0) this.#attach(item, record);
+        if (!this.isItemHasContextMenuOpened(item)) return;
+        this.#slide(clamp(length + (wasOpen ? this.#width : 0), 0, this.#width), true);
+      },
+      onEnd: (distance) => {
+        if (!this.isItemHasContextMenuOpened(item)) return;
+        const length = direction * distance;
+        if (wasOpen ? length >= -DECIDING_LENGTH : length > DECIDING_LENGTH) this.#slide(this.#width);
+        else this.hide();
+      },
+    });
+  };
+
+  protected override _dispose(): void {
+    this.hide();
+    this.#touches?.abort();
+    super._dispose();
+  }
+}
+
+/** The list item in which something has happened. */
+function getItem({ target }: { target?: unknown }): HTMLElement | undefined {
+  return (target instanceof Element && target.closest<HTMLElement>('article')) || undefined;
+}
+
+/** Where an item takes the menu in; one without such a place has none. */
+function getHost(item: HTMLElement): HTMLElement | null {
+  return item.querySelector<HTMLElement>('.menu-container');
 }

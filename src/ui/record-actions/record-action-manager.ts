@@ -1,41 +1,91 @@
-import type { BeanCollection } from '../../framework/records/bean-collection';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import type { ActionPlace, RecordAction } from './record-action';
-
-/** A view that offers record actions. */
-export interface ActionView {
-  /** Offered in place of all others. */
-  contextMenuActions?: RecordAction[];
-  isActionVisible?(action: RecordAction): boolean;
-}
+import { sortBy, uniqBy } from 'lodash-es';
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { app } from '../../framework/app';
+import { BeanCollection } from '../../framework/records/bean-collection';
+import { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ActionPlace, ActionView, RecordAction } from './record-action';
+import { buildRecordActions } from './record-actions';
 
 export interface ActionRequest {
   view: ActionView;
   model?: TarvoBean | BeanCollection;
 }
 
+interface ProcessRequest extends ActionRequest {
+  actions: RecordAction[];
+  type: ActionPlace;
+}
+
 /** Finds what the user can do with a record in one place, and does it. */
 export const recordActionManager = {
   /** The actions of a list item's menu or of a record's toolbar. */
-  getRecordActions(_request: ActionRequest & { type: ActionPlace; maxCount?: number }): RecordAction[] {
-    return [];
+  getRecordActions(request: ActionRequest & { type: ActionPlace; maxCount?: number }): RecordAction[] {
+    const { view, maxCount } = request;
+    const actions = view.contextMenuActions ?? collectActions(request, buildRecordActions);
+    return this.processRecordActions({ ...request, actions })
+      .filter((action) => (view.isActionVisible ? view.isActionVisible(action) : action.isVisible))
+      .slice(0, maxCount);
   },
 
-  getRightMenuActions(_request: ActionRequest & { viewType?: string }): RecordAction[] {
-    return [];
+  getRightMenuActions({
+    viewType = 'common',
+    ...request
+  }: ActionRequest & { viewType?: string }): RecordAction[] {
+    return this.processRecordActions({
+      ...request,
+      actions: collectActions(request),
+      type: `right-menu-${viewType}`,
+    }).filter((action) => action.isVisible);
   },
 
-  getEditViewActions(_request: ActionRequest): RecordAction[] {
-    return [];
+  getEditViewActions(request: ActionRequest): RecordAction[] {
+    return this.processRecordActions({
+      ...request,
+      actions: collectActions(request),
+      type: 'edit-menu',
+    }).filter((action) => action.isVisible);
   },
 
-  /** Chooses the actions of a place, merged by name, with their states, in order. */
-  processRecordActions(
-    _request: ActionRequest & { actions: RecordAction[]; type: ActionPlace },
-  ): RecordAction[] {
-    return [];
+  /**
+   * The actions of one place in their order, each a copy with its states. Of several with one name the first counts,
+   * with the members of an extension's action of that name laid over it.
+   */
+  processRecordActions({ actions, view, model, type }: ProcessRequest): RecordAction[] {
+    const module = model?.module ?? '';
+    const offered = actions.filter(
+      ({ types, modules }) => types?.includes(type) && (!modules || modules.includes(module)),
+    );
+    const custom = offered.filter((action) => action.custom);
+    const merged = uniqBy(offered, 'name').map((action) =>
+      action.custom ? { ...action } : { ...action, ...custom.find(({ name }) => name === action.name) },
+    );
+    return sortBy(
+      merged.map((action) => addStates(action, view, model)),
+      'rank',
+    );
   },
 
   /** Runs an action, unless it needs a connection and there is none. */
-  callAction(_action: RecordAction | undefined, ..._args: unknown[]): void {},
+  callAction(action: RecordAction | undefined, ...args: unknown[]): void {
+    if (action?.isOnlineOnly && !isOnline()) showOnlineOperationWarning();
+    else action?.handler?.(...args);
+  },
 };
+
+/** What the app offers for its own records, then what extensions offer for any. */
+function collectActions(
+  { view, model }: ActionRequest,
+  build?: (request: { view: ActionView; model: TarvoBean | BeanCollection }) => RecordAction[],
+): RecordAction[] {
+  const isRecord = model instanceof TarvoBean || model instanceof BeanCollection;
+  const builtIn = isRecord && model.module ? build?.({ view, model }) : undefined;
+  return [...(builtIn ?? []), ...app.customizationApi.getCustomActions()];
+}
+
+function addStates(action: RecordAction, view: ActionView, model: ActionRequest['model']): RecordAction {
+  for (const [state, decide] of Object.entries(action.stateHandlers ?? {})) {
+    // A place for lists offers actions that expect a collection.
+    action[state] ??= Boolean(decide.call(action, view, model as TarvoBean));
+  }
+  return Object.assign(action, { isVisible: action.isVisible ?? true, isEnabled: action.isEnabled ?? true });
+}

@@ -53,17 +53,14 @@ function fieldByName(
   return frameworkHelpers.field.call(definition, view, { ...options, hash: { ...options.hash, model } });
 }
 
-/** A list that draws its own items. */
-interface ItemList extends TarvoView {
-  getListItemDataProvider(record: TarvoBean): string;
-  getListItemTpl(record: TarvoBean): string;
-}
+type ItemDataProvider = NonNullable<typeof app.listItemDataProviders.storage.ListItem>;
+type ItemList = Parameters<ItemDataProvider['prepareItemData']>[1];
 
 /** The items of a list, one for each record. */
 function listItems(records: TarvoBean[], list: ItemList, options: HelperOptions): Handlebars.SafeString {
-  const storage = app.listItemDataProviders?.storage;
+  const { storage } = app.listItemDataProviders;
   const items = records.map((record) => {
-    const provider = storage?.[list.getListItemDataProvider(record)] ?? storage?.ListItem;
+    const provider = storage[list.getListItemDataProvider(record)] ?? storage.ListItem;
     const data = provider?.prepareItemData(record, list, options);
     return frameworkHelpers.partial(list.getListItemTpl(record), data, options);
   });

@@ -1,27 +1,205 @@
-import type { ViewField } from '../../framework/metadata/metadata-types';
+import { isEmpty, pickBy, union } from 'lodash-es';
+import { Stores } from '../../app/stores/settings-store';
+import { getModuleListViews } from '../../app/utils/modules';
+import { app } from '../../framework/app';
+import { toViewField } from '../../framework/components/panel-fields';
+import {
+  arrangeFields,
+  getPanelRules,
+  getRowRules,
+  type LayoutField,
+  type ListLayout,
+  type ListPanel,
+  mapPanelFields,
+  PANELS_KEYS,
+  type PanelKey,
+} from './list-layout';
 
-/** The panels of a list item, and the editor's pool of fields that it doesn't show. */
-export const PANELS_KEYS = {
-  main: 'panel_main',
-  sidebar: 'panel_sidebar',
-  available: 'panel_available',
-} as const;
-
-export type PanelKey = (typeof PANELS_KEYS)[keyof typeof PANELS_KEYS];
+export { PANELS_KEYS };
 
 /** Field types that no list item shows. */
 export const unsupportedFieldTypes = ['encrypt', 'image', 'htmleditable'];
 
-export interface ListPanel {
-  name: PanelKey;
-  /** Rows of fields. */
-  fields: ViewField[][];
+/** The layouts of a module by list view. */
+type ModuleLayouts = Record<string, ListLayout | undefined>;
+
+/** What a list says of its size when nobody can arrange its items. */
+export interface ListParams {
+  type?: string;
+  numberOfAdditionalListFields?: number;
 }
 
-/** Which fields the items of a list show, and where. */
-export interface ListLayout {
-  panels: ListPanel[];
-  fields: ViewField[];
-  /** The user has chosen the fields; otherwise they follow from the server's list. */
-  isSavedByUser: boolean;
+declare module '../../app/stores/settings-store' {
+  interface GeneralSettings {
+    /** The metadata that all list layouts fit. */
+    'lists-meta-hash'?: string;
+  }
+}
+
+declare module '../../framework/app' {
+  interface Services {
+    listLayouts: typeof configurableListFields;
+  }
+}
+
+const STORE = Stores.LISTS_SETTINGS;
+const HASH = { store: Stores.SETTINGS, name: 'lists-meta-hash' } as const;
+const KEY = /^listFields:(\w+)/i;
+
+/**
+ * Keeps the layouts of list items: those that the user has arranged, and for all other lists one that is made
+ * from the server's list view.
+ */
+export const configurableListFields = {
+  getPanelRules,
+
+  getCacheKey(module: string): string {
+    return `listFields:${module}`;
+  },
+
+  getParamsFromKey(key: string): { module?: string } {
+    return { module: KEY.exec(key)?.[1] };
+  },
+
+  getListConfigs(module: string): ModuleLayouts | undefined {
+    const entry = app.settingsStore.getSetting({ store: STORE, name: this.getCacheKey(module) });
+    // Written here alone.
+    return entry as ModuleLayouts | undefined;
+  },
+
+  getListConfig(module: string, listView: string): ListLayout | undefined {
+    return this.getListConfigs(module)?.[listView];
+  },
+
+  /**
+   * The layout with the definitions of its fields, ready to be drawn. The given rows, by panel, stand in as long
+   * as the user hasn't arranged the fields.
+   */
+  getListConfigPopulated(
+    module: string,
+    defaultRows?: Record<string, string[][]>,
+    listView = 'list',
+  ): ListLayout | undefined {
+    const layout = this.getListConfig(module, listView);
+    if (!layout) return undefined;
+    const panels = layout.isSavedByUser ? layout.panels : layout.panels.map(replaceRows(defaultRows));
+    const known = new Map(getListViewFields(module, listView).map((field) => [field.name, field]));
+    const names = union(
+      layout.fields.map(({ name }) => name),
+      panels.flatMap(({ fields }) => fields.flat().map(({ name }) => name)),
+    );
+    return {
+      ...layout,
+      panels: mapPanelFields(panels, ({ name }) => known.get(name)),
+      fields: names.flatMap((name) => known.get(name) ?? []),
+    };
+  },
+
+  /** Replaces all layouts of a module. */
+  saveListConfig({ module, layouts }: { module: string; layouts: ModuleLayouts }): void {
+    app.settingsStore.setSetting({
+      store: STORE,
+      name: this.getCacheKey(module),
+      value: toEntry(module, layouts),
+    });
+  },
+
+  /** The layouts that a module has when nobody has arranged its fields. */
+  generateListConfig(module: string): { module: string; layouts: ModuleLayouts } {
+    const listViews = getModuleListViews(module);
+    const layouts = listViews.map((listView) => [listView, generateLayout(module, listView)]);
+    return { module, layouts: Object.fromEntries(layouts) };
+  },
+
+  /**
+   * Brings the layouts in line with new metadata: makes them anew, except those of the user, which only lose the
+   * fields that are gone. Modules without a complete list keep theirs.
+   */
+  onSyncComplete(): void {
+    const hash = app.metadata.getHash();
+    if (app.settingsStore.getSetting(HASH) === hash) return;
+    const modules = Object.keys(app.metadata.getModules()).filter((module) =>
+      getModuleListViews(module).every((listView) => getListViewFields(module, listView).length),
+    );
+    const entries = modules.map((module) => {
+      const { layouts } = this.generateListConfig(module);
+      const arranged = pickBy(this.getListConfigs(module), (layout) => layout?.isSavedByUser);
+      for (const [listView, layout] of Object.entries(arranged)) {
+        if (layout) layouts[listView] = dropMissingFields(layout, module, listView);
+      }
+      return [this.getCacheKey(module), toEntry(module, layouts)];
+    });
+    app.settingsStore.setSetting({ store: STORE, name: Object.fromEntries(entries) });
+    app.settingsStore.setSetting({ ...HASH, value: hash });
+  },
+
+  /** How many fields an item shows when the list has no layout. */
+  getDefaultListFieldNumber(module: string, listParams: ListParams = {}): number {
+    const { type, numberOfAdditionalListFields } = listParams;
+    if (numberOfAdditionalListFields) return numberOfAdditionalListFields;
+    if (type === 'dashablelist') return 2;
+    const { defaultValue, modules } = app.config.ui.numberOfAdditionalListFields;
+    return 1 + (modules[module] ?? defaultValue);
+  },
+
+  /** The fields that the items of a list can show to this user, and the names of those that they show at first. */
+  getFields(module: string, listView = 'list') {
+    const fieldsOrdered = getListViewFields(module, listView).filter(
+      ({ name, type = '' }) =>
+        !unsupportedFieldTypes.includes(type) && app.acl.hasAccess('read', module, { field: name }),
+    );
+    const shown = fieldsOrdered.filter((field) => field.default);
+    return {
+      fieldsMap: Object.fromEntries(fieldsOrdered.map((field) => [field.name, field])),
+      fieldsOrdered,
+      fieldsDefault: (isEmpty(shown) ? fieldsOrdered.slice(0, 1) : shown).map(({ name }) => name),
+    };
+  },
+
+  getMaxRowsInPanel(panel: PanelKey): number {
+    return getPanelRules(panel).maxRows;
+  },
+
+  getMaxFieldsInRow(panel: PanelKey, row: number): number {
+    return getRowRules(panel, row).maxFieldsInRow;
+  },
+
+  hasMaxFieldsInRow(panel: PanelKey, fields: unknown[], row: number): boolean {
+    return fields.length >= this.getMaxFieldsInRow(panel, row);
+  },
+};
+
+function toEntry(module: string, layouts: ModuleLayouts): object {
+  return { _hash: app.metadata.getModule(module, '_hash'), ...layouts };
+}
+
+function getListViewFields(module: string, listView: string): LayoutField[] {
+  const fields = app.metadata.getModule(module, 'views')?.[listView]?.meta?.panels?.[0]?.fields ?? [];
+  return fields.map(toViewField).flatMap(({ name, ...field }) => (name ? [{ ...field, name }] : []));
+}
+
+function replaceRows(rows: Record<string, string[][]> = {}): (panel: ListPanel) => ListPanel {
+  return (panel) => {
+    const names = rows[panel.name];
+    return names ? { ...panel, fields: names.map((row) => row.map((name) => ({ name }))) } : panel;
+  };
+}
+
+function generateLayout(module: string, listView: string): ListLayout {
+  const { fieldsOrdered, fieldsDefault } = configurableListFields.getFields(module, listView);
+  const panels = arrangeFields(fieldsDefault);
+  const placed = panels.flatMap(({ fields }) => fields.flat().map(({ name }) => name));
+  const fields = fieldsOrdered.map(({ name }) => ({ name })).filter(({ name }) => placed.includes(name));
+  return { panels, fields, isSavedByUser: false };
+}
+
+function dropMissingFields(layout: ListLayout, module: string, listView: string): ListLayout {
+  const present = getListViewFields(module, listView)
+    .map(({ name }) => name)
+    .filter((name) => app.acl.hasAccess('read', module, { field: name }));
+  return {
+    ...layout,
+    panels: mapPanelFields(layout.panels, (field) => (present.includes(field.name) ? field : undefined)),
+    fields: layout.fields.filter(({ name }) => present.includes(name)),
+  };
 }

@@ -1,3 +1,4 @@
+import { buildSearchTermFilter } from '../../app/utils/model-search';
 import type { SyncSettings } from '../../framework/records/sync-options';
 
 /** What the search box, the filter and the tags above a list ask the server for. */
@@ -14,8 +15,23 @@ export interface ListState {
 /** How a list is loaded. */
 export interface ListLoadOptions extends SyncSettings {
   forceFetch?: boolean;
-  /** The user pulled the list down. */
+  /** The user has pulled the list down. */
   byPtr?: boolean;
-  /** The name under which the text of the search goes to the server, when it isn't part of the filter. */
+  /** "query" sends the text of the search by itself, and not as a part of the filter. */
   searchQueryAttribute?: string;
+}
+
+/** The options with what the list's state asks for. Neither of the two is changed. */
+export function applyState(
+  { searchQuery, ...state }: ListState,
+  options: ListLoadOptions,
+  module: string,
+): ListLoadOptions {
+  const isPlainQuery = options.searchQueryAttribute === 'query';
+  const search = !searchQuery
+    ? {}
+    : isPlainQuery
+      ? { query: searchQuery }
+      : { filter: [...(state.filter ?? []), ...buildSearchTermFilter(module, searchQuery)] };
+  return { ...options, params: { ...options.params, ...state, ...search } };
 }

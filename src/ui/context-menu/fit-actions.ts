@@ -1,0 +1,23 @@
+import type { RecordAction } from '../record-actions/record-action';
+
+/** Sizes in pixels. */
+export interface MenuRoom {
+  itemWidth: number;
+  actionWidth: number;
+}
+
+/** The actions that a menu shows, and those that it offers behind "More". */
+export interface FittedActions {
+  shown: RecordAction[];
+  hidden: RecordAction[];
+  width: number;
+}
+
+/** Shares out the width of an item among the actions. When there are too many, "More" takes the last place. */
+export function fitActions(actions: RecordAction[], { itemWidth, actionWidth }: MenuRoom): FittedActions {
+  const places = Math.floor(itemWidth / actionWidth);
+  const count = places < 1 ? 0 : actions.length <= places ? actions.length : places - 1;
+  const hidden = places < 1 ? [] : actions.slice(count);
+  const width = (count + Number(hidden.length > 0)) * actionWidth;
+  return { shown: actions.slice(0, count), hidden, width };
+}

@@ -1,0 +1,35 @@
+import { swipeHelper } from '../touch/gestures';
+
+interface SidewaysHandlers {
+  /** Both get the distance from where the touch began, in pixels. */
+  onMove: (distance: number) => void;
+  onEnd: (distance: number) => void;
+}
+
+/** Follows a touch that has just begun, for as long as it moves sideways. A touch that scrolls is left alone. */
+export function followSideways(start: PointerEvent, { onMove, onEnd }: SidewaysHandlers): void {
+  const touch = new AbortController();
+  let distance: number | undefined;
+  const move = ({ clientX }: PointerEvent) => {
+    if (swipeHelper.swipeOrientation !== 'horizontal') return;
+    distance = Math.floor(clientX - start.clientX);
+    onMove(distance);
+  };
+  const end = () => {
+    touch.abort();
+    if (distance === undefined) return;
+    ignoreClick();
+    onEnd(distance);
+  };
+  document.body.addEventListener('pointermove', move, touch);
+  document.body.addEventListener('pointerup', end, touch);
+  document.body.addEventListener('pointercancel', end, touch);
+}
+
+/** A mouse that lets go also clicks, even when it has moved. */
+function ignoreClick(): void {
+  const click = new AbortController();
+  const ignore = (event: Event) => event.stopPropagation();
+  window.addEventListener('click', ignore, { capture: true, signal: click.signal });
+  setTimeout(() => click.abort());
+}

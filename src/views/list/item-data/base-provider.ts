@@ -1,0 +1,53 @@
+import { app } from '../../../framework/app';
+import type { TarvoBean } from '../../../framework/records/tarvo-bean';
+import type { ItemListView } from '../item-list-view';
+import { PANELS_KEYS } from '../list-layout';
+import { getItemContent } from './item-content';
+import type { ItemData, ListItemDataProvider } from './list-item-data-provider';
+
+/** The provider of plain lists. All others inherit from it. */
+export const baseProvider: ListItemDataProvider = {
+  name: 'list-item',
+  parent: null,
+
+  prepareItemData(record: TarvoBean, view: ItemListView): ItemData {
+    const hasMenu = !view.contextMenuDisabled;
+    const hasSearch = Boolean(view.collection?.query);
+    const data: ItemData = {
+      model: record,
+      view,
+      isMenuVisible: hasMenu,
+      isMenuGripVisible: hasMenu && !view.isListItemSwippable,
+      moduleName: record.module,
+      itemId: this.buildId(record),
+      hasSearch,
+      detailsCss: `${app.acl.hasAccessToModel('view', record) ? 'has-access' : ''} ${hasSearch ? 'search' : ''}`,
+      isModuleVisible: false,
+      relationshipField: view.relationshipField,
+      ...(view.hasConfiguredFields ? this.preparePanels(view) : this.prepareFields(record, view)),
+      ...view.itemsConfig,
+    };
+    return { ...data, ...getItemContent(record, view, data) };
+  },
+
+  buildId: (record) => record.id ?? '',
+  extractId: (id) => id,
+
+  preparePanels({ panels, sortBy }) {
+    const getRows = (name: string) => panels.find((panel) => panel.name === name)?.fields;
+    return { panelMain: getRows(PANELS_KEYS.main), panelSidebar: getRows(PANELS_KEYS.sidebar), sortBy };
+  },
+
+  prepareFields(record, { collection, modContextData }) {
+    const module = record.module ?? String(record.get('_module'));
+    const { listItemTitleField, additionalListFields = [] } = modContextData[module] ?? {};
+    // What the search has found is shown with the search's own marks.
+    const marked = collection?.query ? Object(record.searchInfo).highlighted : undefined;
+    const additionalFields = additionalListFields.filter(({ name }) => !marked || !(name in marked));
+    return {
+      titleField: listItemTitleField,
+      additionalFields: additionalFields.length ? additionalFields : null,
+      showLabel: app.config.ui.displayListFieldLabel,
+    };
+  },
+};

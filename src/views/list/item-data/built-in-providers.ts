@@ -1,0 +1,102 @@
+import { calendar } from '../../../app/utils/calendar';
+import type { TarvoBean } from '../../../framework/records/tarvo-bean';
+import type { ItemListView } from '../item-list-view';
+import { type AgendaActivity, prepareActivities } from './agenda-activities';
+import { baseProvider } from './base-provider';
+import type { ProviderDefinition } from './list-item-data-provider';
+import { prepareTimeline, type TimelineSpan } from './subscription-timeline';
+
+const field = (name: string, type: string, label: string) => ({ name, type, label, default: true });
+
+const MAPS_PANELS = {
+  panelMain: [
+    [field('name', 'fullname', 'LBL_NAME')],
+    [field('maps_addressLine', 'text', 'LBL_ADDRESS')],
+    [field('maps_locality', 'text', 'LBL_LOCALITY')],
+  ],
+  panelSidebar: [[field('maps_distance', 'text', 'LBL_DISTANCE')]],
+};
+
+/** A list of subscriptions on a common line of time. Milliseconds. */
+interface SubscriptionList extends ItemListView {
+  _minDate: number;
+  _maxDate: number;
+  _loadTime: number;
+}
+
+interface AgendaList extends ItemListView {
+  timeFormat: string;
+}
+
+/** What lists other than the plain one show. */
+export const builtInProviders: ProviderDefinition[] = [
+  { name: 'list-item-associate' },
+  { name: 'list-item-maps', preparePanels: () => MAPS_PANELS },
+  {
+    name: 'list-item-picker',
+    prepareItemData(record, view) {
+      const { label, value, module } = record.attributes;
+      return { view, model: record, label, value, module, itemId: record.cid };
+    },
+    // The entries of such a list have no ids.
+    buildId: (record) => record.cid,
+  },
+  {
+    name: 'active-subscriptions',
+    prepareItemData(record: TarvoBean, view: SubscriptionList) {
+      const span: TimelineSpan = { start: view._minDate, end: view._maxDate, now: view._loadTime };
+      return { view, model: record, itemId: record.id, ...prepareTimeline(record, span) };
+    },
+  },
+  {
+    name: 'calendar-teams',
+    prepareItemData(record, view) {
+      const userId = record.get('userId');
+      const color = userId && calendar.pastelColor(String(userId));
+      const data = baseProvider.prepareItemData.call(this, record, view);
+      return color ? { ...data, iconStyle: `color: ${color}` } : data;
+    },
+    prepareFields: (record, view) => ({
+      ...baseProvider.prepareFields(record, view),
+      titleField: { name: 'displayName' },
+    }),
+  },
+  {
+    name: 'calendar-list',
+    prepareItemData(record: TarvoBean, view: AgendaList) {
+      const activities = record.get('activities') as AgendaActivity[];
+      return {
+        view,
+        model: record,
+        itemId: record.id,
+        dateLabel: record.get('dateLabel'),
+        activities: prepareActivities(activities, view.timeFormat),
+      };
+    },
+  },
+  {
+    name: 'email-recipients-search',
+    prepareItemData(record, view) {
+      return { ...baseProvider.prepareItemData.call(this, record, view), isModuleLabelVisible: true };
+    },
+    prepareFields: (record, view) => ({
+      ...baseProvider.prepareFields(record, view),
+      additionalFields: [{ name: 'email', type: 'varchar' }],
+    }),
+  },
+  {
+    name: 'document-merges-list',
+    prepareItemData(record, view) {
+      const status = String(record.get('status'));
+      const statusOfItem = ['error', 'success'].includes(status) ? status : 'unavailable';
+      return { ...baseProvider.prepareItemData.call(this, record, view), statusOfItem };
+    },
+  },
+  {
+    name: 'cloud-drive-item',
+    prepareItemData(record, view) {
+      const recordIcon = record.get('isFolder') ? 'list.folder' : 'list.file';
+      return { ...baseProvider.prepareItemData.call(this, record, view), recordIcon };
+    },
+  },
+];

@@ -1,0 +1,31 @@
+import { app } from '../../../framework/app';
+import type { TarvoBean } from '../../../framework/records/tarvo-bean';
+
+/** The time that all subscriptions of a list cover, and the present. Milliseconds. */
+export interface TimelineSpan {
+  start: number;
+  end: number;
+  now: number;
+}
+
+/** From this share of its term on a subscription is about to end. */
+const ENDING_SHARE = 0.9;
+
+/** The parts of a subscription's bar in percent, and how much of its term is left. */
+export function prepareTimeline(record: TarvoBean, span: TimelineSpan) {
+  const toPercent = (time: number) => Math.round((time * 100) / (span.end - span.start));
+  const start = Date.parse(String(record.get('start_date'))) - span.start;
+  const end = Date.parse(String(record.get('end_date'))) - span.start;
+  const now = span.now - span.start;
+  const widthBeginning = toPercent(start) || 0;
+  const widthPassed = toPercent(now) - widthBeginning || 1;
+  const widthRemaining = toPercent(end) - toPercent(now) || 1;
+  return {
+    widthBeginning,
+    widthPassed,
+    widthRemaining,
+    widthEnding: Math.max(0, 100 - widthBeginning - widthPassed - widthRemaining),
+    serviceTimeRemaining: app.date(Number(record.get('service_remaining_time_ms'))).fromNow(),
+    isExpiringSoon: (now - start) / (end - start) >= ENDING_SHARE,
+  };
+}

@@ -1,0 +1,244 @@
+import type { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { SetOptions } from '../../framework/records/model';
+import { hasMoreRecords } from '../../framework/records/offsets';
+import type { SyncOptions } from '../../framework/records/sync-options';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { SyncView } from '../../ui/sync-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { keepInPlace } from './keep-in-place';
+import { applyState, type ListLoadOptions, type ListState } from './list-state';
+
+/** What a list is loaded with. */
+export interface PagedListOptions extends TarvoViewOptions {
+  isPaginationEnabled?: boolean;
+  isInfiniteScrollEnabled?: boolean;
+  /** Changes how the list is loaded, with all the time it needs. */
+  extendLoadOptions?: (options: ListLoadOptions, list: PagedListView) => Promise<ListLoadOptions>;
+  /** The same at once, for pages as well. */
+  getListStateParams?: (options: ListLoadOptions) => ListLoadOptions;
+}
+
+/** Marks the answer that replaces the list by records from further up. */
+const EARLIER_PAGE = 'isEarlierPage';
+
+/** What stands in the place of the items while there are none, by its class. */
+type Notice = 'list-loading' | 'no-records-found' | 'list-error';
+const NOTICES: Notice[] = ['list-loading', 'no-records-found', 'list-error'];
+
+/** Rows that stand in for the first records while these are on their way. */
+const SKELETON_ROWS = 8;
+
+/** Loads the records of a collection page by page, and says so when there are none. */
+export abstract class PagedListView extends SyncView {
+  declare options: PagedListOptions;
+  declare collection: BeanCollection;
+  isPaginationEnabled = true;
+  /** The next page loads as soon as the user comes near the end. */
+  isInfiniteScrollEnabled = true;
+  labelNoRecords = '';
+  labelShowMoreTop = '';
+  labelShowMoreBottom = '';
+  readonly skeletonRows = Array(SKELETON_ROWS);
+  _currentState: ListState = {};
+  /** The last load has failed: the next one waits for the user. */
+  #hasFailed = false;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .show-more-top-btn': this.paginateTop,
+      'click .show-more-bottom-btn': this.paginateBottom,
+      'click .list-error__retry': () => this.loadData({ forceFetch: true }),
+      ...own,
+    });
+  }
+
+  override initialize(options: PagedListOptions): void {
+    this.isPaginationEnabled = options.isPaginationEnabled ?? this.isPaginationEnabled;
+    this.isInfiniteScrollEnabled =
+      app.config.infiniteScrollEnabled && (options.isInfiniteScrollEnabled ?? this.isInfiniteScrollEnabled);
+    super.initialize(options);
+    this.labelNoRecords = app.lang.get('LBL_MOBILE_NO_RECORDS', this.module);
+    this.labelShowMoreTop = app.lang.get('LBL_SHOW_MORE');
+    this.labelShowMoreBottom = this.labelShowMoreTop;
+    this.bindCollectionEvents();
+  }
+
+  // What to load
+
+  getCurrentState(): ListState {
+    return this._currentState;
+  }
+
+  setCurrentState(state: ListState): void {
+    this._currentState = state;
+  }
+
+  /** How a page is loaded as the list is set now. */
+  _applyCurrentStateParams(options: ListLoadOptions = {}): ListLoadOptions {
+    const collectionFields = this.displayFields.filter((field) => field.isCollection).map(({ name }) => name);
+    const wanted = applyState(this._currentState, options, this.module ?? '');
+    const settings = { ...wanted, apiOptions: { ...wanted.apiOptions, collectionFields } };
+    const { initOptions = this.options } = this.options;
+    const adapt: PagedListOptions['getListStateParams'] = Object(initOptions).getListStateParams;
+    return adapt?.(settings) ?? settings;
+  }
+
+  async applyLoadOptions(options: ListLoadOptions): Promise<ListLoadOptions> {
+    const settings = this._applyCurrentStateParams(options);
+    return (await this.options.extendLoadOptions?.(settings, this)) ?? settings;
+  }
+
+  /** Loads the first page. Always ends well: the list itself shows what went wrong. */
+  override async loadData(options: ListLoadOptions = {}): Promise<void> {
+    const settings = await this.applyLoadOptions(options);
+    if (!this.disposed) await super.loadData({ ...settings, message: null }).catch(() => {});
+  }
+
+  override abortActiveRequests(): boolean {
+    if (!this.collection?.getFetchRequest()) return false;
+    this.collection.abortFetchRequest();
+    // A list that has records keeps them; one without must load again.
+    this.context.resetLoadFlag({ resetCollection: false });
+    return true;
+  }
+
+  setOfflineEnabled(isEnabled: boolean): void {
+    this.collection.offlineReadDisabled = !isEnabled;
+  }
+
+  // Pages
+
+  /** How many records the list holds at most. */
+  getMaxPageSize(): number {
+    const { fetchLimit, maxQueryResult } = app.config;
+    const limit = this.isInfiniteScrollEnabled ? fetchLimit.maxInfinitePageSize : fetchLimit.maxPageSize;
+    return Math.max(maxQueryResult, limit);
+  }
+
+  /** Whether records before the first one have made way. */
+  needShowMoreTopButton(): boolean {
+    const { dataFetched, next_offset, offset } = this.collection;
+    return Boolean(dataFetched) && Math.max(Number(next_offset), Number(offset)) > this.getMaxPageSize();
+  }
+
+  needShowMoreBottomBtn(): boolean {
+    return Boolean(this.collection.dataFetched) && hasMoreRecords(this.collection.next_offset);
+  }
+
+  paginateBottom(): void {
+    if (!this.isPaginationEnabled) return;
+    this.collection.paginate({ ...this._applyCurrentStateParams(), add: true, message: null });
+  }
+
+  /** Goes back to records that have made way: they replace those of the list. */
+  paginateTop(): void {
+    if (!this.isPaginationEnabled) return;
+    const { length, offset } = this.collection;
+    const start = Number(offset) - length - app.config.maxQueryResult;
+    this.collection.fetch({
+      ...this._applyCurrentStateParams(),
+      offset: Math.max(0, start),
+      limit: this.getMaxPageSize(),
+      [EARLIER_PAGE]: true,
+    });
+  }
+
+  /** Loads the next page before the user has come to the end of this one. */
+  onScrollerScroll(): void {
+    const { scroll } = this;
+    if (!scroll || !this.isInfiniteScrollEnabled || this.#hasFailed || this.collection.getFetchRequest())
+      return;
+    const isNearEnd = scroll.maxPosition - scroll.position < scroll.visibleHeight;
+    if (isNearEnd && scroll.visibleHeight && this.needShowMoreBottomBtn()) this.paginateBottom();
+  }
+
+  /** The user has come to the first record. */
+  protected onReachTop(): void {
+    const isIdle = !this.disposed && !this.collection.getFetchRequest();
+    if (isIdle && this.isInfiniteScrollEnabled && this.needShowMoreTopButton()) this.paginateTop();
+  }
+
+  /** Brings the list down to its size and shows whether there is more to load. */
+  _updatePaginationElements(): void {
+    const surplus = this.collection.slice(0, Math.max(0, this.collection.length - this.getMaxPageSize()));
+    if (surplus.length) {
+      const [last] = this.$('[data-id]').get().slice(-1);
+      // As an answer, not as the wish of a user to end links.
+      keepInPlace(
+        this.scroll,
+        () => last,
+        () => this.collection.remove(surplus, { method: 'read' }),
+      );
+    }
+    this.$('.show-more-top-btn').toggleClass('hide', !this.needShowMoreTopButton());
+    this.$('.show-more-bottom-btn').toggleClass('hide', !this.needShowMoreBottomBtn());
+    this.reflowScroller();
+  }
+
+  // What happens to the records
+
+  bindCollectionEvents(): void {
+    const { collection } = this;
+    this.listenTo(collection, 'data:sync:start', this.onDataSyncStart);
+    this.listenTo(collection, 'sync', this.onDataSyncSuccess);
+    this.listenTo(collection, 'data:sync:error', this.onDataSyncError);
+    this.listenTo(collection, 'data:sync:complete', this.onDataSyncComplete);
+    this.listenTo(collection, 'reset', this.onReset);
+    this.listenTo(collection, 'add', this.onItemAdded);
+    this.listenTo(collection, 'remove', this.onItemRemoved);
+  }
+
+  unbindCollectionEvents(): void {
+    this.stopListening(this.collection);
+  }
+
+  abstract onItemAdded(record: TarvoBean, collection?: BeanCollection, options?: SetOptions): void;
+  abstract onItemRemoved(record: TarvoBean): void;
+
+  onReset(_collection: BeanCollection, options: SetOptions = {}): void {
+    const id = this.$('[data-id]').first().attr('data-id') ?? '';
+    const findItem = () => this.$(`[data-id="${CSS.escape(id)}"]`).get(0);
+    if (options[EARLIER_PAGE]) keepInPlace(this.scroll, findItem, () => this.render());
+    else this.render();
+  }
+
+  onDataSyncStart(method: string): void {
+    this.#hasFailed = false;
+    this.$('.show-more-btn').attr('aria-busy', String(method === 'read'));
+    if (method === 'read' && !this.collection.length) this.#showNotice('list-loading');
+  }
+
+  onDataSyncSuccess(_target: unknown, _answer: unknown, options: SyncOptions = {}): void {
+    const isKeptOnDevice = app.offlineEnabled && app.offline?.isModuleOfflineEnabled(this.module ?? '');
+    const isFromServer = !isKeptOnDevice || (options.params?.skipOfflineRead && options.endpoint);
+    if (isFromServer) this.setNoRecLabelVisible(!this.collection.length);
+    if (this.isPaginationEnabled) this._updatePaginationElements();
+  }
+
+  onDataSyncError(method: string, _options: SyncOptions, error: HttpError): void {
+    this.#hasFailed = true;
+    if (method === 'read' && error.status === 403)
+      this.$el.html(app.template.render('list-not-authorized', error));
+    else if (method === 'read' && !this.collection.length) this.#showNotice('list-error');
+  }
+
+  /** Also ends a load that was given up. */
+  onDataSyncComplete(): void {
+    this.$('.show-more-btn').removeAttr('aria-busy');
+    this.$('.list-loading').addClass('hide');
+    // One page may not fill the screen.
+    this.onScrollerScroll();
+  }
+
+  /** Says that there are no records, or no longer says so. */
+  setNoRecLabelVisible(isVisible: boolean): void {
+    this.#showNotice(isVisible ? 'no-records-found' : undefined);
+  }
+
+  #showNotice(shown?: Notice): void {
+    for (const notice of NOTICES) this.$(`.${notice}`).toggleClass('hide', notice !== shown);
+  }
+}
