@@ -5,10 +5,6 @@ declare module '../framework/expected-services' {
     /** Forgets the callers that the phone knows by name. */
     reset(options: { isHardReset: boolean; isForced: boolean }): Promise<void>;
   }
-  interface DeviceServices {
-    /** Opens a mail with the app's log attached. */
-    sendConsoleLog(mail: { email: string; subject: string; body: string }): void;
-  }
 }
 
 declare module '../app/start-up/expected-services' {

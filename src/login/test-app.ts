@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 import { type ConfigChanges, createConfig } from '../app/config/config';
+import { SetupAssistant } from '../app/start-up/setup-assistant';
 import { SettingsStore } from '../app/stores/settings-store';
 import { User } from '../framework/access/user';
 import { FakeNetwork } from '../framework/api/fake-network';
@@ -42,7 +43,10 @@ export function setUpLogin(config: ConfigChanges = {}): FakeNetwork {
     isNative: true,
     isSynced: false,
     cache: new Cache(createStore()),
-    clientInfo: { device: { platform: 'ios', faceIdSupported: true } },
+    clientInfo: {
+      app: { productVersion: '61.0', productBuild: '736' },
+      device: { platform: 'ios', faceIdSupported: true },
+    },
     events: new EventHub(),
     keychain,
     platform: { ios: false },
@@ -74,12 +78,12 @@ function createSurroundings() {
     error: { handleHttpError: vi.fn() },
     lang: { get: (key: string) => key, getLanguage: () => 'en_us' },
     metadata: { getServerInfo: () => ({ version: '13.0.1' }) },
-    overlayManager: { show: vi.fn(), hide: vi.fn() },
+    overlayManager: { show: vi.fn(), hide: vi.fn(), hideAll: vi.fn() },
     router: { login: vi.fn() },
-    setupBuddyManager: { resetPref: vi.fn() },
+    setupBuddyManager: new SetupAssistant(),
     supportedFeatures: { localSecurityServerSupport: true },
     supportedFeaturesDetector: { updateByUser: vi.fn() },
-    tarvo: { stores: {}, setFontSize: vi.fn(), updateAuthStore: vi.fn() },
+    tarvo: { ...app.tarvo, stores: {}, setFontSize: vi.fn(), updateAuthStore: vi.fn() },
   };
 }
 

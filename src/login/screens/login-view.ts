@@ -37,11 +37,13 @@ export class LoginView extends LoginSettingsView {
   override onBeforeRender(): void {
     super.onBeforeRender();
     app.loginManager.applyLoginSettings(this.settings);
-    this.model?.set({ username: this.settings.loginName, password: '' }, { silent: true });
+    this.model?.set({ username: this.settings.loginName }, { silent: true });
   }
 
   override onAfterRender(): void {
     super.onAfterRender();
+    // What is typed stays in the inputs: a record would only be one more place that holds the password.
+    for (const field of this.fields.values()) field.unbindDom();
     this._updateBtnsState();
   }
 
@@ -110,7 +112,6 @@ export class LoginView extends LoginSettingsView {
       error: ({ status }) => {
         if (status >= 400 && status <= 403) this.#forgetPassword();
         restore();
-        this.$('#password').trigger('focus');
       },
     });
   }
@@ -143,7 +144,6 @@ export class LoginView extends LoginSettingsView {
 
   #forgetPassword(): void {
     this.$('#password').val('');
-    this.model?.unset('password', { silent: true });
   }
 
   #onKeyDown(event: JQuery.KeyDownEvent): void {

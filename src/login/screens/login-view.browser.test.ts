@@ -1,0 +1,99 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { standInPhone } from '../../../phone/stand-in-phone';
+import type { ConfigChanges } from '../../app/config/config';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { secrets } from '../test-app';
+import { setUpScreens, showScreen } from '../test-screen';
+import { LoginView } from './login-view';
+
+const CRM = 'http://crm.example';
+const TOKENS = { access_token: 'access', refresh_token: 'refresh' };
+
+let network: FakeNetwork;
+let view: LoginView;
+
+afterEach(() => {
+  view.dispose();
+});
+
+function open(config?: ConfigChanges): void {
+  network = setUpScreens(config);
+  view = showScreen(LoginView, 'Login');
+}
+
+const openWithServer = (config: ConfigChanges = {}) =>
+  open({ siteUrl: CRM, loginSettings: { defaultServerUrl: CRM, useHttps: false }, ...config });
+
+const userName = page.getByRole('textbox', { name: 'Username' });
+const password = page.getByLabelText('Password');
+const logIn = page.getByRole('button', { name: 'Log In' });
+
+const getSentLogin = () => JSON.parse(String(network.last('oauth2/token').body));
+
+test('the keyboard is enough to sign in, and the password is nowhere afterwards', async () => {
+  openWithServer({ setupBuddyEnabled: false });
+  await expect.element(logIn).toBeDisabled();
+  await userName.click();
+  await userEvent.keyboard('sally{Tab} s3cret {Enter}');
+  expect(getSentLogin()).toMatchObject({ username: 'sally', password: ' s3cret ' });
+  await network.last().answer(TOKENS);
+  expect(JSON.stringify([view.model, app.cache.store.getAll(), [...secrets]])).not.toContain('s3cret');
+  expect(app.localSecurityManager.getTempCredential()).toBeUndefined();
+  await expect.element(password).toHaveValue('');
+});
+
+test.each([
+  ['a wrong password', 401, ''],
+  ['a server in trouble', 500, 's3cret'],
+])('after %s the user can try again', async (_what, status, kept) => {
+  openWithServer();
+  await userName.fill('sally');
+  await password.fill('s3cret');
+  await logIn.dblClick();
+  expect(network.sent).toHaveLength(1);
+  await expect.element(page.getByRole('button', { name: 'Loading...' })).toBeDisabled();
+  await network.last().answer({ error: 'need_login' }, status);
+  expect(app.error.handleHttpError).toHaveBeenCalledOnce();
+  await expect.element(userName).toHaveValue('sally');
+  await expect.element(password).toHaveValue(kept);
+  await expect.element(logIn).toHaveProperty('disabled', !kept);
+});
+
+test('without a server the app asks for that first', async () => {
+  open();
+  const address = page.getByRole('textbox', { name: 'Server URL' });
+  const next = page.getByRole('button', { name: 'Continue' });
+  expect(userName.query()).toBeNull();
+  await expect.element(next).toBeDisabled();
+
+  await address.fill('nowhere.example');
+  await next.click();
+  await vi.waitFor(() => network.last('https://nowhere.example').fail('error'));
+  await vi.waitFor(() => expect(app.error.handleHttpError).toHaveBeenCalledOnce());
+  expect(app.loginManager.getTempSetting().siteUrl).toBe('');
+
+  await address.fill('crm.example/');
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => network.last('https://crm.example').answer({ error: 'need_login' }, 401));
+  await expect.element(userName).toBeVisible();
+  await expect.element(page.getByRole('button', { name: 'Login Settings, crm.example' })).toBeVisible();
+});
+
+test('a user whom the phone recognises signs in without the password, another one does not', async () => {
+  const authenticate = vi.fn(() => 1);
+  window.nativeBridge = standInPhone({ LocalSecurityPlugin: { authenticate } });
+  openWithServer();
+  app.localSecurityManager.storeCredentials('sally', 's3cret');
+  view.render();
+  const recognise = page.getByRole('button', { name: 'Sign in with Face ID' });
+
+  await userName.fill('jdoe');
+  await recognise.click();
+  await userName.fill('sally');
+  await recognise.click();
+  await vi.waitFor(() => expect(getSentLogin()).toMatchObject({ username: 'sally', password: 's3cret' }));
+  expect(authenticate).toHaveBeenCalledOnce();
+  expect(network.sent).toHaveLength(1);
+});
