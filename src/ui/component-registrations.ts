@@ -6,13 +6,23 @@ import { RecordSummaryView } from '../views/detail/record-summary-view';
 import { InnerListView } from '../views/list/inner-list-view';
 import type { ComponentRegistry, Registration } from './component-registry';
 import { ContextMenuView } from './context-menu/context-menu-view';
+import { ActionsBarView } from './header/actions-bar-view';
+import { HeaderEditView } from './header/header-edit-view';
+import { HeaderView } from './header/header-view';
+import { MainMenuView } from './main-menu/main-menu-view';
 import { DismissibleAlertView } from './overlays/dismissible-alert-view';
 import { ImageQualitySelectorView } from './overlays/image-quality-selector-view';
 import { PopupActionPanelView } from './overlays/popup-action-panel-view';
 import { PopupListPickerView } from './overlays/popup-list-picker-view';
+import { RightMenuView } from './right-menu/right-menu-view';
 
 /** The app's views: base type, class, and the module where one has a class of its own. */
 const registrations: Registration[] = [
+  { baseType: 'actions-bar', cmp: ActionsBarView },
+  { baseType: 'header', cmp: HeaderView },
+  { baseType: 'headerEdit', cmp: HeaderEditView },
+  { baseType: 'main-menu', cmp: MainMenuView },
+  { baseType: 'right-menu', cmp: RightMenuView },
   { baseType: 'alert', cmp: DismissibleAlertView },
   { baseType: 'popup-action-panel', cmp: PopupActionPanelView },
   { baseType: 'image-quality-selector', cmp: ImageQualitySelectorView },

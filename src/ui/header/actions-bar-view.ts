@@ -1,3 +1,4 @@
+import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../static-view';
 import type { TarvoViewOptions } from '../tarvo-view';
 
@@ -12,6 +13,7 @@ export interface BarAction {
   label?: string;
   /** Path of the icon in the configuration. */
   icon?: string;
+  /** In place of the class that the other actions have. */
   extraCss?: string;
   /** A line between two actions, in place of an action. */
   isSeparator?: boolean;
@@ -31,6 +33,26 @@ export class ActionsBarView extends StaticView {
   override _stringType = 'actions-bar';
   override className = 'actions-bar';
   actions: BarAction[] = [];
+  itemsExtraCss = '';
 
-  setActions(_actions: BarAction[] = []): void {}
+  override initialize(options: ActionsBarOptions): void {
+    super.initialize(options);
+    this.actions = options.actions ?? [];
+    this.itemsExtraCss = options.itemsExtraCss ?? '';
+  }
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .action': this.onActionClick, ...own });
+  }
+
+  setActions(actions: BarAction[] = []): void {
+    this.actions = actions;
+    if (this._rendered) this.render();
+  }
+
+  onActionClick({ currentTarget }: JQuery.ClickEvent): void {
+    const action = this.actions[currentTarget.dataset.index];
+    action?.handler?.();
+    if (action?.triggerEvent) this.trigger(action.triggerEvent);
+  }
 }

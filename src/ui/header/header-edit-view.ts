@@ -1,4 +1,12 @@
-import { HeaderView } from './header-view';
+import { pick } from 'lodash-es';
+import { htmlEntitiesToString } from '../../app/utils/markup';
+import { HttpError } from '../../framework/api/http-error';
+import type { RequestMethod } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { RecordAction } from '../record-actions/record-action';
+import { recordActionManager } from '../record-actions/record-action-manager';
+import { type HeaderOptions, HeaderView } from './header-view';
 
 declare module '../component-registry' {
   interface ViewTypes {
@@ -6,5 +14,74 @@ declare module '../component-registry' {
   }
 }
 
+const SAVE = 'click .header__btn--save:not(.disabled)';
+const CANCEL = 'click .header__btn--cancel:not(.disabled)';
+
 /** The header of screens on which a record is edited: save, cancel, and what else can be done with the record. */
-export class HeaderEditView extends HeaderView {}
+export class HeaderEditView extends HeaderView {
+  /** An existing record can be saved when it has been read, and may be changed. */
+  #canSave = false;
+  #isSyncing = false;
+  #moreActions: RecordAction[] = [];
+
+  override initialize(options: HeaderOptions): void {
+    super.initialize(options);
+    const isDynamic = app.controller.layoutManager.isDynamicLayoutLoaded();
+    this.#canSave = isDynamic || Boolean(this.context.get('create'));
+  }
+
+  override events(own?: DomEvents): DomEvents {
+    return { ...pick(super.events(), SAVE, CANCEL), 'click .header__btn--caret': this.onCaretClick, ...own };
+  }
+
+  override bindDataChange(): void {
+    const { model } = this;
+    if (!model) return;
+    const hasAccess = () => !model.id || model.hasEditAccess();
+    this.listenTo(model, 'data:sync:start', () => this.#update(true));
+    this.listenTo(model, 'data:sync:abort', () => this.#update(false));
+    this.listenTo(model, 'sync', () => this.#update(false, hasAccess()));
+    this.listenTo(model, 'data:sync:error', (method: RequestMethod, _options, error: unknown) =>
+      this.#update(false, hasAccess() && !isMissing(method, error)),
+    );
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.#update();
+  }
+
+  #update(isSyncing = this.#isSyncing, canSave = this.#canSave): void {
+    this.#isSyncing = isSyncing;
+    this.#canSave = canSave;
+    this.#moreActions = recordActionManager.getEditViewActions({ view: this, model: this.model });
+    const hasMore = this.#moreActions.length > 0;
+    this.$('.header__save-container').toggleClass('hide', !canSave);
+    this.$('.header__btn--save').toggleClass('header__btn__save--combined', hasMore);
+    this.setButtonVisible({ caret: hasMore });
+    this.enableButton('save', !isSyncing && !this._saveBtnDisabled);
+    this.enableButton('cancel', !isSyncing);
+  }
+
+  /** Offers what else can be done with the record. */
+  onCaretClick(): void {
+    const actions = this.#moreActions;
+    const labels = actions.map(({ label = '' }) => {
+      return htmlEntitiesToString({ stringToTransform: app.lang.get(label, this.module) });
+    });
+    if (!labels.length) return;
+    app.dialogs.showActionSheet(labels, {
+      title: app.lang.get('LBL_SELECT_ACTION_LABEL'),
+      onSelectCb: (index) =>
+        this.sendAction({ name: 'header:additional:action', options: { action: actions[index]?.handler } }),
+    });
+  }
+}
+
+/** Whether a failed request leaves nothing that could be saved. */
+function isMissing(method: RequestMethod, error: unknown): boolean {
+  const status = error instanceof HttpError ? error.status : undefined;
+  if (status === 404) return true;
+  // In offline mode the record can still come from the device, unless it was the device that failed.
+  return method === 'read' && (status === 403 || status === undefined || !app.offlineEnabled);
+}

@@ -1,8 +1,18 @@
+import $ from 'jquery';
 import type { HeaderButton, HeaderConfig } from '../../app/screens/header-config';
 import type { ScreenHeader } from '../../app/screens/screen-layout';
+import { getOfflineStatusClass, isOnline } from '../../app/utils/connection';
+import { isDirectionLTR } from '../../app/utils/page';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ComponentAction } from '../component-actions';
 import type { RightMenuView } from '../right-menu/right-menu-view';
 import { StaticView } from '../static-view';
 import type { TarvoView, TarvoViewOptions } from '../tarvo-view';
+import { updateOfflineIcons } from './offline-status';
 
 declare module '../component-registry' {
   interface ViewTypes {
@@ -17,44 +27,246 @@ export interface HeaderOptions extends TarvoViewOptions {
   viewSubType?: string;
 }
 
+/** What a tap on an element asks of the screen. */
+const TAPS = {
+  '.header-title': 'header:click',
+  '.backBtn': 'header:cancel:click',
+  '.searchBtn': 'header:search:click',
+  '.dashHomeBtn': 'header:dashboard:home:click',
+  '.header__btn--save:not(.disabled)': 'header:save:click',
+  '.header__btn--cancel:not(.disabled)': 'header:cancel:click',
+} as const;
+
+/** The buttons that can be shown and hidden by name. */
+const BUTTONS: Record<string, string> = {
+  back: '.backBtn',
+  mainMenu: '.menuBtn',
+  search: '.searchBtn',
+  save: '.header__btn--save, .header__save-container',
+  cancel: '.header__btn--cancel',
+  caret: '.header__btn--caret',
+  dashHome: '.dashHomeBtn',
+};
+
 /** The bar at the top of a screen: its title, and the buttons to get around and to act. */
 export class HeaderView extends StaticView implements ScreenHeader {
   declare options: HeaderOptions;
   override _stringType = 'header';
   override className = 'view__header box__header';
   rightMenu?: RightMenuView;
+  /** A view doesn't want the record to be saved now. */
+  _saveBtnDisabled = false;
   #config: HeaderConfig = {};
-
-  /** What the header shows. */
-  override get config(): HeaderConfig {
-    return this.#config;
-  }
 
   static getBaseButtonNames(): HeaderButton[] {
     return ['back', 'rightMenu', 'search', 'mainMenu', 'cancel', 'save'];
   }
 
-  setTitle(_text: string): void {}
-
-  setSubtitle(_text: string): void {}
-
-  /** Shows and hides buttons by name: back, mainMenu, search, save, cancel, caret, dashHome. */
-  setButtonVisible(_buttons: Record<string, boolean>): void {}
-
-  setSaveBtnState(_state: { enabled?: boolean } = {}): void {}
-
-  setSaveBtnLabel(_labelKey: string): void {}
-
-  setQuickActionIcon(_iconKey: string): void {}
-
-  /** Adds settings to those of the header, or replaces them. */
-  setConfig(_config: HeaderConfig, _options: { isMerge?: boolean } = {}): void {}
-
-  isRightMenuOpened(): boolean {
-    return false;
+  override initialize(options: HeaderOptions): void {
+    super.initialize(options);
+    this.#config = { ...options.config };
   }
 
-  disposeRightMenu(): void {}
+  override events(own?: DomEvents): DomEvents {
+    const taps = Object.entries(TAPS).map(([selector, name]) => [
+      `click ${selector}`,
+      () => this.sendAction({ name }),
+    ]);
+    return super.events({
+      ...Object.fromEntries(taps),
+      'click .menuBtn': this.onMenuClick,
+      'click .create-entity': this.onAddClicked,
+      swipeLeft: this.onSwipe,
+      swipeRight: this.onSwipe,
+      ...own,
+    });
+  }
 
-  handleOfflineDependentActions(): void {}
+  override globalEvents(): GlobalEvents {
+    return {
+      ...super.globalEvents(),
+      'offline:status:update': () => {
+        updateOfflineIcons(this.$el);
+        this.handleOfflineDependentActions();
+      },
+    };
+  }
+
+  /** There is nothing to do with a record that the user doesn't get to see. */
+  override bindDataChange(): void {
+    if (!this.model) return;
+    this.listenTo(this.model, 'data:sync:error', (_method, _options, error: unknown) => {
+      if (error instanceof HttpError && [403, 404].includes(error.status)) this.#showCreateButton(false);
+    });
+  }
+
+  protected sendAction(action: ComponentAction): void {
+    app.alert.dismissAlerts();
+    this.propagateComponentAction(action);
+  }
+
+  // What it shows
+
+  override get config(): HeaderConfig {
+    return this.#config;
+  }
+
+  /** Adds settings to those of the header, or replaces them. */
+  setConfig(config: HeaderConfig, { isMerge = true }: { isMerge?: boolean } = {}): void {
+    this.#config = isMerge ? { ...this.#config, ...config } : config;
+    this.#renderAgain();
+  }
+
+  setTitle(text: string): void {
+    this.$('.header-title').text(text);
+  }
+
+  setSubtitle(text: string): void {
+    this.$('.header-subtitle').text(text);
+  }
+
+  /** Shows and hides buttons by name: back, mainMenu, search, save, cancel, caret, dashHome. */
+  setButtonVisible(buttons: Record<string, boolean>): void {
+    for (const [name, isVisible] of Object.entries(buttons)) {
+      this.$(BUTTONS[name] ?? '').toggleClass('hide', !isVisible);
+    }
+  }
+
+  setSaveBtnState({ enabled = false }: { enabled?: boolean } = {}): void {
+    this._saveBtnDisabled = !enabled;
+    this.enableButton('save', enabled);
+  }
+
+  protected enableButton(name: 'save' | 'cancel', isEnabled: boolean): void {
+    this.$(`.header__btn--${name}`)
+      .toggleClass('disabled', !isEnabled)
+      .attr('aria-disabled', `${!isEnabled}`);
+  }
+
+  setSaveBtnLabel(labelKey: string): void {
+    this.#config.saveLabel = labelKey;
+    this.$('.header__btn--save').text(this.saveLabel);
+  }
+
+  get saveLabel(): string {
+    return app.lang.get(this.#config.saveLabel || 'LBL_SAVE_BUTTON_LABEL');
+  }
+
+  get cancelLabel(): string {
+    return app.lang.get(this.#config.cancelLabel || 'LBL_CANCEL_BUTTON_LABEL');
+  }
+
+  get offlineStatusClass(): string {
+    return getOfflineStatusClass();
+  }
+
+  #renderAgain(): void {
+    if (this._rendered) this.render();
+  }
+
+  // The right menu
+
+  /** The button at the end stands for the one thing that can be done, or for a menu. */
+  get createIcon(): string {
+    return this.rightMenu?.quickAction?.iconKey ?? 'header.overflow';
+  }
+
+  get createLabel(): string {
+    return app.lang.get(this.rightMenu?.quickAction?.label ?? 'LBL_MOBILE_ACTIONS');
+  }
+
+  setQuickActionIcon(iconKey: string): void {
+    const { quickAction } = this.rightMenu ?? {};
+    if (!quickAction) return;
+    quickAction.iconKey = iconKey;
+    this.#renderAgain();
+  }
+
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    if (!this.#config.rightMenu) this.disposeRightMenu();
+    else if (this.model) this.rightMenu ??= this.#createRightMenu(this.model);
+    // Drawing the header anew must not take the menu's events.
+    this.rightMenu?.$el.detach();
+  }
+
+  #createRightMenu(model: TarvoBean): RightMenuView | undefined {
+    const name = app.componentRegistry.getViewClass('right-menu');
+    const { context, module } = this;
+    const { parentView, viewSubType } = this.options;
+    return (
+      name && app.view.createView({ name, context, module, model, parentView, viewSubType, headerRef: this })
+    );
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.#placeRightMenu();
+  }
+
+  override onAfterShow(): void {
+    super.onAfterShow();
+    this.#placeRightMenu();
+  }
+
+  /** On a phone all headers share one place for their menus. */
+  #placeRightMenu(): void {
+    const { rightMenu } = this;
+    if (!rightMenu) return;
+    const hasList = rightMenu.isActionListAvailable();
+    const [place] = app.isTablet ? this.$('.right-menu__container_tablet') : $('#right-menu');
+    if (hasList) place?.replaceChildren(rightMenu.el);
+    this.#showCreateButton(hasList || rightMenu.quickAction !== undefined);
+    this.handleOfflineDependentActions();
+  }
+
+  #showCreateButton(isVisible: boolean): void {
+    this.$('.createBtn').toggleClass('hide', !isVisible);
+  }
+
+  isRightMenuOpened(): boolean {
+    return Boolean(this.rightMenu?.isActionListAvailable() && this.rightMenu._isRightMenuOpened);
+  }
+
+  disposeRightMenu(): void {
+    this.rightMenu?.dispose();
+    this.rightMenu = undefined;
+  }
+
+  /** Without a connection no email can be written from the list. */
+  handleOfflineDependentActions(): void {
+    const isEmailList = this.context.get('module') === 'Emails' && this.context.get('dataView') === 'list';
+    if (isEmailList) this.#showCreateButton(isOnline());
+  }
+
+  protected override _dispose(): void {
+    this.disposeRightMenu();
+    super._dispose();
+  }
+
+  // What the user does
+
+  onMenuClick(): void {
+    if (this.#config.mainMenu) this.sendAction({ name: 'header:menu:click' });
+  }
+
+  onAddClicked(event: JQuery.TriggeredEvent): void {
+    event.preventDefault();
+    event.stopPropagation();
+    app.alert.dismissAlerts();
+    if (this.rightMenu?.isActionListAvailable()) this.rightMenu.toggle();
+    else this.rightMenu?.executeAction(this.rightMenu.quickAction);
+  }
+
+  /** Each menu follows the finger: it opens away from its side of the screen, and closes towards it. */
+  onSwipe(event: JQuery.TriggeredEvent): void {
+    const isTowardsStart = (event.type === 'swipeLeft') === isDirectionLTR();
+    const isMainMenuOpen = app.tarvo.mainMenu?.isOpened();
+    const { rightMenu } = this;
+    if (isTowardsStart) {
+      if (isMainMenuOpen) this.onMenuClick();
+      else if (rightMenu?.isActionListAvailable() && !this.isRightMenuOpened()) this.onAddClicked(event);
+    } else if (this.isRightMenuOpened()) this.onAddClicked(event);
+    else if (!isMainMenuOpen) this.onMenuClick();
+  }
 }

@@ -1,14 +1,55 @@
+import { compact, difference, sortBy } from 'lodash-es';
+import { app } from '../../framework/app';
 import type { MainMenuItem } from '../customization-api';
+
+declare module '../../app/stores/settings-store' {
+  interface StoredSettings {
+    mainMenu: { menuItems?: MainMenuItem[]; [name: string]: unknown };
+  }
+}
+
+const MODULE_RANK = 10;
+
+const place = { store: 'mainMenu', name: 'menuItems' } as const;
 
 /** Keeps the order in which the user has the modules in the main menu. */
 export const mainMenuItemsStore = {
-  /** The entries as the user has ordered them, else as the server has. */
+  /** The entries as the user has ordered them, else in the order of the server. */
   getMenuItems(): MainMenuItem[] {
-    return [];
+    return getStoredMenuItems() ?? getMetaMenuItems();
   },
 
-  saveItems(_items: MainMenuItem[]): void {},
+  saveItems(items: MainMenuItem[]): void {
+    app.settingsStore.setSetting({ ...place, value: items });
+  },
 
-  /** Takes in what the server has added and removed. */
-  onSyncComplete(): void {},
+  /** Brings the user's order in line with the server: what is new there comes first. */
+  onSyncComplete(): void {
+    const stored = getStoredMenuItems();
+    if (!stored) return;
+    const present = getMetaMenuItems();
+    const kept = compact(stored.map(({ route }) => present.find((item) => item.route === route)));
+    this.saveItems([...difference(present, kept), ...kept]);
+  },
 };
+
+/** Functions can't be stored, and the route of an entry without its own is another in each run. */
+function getStoredMenuItems(): MainMenuItem[] | undefined {
+  const stored = app.settingsStore.getSetting(place);
+  const custom = app.customizationApi.getCustomMainMenuItems();
+  return stored && compact(stored.map((item) => (item.hasHandler ? custom.find(hasLabelOf(item)) : item)));
+}
+
+function hasLabelOf({ label }: MainMenuItem): (item: MainMenuItem) => boolean {
+  return (item) => item.label === label;
+}
+
+function getMetaMenuItems(): MainMenuItem[] {
+  const modules = app.metadata.getModuleNames({ filter: ['visible', 'display_tab'], access: 'list' });
+  const items = modules.map((module) => ({
+    route: module,
+    label: app.lang.getModuleName(module, { plural: true }),
+    rank: MODULE_RANK,
+  }));
+  return sortBy([...items, ...app.customizationApi.getCustomMainMenuItems()], 'rank');
+}

@@ -1,6 +1,18 @@
 import type { ScreenChange } from '../../app/screens/controller';
 import type { MainMenu } from '../../app/start-up/expected-services';
+import { getOfflineStatusClass } from '../../app/utils/connection';
+import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { MainMenuItem } from '../customization-api';
+import { glide } from '../glide';
+import { updateOfflineIcons } from '../header/offline-status';
 import { StaticView } from '../static-view';
+import { takePage } from '../take-page';
+import { getInitials } from '../template-helpers/module-icon';
+import { DragAndDropReorder, type ReorderableView } from '../touch/drag-and-drop-reorder';
+import { mainMenuItemsStore } from './main-menu-items-store';
+import { getAppEntries, getTopEntries, type MenuEntry } from './menu-entries';
 
 declare module '../../app/start-up/expected-services' {
   interface MainMenu {
@@ -9,23 +21,175 @@ declare module '../../app/start-up/expected-services' {
 }
 
 /** The panel with the user, the modules in the user's own order, and what belongs to the app itself. */
-export class MainMenuView extends StaticView implements MainMenu {
+export class MainMenuView extends StaticView implements MainMenu, ReorderableView<MainMenuItem> {
   override _stringType = 'main-menu';
+  menuItems: MainMenuItem[] = [];
+  topMenuItems: MenuEntry[] = [];
+  appMenuItems: MenuEntry[] = [];
   _isOpened = false;
+  #givePageBack = () => {};
+  #picture?: { userId?: string; image: HTMLImageElement };
+  readonly #reorder = new DragAndDropReorder<MainMenuItem>({
+    view: this,
+    getItems: () => this.menuItems,
+    item: 'menu-item--draggable',
+    clone: 'area--clone',
+    scroll: 'menu__inner',
+  });
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      ...this.#reorder.events,
+      'contextmenu .area--draggable': (event) => event.preventDefault(),
+      'click .menu-item--draggable .menu-item__link': this.onModuleClick,
+      ...own,
+    });
+  }
+
+  override globalEvents(): GlobalEvents {
+    return {
+      ...super.globalEvents(),
+      'app:view:change': this.onViewChange,
+      'app:orientation:changed': () => app.isTablet && this.onClose(),
+      'offline:status:update': () => updateOfflineIcons(this.$el),
+    };
+  }
+
+  // Content
 
   /** Draws the menu for the user who has signed in. */
-  start(): void {}
+  start(): void {
+    this.render();
+    this._loadUserPicture();
+  }
 
-  /** Opens or closes the menu; without a value it does the other than last. */
-  toggleMenu(_show?: boolean, _disableAnimation?: boolean, _callback?: () => void): void {}
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    this.topMenuItems = getTopEntries();
+    this.menuItems = mainMenuItemsStore.getMenuItems();
+    this.appMenuItems = getAppEntries();
+    this.el.ariaLabel = app.lang.get('LBL_MOBILE_MAIN_MENU');
+  }
+
+  protected override _renderHtml(): void {
+    const { id, attributes } = app.user;
+    const { full_name = '', title, address_city } = attributes;
+    super._renderHtml({
+      userId: id,
+      userName: full_name,
+      userInitials: getInitials(full_name),
+      userPlace: [title, address_city].filter(Boolean).join(', '),
+      topMenuItems: this.topMenuItems,
+      menuItems: this.menuItems.map((item) => ({ ...item, initials: getInitials(item.label) })),
+      appMenuItems: this.appMenuItems,
+      offlineStatusClass: getOfflineStatusClass(),
+    });
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.highlightActiveMenuItem(app.controller.getScreenContext());
+    this.#showPicture();
+  }
+
+  /** Marks the entry of a screen as the current one. */
+  highlightActiveMenuItem({ root, module, parentModule, dashboardId }: ScreenChange): void {
+    const place = root || module || parentModule;
+    const routes: Record<string, string> = { TxLog: 'Offline', Dashboards: `Dashboards/${dashboardId}` };
+    const link = `#${(place && routes[place]) ?? place}`;
+    for (const entry of this.$('.menu-item__link').get()) {
+      const isCurrent = entry.getAttribute('href') === link;
+      entry.parentElement?.classList.toggle('current', isCurrent);
+      entry.ariaCurrent = isCurrent ? 'page' : null;
+    }
+  }
+
+  onItemsOrderChanged(items: MainMenuItem[]): void {
+    mainMenuItemsStore.saveItems(items);
+  }
+
+  /** Shows the user's picture; an id tells that it is a new one. */
+  _loadUserPicture(pictureId?: string): void {
+    const { id = '' } = app.user;
+    // An empty value is the server's word that there is none.
+    const isMissing = !pictureId && app.user.get('picture') === '';
+    const isKnown = !pictureId && this.#picture?.userId === id;
+    if (!app.api.isAuthenticated() || isMissing || isKnown) return;
+    const file = { module: 'Users', id, field: 'picture' };
+    const url = app.api.buildFileURL(file, app.tarvo.getFileOptions());
+    const image = new Image();
+    image.alt = '';
+    image.onload = () => {
+      this.#picture = { userId: id, image };
+      this.#showPicture();
+    };
+    image.src = pictureId ? `${url}&id=${encodeURIComponent(pictureId)}` : url;
+  }
+
+  /** Only to the user whose picture it is. */
+  #showPicture(): void {
+    const { userId, image } = this.#picture ?? {};
+    if (!image || userId !== app.user.id) return;
+    this.$('.menu-user__icon').addClass('withPicture').empty().append(image);
+  }
+
+  /** An entry of an extension can do something itself. */
+  onModuleClick(event: JQuery.ClickEvent): void {
+    const { index } = event.currentTarget.parentElement.dataset;
+    const { handler } = this.menuItems[index] ?? {};
+    if (!handler) return;
+    event.preventDefault();
+    handler();
+  }
+
+  // Opening and closing
 
   isOpened(): boolean {
     return this._isOpened;
   }
 
-  /** Marks the entry of a screen as the current one. */
-  highlightActiveMenuItem(_screen: ScreenChange): void {}
+  /** Opens or closes the menu; without a value it does the other than last. */
+  toggleMenu(show = !this._isOpened, disableAnimation = false, callback?: () => void): void {
+    if (show === this._isOpened) callback?.();
+    else if (show) this.#open(disableAnimation).then(callback);
+    else this.#close(disableAnimation).then(callback);
+  }
 
-  /** Shows the user's picture; an id tells that it is a new one. */
-  _loadUserPicture(_pictureId?: string): void {}
+  /** The screen changes, or the device's Back button was pressed. */
+  onClose(): void {
+    this.toggleMenu(false, true);
+  }
+
+  onViewChange(screen: ScreenChange): void {
+    if (screen.isDynamic) return;
+    this.highlightActiveMenuItem(screen);
+    this.onClose();
+  }
+
+  /** A menu that may be seen still waits until it is opened. */
+  protected override _show(): void {
+    this.updateVisibleState(true);
+  }
+
+  protected override _hide(): void {
+    this.onClose();
+    this.updateVisibleState(false);
+  }
+
+  async #open(isImmediate: boolean): Promise<void> {
+    this._isOpened = true;
+    app.activeComponents.add(this);
+    this.$el.removeClass('hide');
+    this.#givePageBack = takePage(this.el, () => this.toggleMenu(false));
+    await glide(this.el, () => document.body.classList.add('show-menu-left'), isImmediate);
+  }
+
+  async #close(isImmediate: boolean): Promise<void> {
+    this._isOpened = false;
+    app.activeComponents.remove(this);
+    this.#givePageBack();
+    await glide(this.el, () => document.body.classList.remove('show-menu-left'), isImmediate);
+    // It may have been opened again meanwhile.
+    if (!this._isOpened) this.$el.addClass('hide');
+  }
 }

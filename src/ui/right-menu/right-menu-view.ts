@@ -1,5 +1,10 @@
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { glide } from '../glide';
 import type { RecordAction } from '../record-actions/record-action';
+import { recordActionManager } from '../record-actions/record-action-manager';
 import { StaticView } from '../static-view';
+import { takePage } from '../take-page';
 import type { TarvoView, TarvoViewOptions } from '../tarvo-view';
 
 declare module '../component-registry' {
@@ -8,10 +13,18 @@ declare module '../component-registry' {
   }
 }
 
+/** A screen's own view, as far as the menu asks it. */
+export interface MenuScreen extends TarvoView {
+  /** Which actions the screen offers, such as "calendar"; lists and records have theirs anyway. */
+  menuType?: string;
+  /** The list on show, of a screen that has search and filters around it. */
+  getCurrentList?(): TarvoView;
+  getViewById?(id: string): TarvoView | undefined;
+}
+
 export interface RightMenuOptions extends TarvoViewOptions {
   viewSubType?: string;
-  /** The screen's own view. */
-  parentView?: TarvoView;
+  parentView?: MenuScreen;
   /** The header with the button that opens the menu. */
   headerRef?: TarvoView;
 }
@@ -20,20 +33,114 @@ export interface RightMenuOptions extends TarvoViewOptions {
 export class RightMenuView extends StaticView {
   declare options: RightMenuOptions;
   override _stringType = 'right-menu';
+  override className = 'right-menu';
   availableActions: RecordAction[] = [];
-  /** The only action, when it needs no menu. */
-  quickAction?: RecordAction;
   _isRightMenuOpened = false;
+  #givePageBack = () => {};
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .menu-item__link': this.onActionClick, ...own });
+  }
+
+  override initialize(options: RightMenuOptions): void {
+    super.initialize(options);
+    this.availableActions = this.getAvailableActions();
+  }
+
+  // Actions
+
+  /** The only action, when it needs no menu. */
+  get quickAction(): RecordAction | undefined {
+    const [action, ...others] = this.availableActions;
+    return action?.isQuickAction && !others.length ? action : undefined;
+  }
 
   isActionListAvailable(): boolean {
-    return false;
+    return this.availableActions.length > 0 && !this.quickAction;
+  }
+
+  getAvailableActions(): RecordAction[] {
+    const { viewType, view } = findActingView(this.options.parentView);
+    if (!view) return [];
+    const model = viewType === 'list' ? view.collection : (view.model ?? view.collection);
+    return recordActionManager.getRightMenuActions({ view, model, viewType });
   }
 
   /** Finds the actions anew and draws them. */
-  refillMenu(): void {}
+  refillMenu(): void {
+    this.availableActions = this.getAvailableActions();
+    this.render();
+  }
+
+  executeAction(action: RecordAction | undefined): void {
+    const { view } = findActingView(this.options.parentView);
+    recordActionManager.callAction(action, view, this.model);
+  }
+
+  onActionClick(event: JQuery.ClickEvent): void {
+    event.preventDefault();
+    event.stopPropagation();
+    const name = event.currentTarget.getAttribute('action');
+    this.executeAction(this.availableActions.find((action) => action.name === name));
+  }
+
+  // Opening and closing
 
   /** Opens or closes the menu; without a value it does the other than last. */
-  toggle(_show?: boolean, _disableAnimation?: boolean, _callback?: () => void): void {}
+  toggle(show = !this._isRightMenuOpened, disableAnimation = false, callback?: () => void): void {
+    if (show === this._isRightMenuOpened) callback?.();
+    else if (show) this.#open(disableAnimation).then(callback);
+    else this.#close(disableAnimation).then(callback);
+  }
 
-  executeAction(_action: RecordAction | undefined): void {}
+  /** The screen changes, or the device's Back button was pressed. */
+  onClose(): void {
+    this.toggle(false, true);
+  }
+
+  async #open(isImmediate: boolean): Promise<void> {
+    this._isRightMenuOpened = true;
+    this.refillMenu();
+    this.$el.addClass('show');
+    app.activeComponents.add(this);
+    this.#givePageBack = takePage(this.el, () => this.toggle(false));
+    await this.#move(isImmediate);
+  }
+
+  async #close(isImmediate: boolean): Promise<void> {
+    this._isRightMenuOpened = false;
+    app.activeComponents.remove(this);
+    this.#givePageBack();
+    await this.#move(isImmediate);
+    // It may have been opened again meanwhile.
+    if (!this._isRightMenuOpened) this.$el.removeClass('show');
+  }
+
+  /** On a tablet the menu drops from the header; on a phone the page slides aside and uncovers it. */
+  async #move(isImmediate: boolean): Promise<void> {
+    const isOpen = this._isRightMenuOpened;
+    const page = document.querySelector('#wrapper');
+    this.options.headerRef?.$('.createBtn').toggleClass('active', isOpen);
+    if (app.isTablet || !page) return;
+    await glide(page, () => document.body.classList.toggle('show-right-menu', isOpen), isImmediate);
+  }
+
+  protected override _dispose(): void {
+    this.onClose();
+    super._dispose();
+  }
+}
+
+/** The view whose actions are offered, and which ones. */
+function findActingView(screen?: MenuScreen): { viewType?: string; view?: TarvoView } {
+  const isOf = (baseType: string) => {
+    const viewClass = app.componentRegistry.getViewClass({ baseType, module: screen?.module });
+    return viewClass && screen instanceof viewClass;
+  };
+  if (isOf('list')) {
+    const isSearch = screen?.name === 'global-search';
+    return { viewType: 'list', view: isSearch ? screen : (screen?.getCurrentList?.() ?? screen) };
+  }
+  if (isOf('detail')) return { viewType: 'detail', view: screen?.getViewById?.('detail') ?? screen };
+  return { viewType: screen?.menuType, view: screen };
 }

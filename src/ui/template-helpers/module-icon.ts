@@ -92,9 +92,13 @@ export function getIconClass(path = ''): string | undefined {
   return typeof classes === 'string' ? classes : undefined;
 }
 
-/** Two letters for a module: the initials of its first two words, or the beginning of the only one. */
+/** Two letters for a module. */
 export function getModuleInitials(module: string): string {
-  const name = app.lang.getAppListStrings('moduleIconList')[module] || app.lang.getModuleName(module);
+  return getInitials(app.lang.getAppListStrings('moduleIconList')[module] || app.lang.getModuleName(module));
+}
+
+/** The initials of the first two words, or the beginning of the only one. */
+export function getInitials(name: string): string {
   const space = name.indexOf(' ');
   return space < 0 ? name.slice(0, 2) : name.charAt(0) + name.charAt(space + 1);
 }

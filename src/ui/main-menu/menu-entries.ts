@@ -1,0 +1,149 @@
+import { getDesktopUrl } from '../../app/version-info';
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { Lookup } from '../component-registry';
+
+declare module '../expected-services' {
+  interface Dashboards {
+    getDashboards(filter: { type: 'home' }): TarvoBean[];
+    getDashboardDashlets(dashboardId: string | undefined): unknown[];
+  }
+}
+
+declare module '../../app/start-up/expected-services' {
+  interface PushNotifications {
+    /** Names of the preferences that the user can set. */
+    getSupportedNotificationsTypes(): string[];
+  }
+}
+
+/** An entry of the main menu that leads to a screen of the app itself, or out of the app. */
+export interface MenuEntry {
+  link: string;
+  label: string;
+  /** Path of the icon in the configuration. */
+  icon: string;
+  id?: string;
+  /** Shows how the records on the device are doing. */
+  hasOfflineStatus?: boolean;
+}
+
+/** An entry with the key of its label. */
+interface Row extends MenuEntry {
+  /** The view that the screen needs. */
+  view: Lookup;
+  isSupported?(): unknown;
+}
+
+const topRows: Row[] = [
+  {
+    link: '#Calendar',
+    id: 'calendar-link',
+    icon: 'menu.calendar',
+    label: 'LBL_MOBILE_CALENDAR',
+    view: { baseType: 'list', module: 'Calendar' },
+    isSupported: () => app.supportedFeatures.calendar,
+  },
+  {
+    link: '#Search',
+    id: 'globalSearch-link',
+    icon: 'menu.search',
+    label: 'LBL_MOBILE_GLOBAL_SEARCH',
+    view: { baseType: 'list', module: 'Search' },
+  },
+  {
+    link: '#Activities',
+    id: 'activities-link',
+    icon: 'menu.activities',
+    label: 'LBL_ACTIVITY_STREAM',
+    view: { baseType: 'list', module: 'Activities' },
+    isSupported: () => app.supportedFeatures.activities,
+  },
+  {
+    link: '#DocumentMerges',
+    id: 'activities-docmerges',
+    icon: 'menu.doc-merges',
+    label: 'LBL_MODULE_NAME',
+    view: { baseType: 'list', module: 'DocumentMerges' },
+    isSupported: () => app.supportedFeatures.docMerges,
+  },
+];
+
+const appRows: Row[] = [
+  { link: '#Settings', icon: 'menu.settings', label: 'LNK_SETTINGS', view: { baseType: 'settings' } },
+  {
+    link: '#NotificationSettings',
+    icon: 'menu.push-notifications-settings',
+    label: 'LNK_NOTIFICATIONS_SETTINGS',
+    view: { baseType: 'notification-settings' },
+    isSupported: () => app.pushNotifications?.getSupportedNotificationsTypes().length,
+  },
+  {
+    link: '#CallerIdSettings',
+    icon: 'menu.caller-id',
+    label: 'LBL_CALLER_ID',
+    view: { baseType: 'callerid-settings' },
+    isSupported: () => app.supportedFeatures.callerId,
+  },
+  {
+    link: '#Offline',
+    icon: 'menu.offline-settings',
+    label: 'LBL_OFFLINE_MENU_SETTINGS',
+    view: { baseType: 'offline' },
+    hasOfflineStatus: true,
+    isSupported: () => app.offlineEnabled,
+  },
+  {
+    link: '#ErrorEmulation',
+    icon: 'menu.errorEmulation',
+    label: 'Error Emulation',
+    view: { baseType: 'errorEmulation' },
+    isSupported: () => {
+      const { enabled, user } = app.config.errorEmulation;
+      return enabled && app.user.get('user_name') === user;
+    },
+  },
+  { link: '#About', icon: 'menu.about', label: 'LNK_ABOUT', view: { baseType: 'about' } },
+];
+
+/** The home dashboards, and the screens that don't belong to one module. */
+export function getTopEntries(): MenuEntry[] {
+  return [...getDashboardEntries(), ...topRows.filter(isShown).map(toEntry)];
+}
+
+/** What concerns the app itself, and the ways out of it. */
+export function getAppEntries(): MenuEntry[] {
+  const fullSite = app.lang.get('LBL_MOBILE_FULL_SITE');
+  return [
+    ...appRows.filter(isShown).map(toEntry),
+    { link: getDesktopUrl(), id: 'desktop', icon: 'menu.desktop', label: fullSite },
+    { link: '#logout', icon: 'menu.logout', label: app.lang.get('LBL_MOBILE_LOG_OUT') },
+  ];
+}
+
+function isShown({ view, isSupported }: Row): boolean {
+  const found = app.componentRegistry.getViewClass(view);
+  // Every module has a list; these screens are lists of their own.
+  const isOwn = !view.module || found !== app.componentRegistry.getViewClass(view.baseType);
+  return Boolean(found && isOwn && (!isSupported || isSupported()));
+}
+
+function toEntry({ view, isSupported, ...entry }: Row): MenuEntry {
+  return { ...entry, label: app.lang.get(entry.label, view.module) };
+}
+
+function getDashboardEntries(): MenuEntry[] {
+  const { dashboards } = app.tarvo;
+  if (!app.supportedFeatures.dashboards || !dashboards) return [];
+  const home = dashboards.getDashboards({ type: 'home' });
+  const filled = home.filter(({ id }) => dashboards.getDashboardDashlets(id).length);
+  return filled.map((dashboard) => {
+    const name = String(dashboard.get('name'));
+    return {
+      link: `#Dashboards/${dashboard.id}`,
+      id: `dashboard-${dashboard.id}`,
+      icon: dashboard.get('default_dashboard') ? 'menu.dashboardDefault' : 'menu.dashboard',
+      label: app.lang.getAppString(name) ?? app.lang.get(name, 'Home'),
+    };
+  });
+}
