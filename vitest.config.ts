@@ -8,6 +8,8 @@ const launchOptions = { executablePath: await findChromium(), args: CHROMIUM_ARG
 export default defineConfig({
   ...appSources,
   test: {
+    // Log lines only help where a test fails.
+    silent: 'passed-only',
     projects: [
       {
         extends: true,

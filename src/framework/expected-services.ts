@@ -19,11 +19,6 @@ export interface OfflineMode {
   State?: { WARNING: number; ERROR: number };
 }
 
-export interface DeviceServices {
-  /** Milliseconds. */
-  vibrate(duration: number): void;
-}
-
 /** The server's rules for fields, at work for one record in a view. */
 export interface ExpressionContext {
   initialize(dependencies: unknown[]): void;
@@ -80,7 +75,6 @@ declare module './app' {
   interface Services {
     tarvo: TarvoServices;
     callerId?: CallerId;
-    deviceServices?: DeviceServices;
     DorvaneExpressionContext?: ExpressionContextClass;
     offline?: OfflineMode;
     offlineEnabled?: boolean;

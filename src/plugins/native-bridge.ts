@@ -1,3 +1,4 @@
+import { logDev } from '../app/logger';
 import type { NativeCalls, NativeListeners } from './native-calls';
 
 /** What the phone's web view offers to the page: an action of a service, which answers through a callback. */
@@ -16,6 +17,21 @@ declare global {
     nativeBridge?: NativeBridge;
   }
 }
+
+/** Actions that the phone expects without a list of arguments, not with an empty one. */
+const callsWithoutList: Partial<{ [Service in keyof NativeCalls]: (keyof NativeCalls[Service])[] }> = {
+  CallerId: ['isAvailable', 'openSettings', 'requestPermissions'],
+  MDMPlugin: ['getManagedConfig'],
+  PushNotification: [
+    'getUserPermission',
+    'getDeviceToken',
+    'clearAllNotifications',
+    'unregisterFromNotifications',
+  ],
+};
+
+/** A call that writes to the log must not make another line there. */
+const LOG_SERVICES = ['Console', 'Logger'];
 
 type Action<Calls, Service extends keyof Calls> = keyof Calls[Service] & string;
 type Arguments<Call> = Call extends (...args: infer Args) => unknown ? Args : never;
@@ -38,7 +54,8 @@ export function callNative<
   return new Promise((resolve, reject) => {
     // The table of calls fixes what the phone answers.
     const success = (answer: unknown) => resolve(answer as Answer<NativeCalls[Service][Name]>);
-    exec(success, reject, service, action, args);
+    const hasList = !callsWithoutList[service]?.some((name) => name === action);
+    exec(success, reject, service, action, hasList ? args : undefined);
   });
 }
 
@@ -64,6 +81,7 @@ export function listenToNative<
 
 function exec(...call: Parameters<NativeBridge['exec']>): void {
   const [, failure, service, action] = call;
+  if (!LOG_SERVICES.includes(service)) logDev(`Calls the phone: ${service}.${action}`);
   if (window.nativeBridge) window.nativeBridge.exec(...call);
   else failure(new Error(`There is no phone to answer ${service}.${action}`));
 }

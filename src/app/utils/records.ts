@@ -28,14 +28,14 @@ function normalizeTag(tag: unknown): Record<string, unknown> {
 
 /** Every phone number by its label. Numbers that share one text are told apart by 1, 2, 3. */
 export function getSplitPhoneNumbers(
-  value: string | (string | Record<string, string>)[],
+  value: string | (string | Record<string, unknown>)[],
 ): Record<string, string>[] {
   const entries = Array.isArray(value) ? value : [value];
   return entries.flatMap((entry) => {
     if (typeof entry === 'string')
       return splitNumbers(entry).map((number, index) => ({ [index + 1]: number }));
     return Object.entries(entry).flatMap(([label, text]) =>
-      splitNumbers(text).map((number) => ({ [label]: number })),
+      splitNumbers(String(text ?? '')).map((number) => ({ [label]: number })),
     );
   });
 }

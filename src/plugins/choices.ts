@@ -1,0 +1,39 @@
+import { app } from '../framework/app';
+
+/** What the user can choose from: one text, or a list of them, most with a label as in {Office: '555-0100'}. */
+export type Choices = string | (string | Record<string, unknown>)[];
+
+interface Choice {
+  label: string;
+  value: string;
+}
+
+interface Question {
+  /** Key of the title's label. */
+  title: string;
+  /** The choices show their values behind their labels. */
+  withValues?: boolean;
+}
+
+/** Gives the only value at once and has the user choose among several; nothing when there is none in the end. */
+export async function choose(choices: Choices, question: Question): Promise<string | undefined> {
+  const entries = [choices].flat().map(readChoice);
+  return entries.length > 1 ? ask(entries, question) : entries[0]?.value;
+}
+
+function ask(choices: Choice[], { title, withValues }: Question): Promise<string | undefined> {
+  const texts = choices.map(({ label, value }) => (withValues ? `${label} - ${value}` : label));
+  return new Promise((resolve) => {
+    app.dialogs.showActionSheet(texts, {
+      title: app.lang.get(title),
+      onSelectCb: (index) => resolve(choices[index]?.value),
+      onCancelCb: () => resolve(undefined),
+    });
+  });
+}
+
+function readChoice(choice: string | Record<string, unknown>): Choice {
+  if (typeof choice === 'string') return { label: choice, value: choice };
+  const [[label, value] = ['', '']] = Object.entries(choice);
+  return { label, value: String(value ?? '') };
+}

@@ -1,0 +1,29 @@
+import { getRecordName } from '../app/utils/record-names';
+import { resolveUrl } from '../app/utils/urls';
+import { app } from '../framework/app';
+import type { Bean } from '../framework/records/bean';
+
+/** What is handed to another app or person. */
+export interface ShareData {
+  url?: string;
+  subject?: string;
+  body?: string;
+  /** Text of the button that shares. */
+  shareLabel?: string;
+}
+
+/** A record's link with a subject and a text around it. */
+export function buildShareData(record: Bean): ShareData {
+  const site = resolveUrl(app.config.siteUrl, location.href);
+  const details = {
+    url: `${site}#${app.router.buildRoute(record.module, record.id)}`,
+    appId: app.config.brandName,
+    module: app.lang.getModuleName(record.module),
+    name: getRecordName(record),
+  };
+  return {
+    ...details,
+    subject: app.lang.get('TPL_RECORD_SHARE_SUBJECT', undefined, details),
+    body: app.lang.get('TPL_RECORD_SHARE_BODY', undefined, details),
+  };
+}
