@@ -58,10 +58,13 @@ import { LocalSecurityManager } from './login/biometric/local-security-manager';
 import { CookieConsent } from './login/cookie-consent';
 import { LoginManager } from './login/login-manager';
 import * as userCache from './login/user-cache';
+import { forwardConsole } from './plugins/console-forwarding';
 import { deviceReady } from './plugins/device-ready';
 import { Keychain } from './plugins/keychain';
 import { hasNativeBridge } from './plugins/native-bridge';
+import { NativeDeviceServices } from './plugins/native-device-services';
 import { Network } from './plugins/network';
+import { WebDeviceServices } from './plugins/web-device-services';
 import { builtInLabels, keptLabels } from './strings/built-in-labels';
 import { accessibility } from './ui/accessibility';
 import { registerViews } from './ui/component-registrations';
@@ -78,6 +81,7 @@ import { registerTemplateHelpers } from './ui/template-helpers';
 import { registerTemplates } from './ui/template-inventory';
 import { installTouchBehaviours } from './ui/touch/install-touch-behaviours';
 import { configurableListFields } from './views/list/configurable-list-fields';
+import { listItemDataProviderRegistry } from './views/list/item-data/list-item-data-provider';
 
 /*
  * The table of contents: every service of the app, in the order in which they start, and then the start itself.
@@ -87,6 +91,7 @@ import { configurableListFields } from './views/list/configurable-list-fields';
 // Settings, events and the log: everything else needs them.
 app.augment('config', createConfig(readPageSettings()));
 app.augment('platform', detectPlatform(hasNativeBridge()));
+if (hasNativeBridge() && app.platform.android) forwardConsole();
 app.augment('events', new EventHub());
 app.augment('view', new ViewManager());
 TarvoLogger.start(app.config.logger);
@@ -102,6 +107,7 @@ app.augment('localStorageKeyValueStore', new LocalStorageKeyValueStore());
 // The device
 routeRequestsThroughProxy();
 app.augment('network', new Network());
+app.augment('deviceServices', hasNativeBridge() ? new NativeDeviceServices() : new WebDeviceServices());
 if (hasNativeBridge()) app.augment('keychain', new Keychain());
 app.augment('Orientation', Orientation);
 app.augment('deviceOrientationManager', new DeviceOrientationManager());
@@ -166,6 +172,7 @@ app.augment('syncableViewsManager', new SyncableViewsManager());
 // What users arrange for themselves
 app.augment('mainMenuItemsStore', mainMenuItemsStore);
 app.augment('listLayouts', configurableListFields);
+app.augment('listItemDataProviders', listItemDataProviderRegistry);
 
 // The way from one screen to the next
 app.augment('stepRegistry', new StepRegistry());
