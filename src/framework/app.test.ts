@@ -88,6 +88,14 @@ test('a failed sync says why and leaves records with their classes', async () =>
   expect(declareModels).toHaveBeenCalledOnce();
   expect(log).toEqual(['app:sync', ['app:sync:error', error]]);
   expect(app.isSynced).toBe(false);
+
+  // Somebody can't work with what came.
+  app.events.once('app:sync:complete', () => {
+    throw error;
+  });
+  expect(await sync()).toBe(error);
+  expect(app.isSynced).toBe(false);
+  expect(await sync()).toBeUndefined();
 });
 
 test('a chosen language is stored before the user is loaded, and other labels are loaded for it', async () => {

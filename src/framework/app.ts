@@ -127,7 +127,7 @@ export class Application extends VetoEmitter {
     this.#isSyncing = true;
     this.isSynced = false;
     this.trigger('app:sync');
-    syncWithServer(options).then(
+    this.#refresh(options).then(
       () => this.#endSync(),
       (error) => this.#endSync(error),
     );
@@ -190,10 +190,18 @@ export class Application extends VetoEmitter {
     callback?.(app);
   }
 
+  /** Also fails when somebody can't work with what the server has sent. */
+  async #refresh(options: SyncOptions): Promise<void> {
+    await syncWithServer(options);
+    this.isSynced = true;
+    this.trigger('app:sync:complete');
+  }
+
   #endSync(error?: unknown): void {
-    this.isSynced = !error;
-    if (error) this.trigger('app:sync:error', error);
-    else this.trigger('app:sync:complete');
+    if (error) {
+      this.isSynced = false;
+      this.trigger('app:sync:error', error);
+    }
     const callbacks = this.#syncCallbacks;
     this.#syncCallbacks = [];
     this.#isSyncing = false;

@@ -17,6 +17,7 @@ function setUpApp(): void {
     dialogs: { showAlert: vi.fn() },
     events: new EventHub(),
     isSynced: false,
+    lang: { get: (key: string) => key },
     localStorageKeyValueStore: opened,
     loginManager: { getSetting: idle() },
     navigation: { manager: { init: idle() } },
@@ -67,7 +68,7 @@ test.each([
 test("the first screen comes also when the device can't look as the user wants", async () => {
   app.loginManager.getSetting = fail;
   await app.tarvo.deviceReady();
-  expect(app.dialogs.showAlert).toHaveBeenCalledWith('Internal Error', { title: 'Error' });
+  expect(app.dialogs.showAlert).toHaveBeenCalledWith('ERR_INTERNAL_ERR_MSG', { title: 'ERR_GENERIC_TITLE' });
   expect(app.routing.start).toHaveBeenCalledOnce();
 });
 
@@ -75,7 +76,6 @@ test('the progress panel goes and the user hears of it when metadata of the last
   vi.useFakeTimers();
   Object.assign(app, {
     isSynced: true,
-    lang: { get: (key: string) => key },
     migrationManager: { start: async () => fail() },
     overlayManager: { hide: vi.fn() },
   });

@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import { hasNativeBridge } from '../../plugins/native-bridge';
 import { logError, logProd } from '../logger';
 import { createClientInfo } from './client-info';
+import { reportInternalError } from './internal-error';
 import { onAppSyncComplete } from './post-sync';
 import { startApp } from './start-app';
 import { showStartFailure } from './start-failure';
@@ -16,18 +17,13 @@ export async function deviceReady(): Promise<void> {
   try {
     await preInit();
     await appInit();
-    await postInit().catch(reportFailure);
+    // The app works also when it doesn't look or behave in all as the user has set it up.
+    await postInit().catch(reportInternalError);
     await showFirstScreen();
   } catch (error) {
     logError('Failed to init the app: ', error);
     showStartFailure(error);
   }
-}
-
-/** The app works, though it may not look or behave in all as the user has set it up. */
-function reportFailure(error: unknown): void {
-  logError('Failed to init the app: ', error);
-  app.dialogs.showAlert('Internal Error', { title: 'Error' });
 }
 
 /** With metadata from the last run the app can be used at once; else the navigation finds out what is missing. */

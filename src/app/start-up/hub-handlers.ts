@@ -62,6 +62,7 @@ export function listenToHub(): void {
 
 /** The services run: brings back what the app knows of the user, and decides whether it has to sync. */
 function onInit(): void {
+  app.serverInfo = app.metadata.getServerInfo();
   checkAppBuild();
   app.userCache.restoreUser();
   app.lang.setCurrentLanguage(app.lang.getLanguage() ?? app.user.getLanguage() ?? 'en_us');

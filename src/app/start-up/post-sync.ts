@@ -1,6 +1,7 @@
 import { app } from '../../framework/app';
 import { setHTMLDirection } from '../device/text-direction';
 import { logError, logProd } from '../logger';
+import { reportInternalError } from './internal-error';
 
 /** The progress panel stays this long after the work is done, so that the first screen is there when it goes. */
 const PANEL_DELAY = 300;
@@ -14,17 +15,15 @@ export async function onAppSyncComplete({ needMigrateOffline = false } = {}): Pr
   try {
     await app.migrationManager.start();
     app.supportedFeaturesDetector.updateByMetadata();
-    app.callerId?.start();
+    app.callerId?.start().catch(logError);
     await startOfflineMode(needMigrateOffline);
     app.cache.set('app:synced', '1');
     setHTMLDirection();
     startDashboards();
     app.listLayouts?.onSyncComplete();
-    app.mapsApps?.updateAvailableMapsApps();
+    app.mapsApps?.updateAvailableMapsApps().catch(logError);
   } catch (error) {
-    logError(error);
-    const title = app.lang.get('ERR_GENERIC_TITLE');
-    app.dialogs.showAlert(app.lang.get('ERR_INTERNAL_ERR_MSG'), { title });
+    reportInternalError(error);
   } finally {
     setTimeout(() => app.overlayManager.hide('app:sync', { animate: true }), PANEL_DELAY);
   }

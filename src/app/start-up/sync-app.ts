@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { reportInternalError } from './internal-error';
 import { onAppSyncComplete } from './post-sync';
 import { preloadDashboards, preloadPdfTemplates } from './preloads';
 import { startApp } from './start-app';
@@ -11,9 +12,13 @@ export async function syncApp(): Promise<void> {
   const { classList } = document.documentElement;
   classList.add('syncApp');
   if (await fails()) return;
-  app.loginManager.updateRestVersion();
-  await preloadDashboards();
-  await preloadPdfTemplates(['Quotes']);
+  try {
+    app.loginManager.updateRestVersion();
+    await preloadDashboards();
+    await preloadPdfTemplates(['Quotes']);
+  } catch (error) {
+    reportInternalError(error);
+  }
   await onAppSyncComplete({ needMigrateOffline: true });
   classList.remove('syncApp');
   app.setupBuddyManager.show(startApp);

@@ -14,6 +14,7 @@ export function onSyncStart(): void {
 /** Everything that the server describes is new: brings what stands on it up to date. */
 export function onSyncComplete(): void {
   endSync();
+  app.serverInfo = app.metadata.getServerInfo();
   app.loginManager.handleSyncComplete();
   app.hacks.hackModuleList();
   app.subpanelUtils.initSubpanels();

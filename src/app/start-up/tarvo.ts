@@ -1,4 +1,5 @@
 import { type App, app } from '../../framework/app';
+import type { ServerInfo } from '../../framework/metadata/metadata-types';
 import { openDatabase } from '../../plugins/sql-database';
 import { setFontSize } from '../device/font-size';
 import { errorCodeMap, onNativeError } from '../device/native-errors';
@@ -132,5 +133,6 @@ declare module '../../framework/app' {
     isNative: boolean;
     /** A first screen was shown in this run. */
     started: boolean;
+    serverInfo: ServerInfo;
   }
 }
