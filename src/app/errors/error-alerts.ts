@@ -18,11 +18,16 @@ export function showErrorAlert(
   error?: HttpError,
   options: AlertOptions = {},
 ): void {
-  app.alert.show(key, { level: 'error', messages: describe(label, error), autoClose: true, ...options });
+  app.alert.show(key, {
+    level: 'error',
+    messages: describeFailure(label, error),
+    autoClose: true,
+    ...options,
+  });
 }
 
 /** The text of a label, with what the labels about failures can name. */
-export function describe(label: string, error?: HttpError): string {
+export function describeFailure(label: string, error?: HttpError): string {
   const { brandName, minServerVersion, supportedServerFlavors } = app.config;
   return app.lang.get(label, undefined, {
     brandName,

@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import { callNative, hasNativeBridge } from '../../plugins/native-bridge';
 import { logError } from '../logger';
-import { describe, showErrorAlert } from './error-alerts';
+import { describeFailure, showErrorAlert } from './error-alerts';
 import { returnToLogin } from './return-to-login';
 
 /** The app is too old for the server: leads to the new one, where the phone knows its address. */
@@ -13,7 +13,9 @@ export async function offerUpdate(): Promise<void> {
     });
     return;
   }
-  const isWanted = await app.dialogs.showConfirm(describe('ERR_MOBILE_INCOMPATIBLE_CLIENT_VERSION_UPDATE'));
+  const isWanted = await app.dialogs.showConfirm(
+    describeFailure('ERR_MOBILE_INCOMPATIBLE_CLIENT_VERSION_UPDATE'),
+  );
   app.alert.dismissAlerts();
   if (isWanted) app.deviceServices?.openUrl(address);
   returnToLogin();

@@ -109,6 +109,17 @@ test('an app that is too old for the server says so until the user closes it', a
   expect([key, options?.autoClose]).toEqual(['incompatible_client', false]);
 });
 
+test('a phone that knows the new app leads there, then to the login', async () => {
+  const openUrl = vi.fn();
+  Object.assign(app, { deviceServices: { openUrl } });
+  const exec = (success: (answer: string) => void) => success('https://store.example');
+  vi.stubGlobal('window', { nativeBridge: { exec } });
+  vi.mocked(app.dialogs.showConfirm).mockResolvedValue(true);
+  fail(433);
+  await expect.poll(() => login.mock.calls).toHaveLength(1);
+  expect(openUrl.mock.calls).toEqual([['https://store.example']]);
+});
+
 test('metadata that is out of date is forgotten, and the user asked once to sync', () => {
   fail(412);
   fail(412);
