@@ -1,5 +1,6 @@
 import Handlebars from 'handlebars';
 import type { Plugin } from 'vite';
+import { nameTemplates } from '../src/ui/template-names.ts';
 
 /** Compiles the templates (`*.hbs`) while building, so that the app ships the small template runtime only. */
 export function templates(): Plugin {
@@ -11,6 +12,11 @@ export function templates(): Plugin {
         const compiled = Handlebars.precompile(source.trim());
         return `import Handlebars from 'handlebars/runtime';\nexport default Handlebars.template(${compiled});`;
       },
+    },
+    // An app in which one template hides another is not built.
+    generateBundle() {
+      const paths = [...this.getModuleIds()].filter((id) => id.endsWith('.hbs'));
+      nameTemplates(paths.map((path) => [path, path]));
     },
   };
 }
