@@ -4,7 +4,8 @@ import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
 import { TarvoView } from '../tarvo-view';
 import { setUpApp } from '../test-app';
-import { ContainerView, type ViewDefinition } from './container-view';
+import { ContainerView } from './container-view';
+import type { ViewDefinition } from './view-definition';
 
 /** Everything that happens to the views, in order. */
 let steps: string[] = [];
@@ -208,6 +209,10 @@ test('an action is offered to the children, then to the container; what they ask
   screen.on('component:action', handled);
   first?.propagateComponentAction({ name: 'header:click' });
   expect(handled).toHaveBeenCalledWith({ name: 'header:click' });
+  screen.proxyEvents('b', ['select', 'clear']);
+  screen.on('clear', handled);
+  second?.trigger('clear', 1, 2);
+  expect(handled).toHaveBeenLastCalledWith(1, 2);
 });
 
 test('one child that wants to stay is enough to stay', () => {

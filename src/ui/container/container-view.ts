@@ -1,43 +1,14 @@
 import type { EventHandler, EventMap } from 'backbone';
-import { defaults, isFunction } from 'lodash-es';
+import { defaults, isFunction, isUndefined, omitBy } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { askWhetherToLeave, type LeaveQuestion } from '../../app/screens/leave-check';
 import type { ScreenComponent } from '../../app/screens/screen-layout';
 import { app } from '../../framework/app';
 import type { LoadOptions } from '../../framework/components/load-context';
-import type { ViewClass } from '../../framework/components/view-manager';
+import type { NewViewOptions } from '../../framework/components/view-manager';
 import type { Context } from '../../framework/records/context';
-import { type LifecycleStep, TarvoView, type TarvoViewOptions } from '../tarvo-view';
-
-/** Describes a child of a container. All of it becomes the child's options. */
-export interface ViewDefinition extends TarvoViewOptions {
-  /** The child's class, or its name. */
-  view?: string | ViewClass<TarvoView>;
-  /** Goes before `view`. */
-  name?: string;
-  /** The child's id in the container: its name, when there is none. */
-  viewId?: string;
-  isRootScreen?: boolean;
-  isRecordScreen?: boolean;
-}
-
-export interface ContainerViewOptions extends TarvoViewOptions {
-  views?: ViewDefinition[];
-  isRootScreen?: boolean;
-  isRecordScreen?: boolean;
-}
-
-/** What a container does with its children. */
-export type ViewAction =
-  | Exclude<LifecycleStep, 'onBeforeRender'>
-  | 'abort_requests'
-  | 'bind_global_events'
-  | 'unbind_global_events'
-  | 'handle_component_action'
-  | 'dispose_children';
-
-/** The place of a child: empty until the child is made, and again when it has been disposed. */
-export type ViewSlot = TarvoView | undefined;
+import { TarvoView } from '../tarvo-view';
+import type { ContainerViewOptions, ViewAction, ViewDefinition, ViewSlot } from './view-definition';
 
 type Visit = (child: TarvoView, index: number) => void;
 
@@ -63,12 +34,11 @@ export class ContainerView extends TarvoView {
   /** Takes the definitions; a subclass whose children change calls it again. Children that stay are kept. */
   initViewDefs(options: ContainerViewOptions): void {
     const { isRootScreen, isRecordScreen } = options;
+    const place = omitBy({ isRootScreen, isRecordScreen }, isUndefined);
     const former = this.getViews();
     this._viewDefs = this.getViewDefs(options);
     for (const definition of this._viewDefs) {
-      definition.viewId ??= definition.name;
-      if (isRootScreen !== undefined) definition.isRootScreen = isRootScreen;
-      if (isRecordScreen !== undefined) definition.isRecordScreen = isRecordScreen;
+      Object.assign(definition, place, { viewId: definition.viewId ?? definition.name });
     }
     this._views = this._viewDefs.map(({ viewId }) => this.viewRefs[viewId ?? '']);
     for (const child of former) if (!this._views.includes(child)) child.dispose();
@@ -93,13 +63,12 @@ export class ContainerView extends TarvoView {
     return this._views.indexOf(child);
   }
 
-  /** Makes the child of one of the container's definitions. */
+  /** Makes the child of a definition. One that isn't the container's yet comes last. */
   createView(definition: ViewDefinition): TarvoView {
-    const { module, dataView } = this;
-    const shared = { name: definition.view, module, dataView, data: this.options.data };
-    const options = defaults({ ...definition }, { context: this.getViewContext(definition) }, shared);
+    const options = defaults({ ...definition }, this.#getSharedOptions(definition));
     // Every view of the app stands on its own base class.
     const child = app.view.createView(options) as TarvoView;
+    if (!this._viewDefs.includes(definition)) this._viewDefs.push(definition);
     this._views[this._viewDefs.indexOf(definition)] = child;
     if (definition.viewId) this.viewRefs[definition.viewId] = child;
     this.listenTo(child, 'component:action', this.propagateComponentAction);
@@ -110,6 +79,13 @@ export class ContainerView extends TarvoView {
     }
     this.trigger('container:view:create', child);
     return child;
+  }
+
+  /** What a child has from its container, unless its definition says otherwise. */
+  #getSharedOptions(definition: ViewDefinition): NewViewOptions {
+    const { module, dataView } = this;
+    const { data } = this.options;
+    return { name: definition.view, context: this.getViewContext(definition), module, dataView, data };
   }
 
   /** The child of that id, made now when there is none. */
