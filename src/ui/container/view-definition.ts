@@ -1,0 +1,32 @@
+import type { ViewClass } from '../../framework/components/view-manager';
+import type { LifecycleStep, TarvoView, TarvoViewOptions } from '../tarvo-view';
+
+/** Describes a child of a container. All of it becomes the child's options. */
+export interface ViewDefinition extends TarvoViewOptions {
+  /** The child's class, or its name. */
+  view?: string | ViewClass<TarvoView>;
+  /** Goes before `view`. */
+  name?: string;
+  /** The child's id in the container: its name, when there is none. */
+  viewId?: string;
+  isRootScreen?: boolean;
+  isRecordScreen?: boolean;
+}
+
+export interface ContainerViewOptions extends TarvoViewOptions {
+  views?: ViewDefinition[];
+  isRootScreen?: boolean;
+  isRecordScreen?: boolean;
+}
+
+/** What a container does with its children. */
+export type ViewAction =
+  | Exclude<LifecycleStep, 'onBeforeRender'>
+  | 'abort_requests'
+  | 'bind_global_events'
+  | 'unbind_global_events'
+  | 'handle_component_action'
+  | 'dispose_children';
+
+/** The place of a child: empty until the child is made, and again when it has been disposed. */
+export type ViewSlot = TarvoView | undefined;
