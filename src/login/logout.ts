@@ -15,6 +15,8 @@ export async function logout({ clear, resetRoute }: LogoutOptions = {}): Promise
   app.overlayManager.show('logout', {
     templateOptions: { spinner: true, tint: true, message: 'LBL_MOBILE_WAIT' },
   });
+  // A sign-in that came to nothing may have left it for a step that never came.
+  app.localSecurityManager.resetTempCredential();
   const pageUrl = await signOut(isCleared);
   if (app.api.isExternalLogin()) app.externalLogin?.handleExternalLogout(pageUrl);
   if (isCleared || resetRoute) app.controller.navigate('#');

@@ -12,6 +12,7 @@ const SWIPES_TO_REVEAL = 3;
 /** Says which versions the app and the server have, and whom to ask for help. */
 export class AboutView extends StaticView {
   override _stringType = 'about';
+  override className = 'view__about';
   #swipes = 0;
 
   override events(own?: DomEvents): DomEvents {

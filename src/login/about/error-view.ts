@@ -15,6 +15,7 @@ interface ErrorViewOptions extends TarvoViewOptions {
 export class ErrorView extends StaticView {
   declare options: ErrorViewOptions;
   override _stringType = 'error';
+  override className = 'view__error';
   /** Label by status. */
   errors: Record<number, string> = { 403: 'ERR_MOBILE_NOT_AUTHORIZED' };
   defaultErrorLabel = 'ERR_GENERIC_TITLE';
