@@ -12,10 +12,6 @@ export class KeyedStack<Item> {
     return this.#items.get(key);
   }
 
-  getByIndex(index: number): Item | undefined {
-    return [...this.#items.values()][index];
-  }
-
   has(item: Item): boolean {
     return [...this.#items.values()].includes(item);
   }
