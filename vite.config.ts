@@ -23,7 +23,13 @@ export default defineConfig(({ command, mode }) => {
     build: {
       outDir: isLocalRun ? LOCAL_BUILD : 'dist',
       emptyOutDir: true,
-      rolldownOptions: { input: ['index.html', 'error-not-supported-platform.html'] },
+      rolldownOptions: {
+        input: [
+          'index.html',
+          'error-not-supported-platform.html',
+          ...(isLocalRun ? ['phone/index.html'] : []),
+        ],
+      },
     },
   };
 });

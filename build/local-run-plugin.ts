@@ -11,7 +11,10 @@ import type { RunSettings } from './run-settings.ts';
 export function localRun(run: RunSettings): Plugin {
   const mountServer = ({ middlewares }: ViteDevServer | PreviewServer) => {
     const server = createSampleServer(run.server);
-    middlewares.use((request, response, next) => server.handle(request, response, next));
+    middlewares.use((request, response, next) => {
+      if (request.url === '/phone') request.url = '/phone/index.html';
+      server.handle(request, response, next);
+    });
   };
   return {
     name: 'local-run',

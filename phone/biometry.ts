@@ -7,13 +7,12 @@ const NOT_RECOGNISED = 2;
 const ENROLLED = 3;
 const NOT_ENROLLED = 4;
 
-/** Recognises the user by finger or face. A dialog stands for the sensor unless the answer is set. */
+/** Recognises the user's finger or face, or not, as the phone is set. */
 export const biometry: Answers['LocalSecurityPlugin'] = {
   isTouchIdEnrolled: () => (getSetting('user') === 'unknown' ? NOT_ENROLLED : ENROLLED),
   async authenticate(subtitle) {
-    const isRecognised = getSetting('user')
-      ? getSetting('user') === 'recognised'
-      : await showSensor(subtitle);
+    const user = getSetting('user') ?? 'ask';
+    const isRecognised = user === 'ask' ? await showSensor(subtitle) : user === 'recognised';
     return isRecognised ? RECOGNISED : NOT_RECOGNISED;
   },
 };

@@ -1,5 +1,6 @@
 import { APP_BUILD, APP_VERSION } from '../src/app/config/version.ts';
-import type { StorageInformation } from '../src/plugins/native-calls.ts';
+import type { LogLine, StorageInformation } from '../src/plugins/native-calls.ts';
+import { getColorScheme } from './color-scheme.ts';
 import { ask } from './dialogs.ts';
 import type { Answers } from './stand-in-phone.ts';
 
@@ -10,6 +11,16 @@ const MODELS = {
   android: { osVersion: '15', model: 'Pixel 9', modelName: 'Pixel 9' },
 };
 
+/** What the web view of each phone calls itself. */
+export const USER_AGENTS = {
+  ios: 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_5 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Mobile/15E148',
+  android:
+    'Mozilla/5.0 (Linux; Android 15; Pixel 9; wv) AppleWebKit/537.36 (KHTML, like Gecko) Version/4.0 Chrome/138.0.0.0 Mobile Safari/537.36',
+};
+
+/** As it was before the app sent its lines to the phone. */
+const browserConsole = { ...console };
+
 const UUID = '5e1f7c9a-3b52-4d0e-9a64-0d7c2f18b6e3';
 
 /** What the phone says about itself, and the parts of it that the app switches. */
@@ -19,9 +30,17 @@ export function device(platform: PhonePlatform): Answers {
     App: {
       exit: leaveApp,
     },
+    CallerId: {
+      isAvailable: () => true,
+      setDbEncryption: () => false,
+      reloadExtension() {},
+      openSettings() {},
+      requestPermissions() {},
+    },
     Clipboard: {
       copy: (text) => navigator.clipboard.writeText(text),
     },
+    Console: log,
     Device: {
       getInfo: () => ({ uuid: UUID, version: osVersion }),
     },
@@ -45,6 +64,11 @@ export function device(platform: PhonePlatform): Answers {
       deleteFile() {},
       deleteAll() {},
       getImportedFileInfo: () => undefined,
+    },
+    Logger: log,
+    MDMPlugin: {
+      watchManagedConfig() {},
+      getManagedConfig: () => ({}),
     },
     NetworkActivity: {
       start() {},
@@ -77,8 +101,14 @@ async function measureStorage(): Promise<StorageInformation> {
   return { dbSize: usage, totalDiskSpace: quota, freeDiskSpace: quota - usage };
 }
 
+/** A browser has no log file to send. */
+const log = {
+  getLogFilename: () => '',
+  write: ({ level, message }: LogLine) => browserConsole[level](...message),
+};
+
 const nativeParameters = {
-  darkModeState: () => (matchMedia('(prefers-color-scheme: dark)').matches ? 2 : 1),
+  darkModeState: getColorScheme,
   cameraAccess: () => 0,
   appDownloadUrl: () => '',
 };

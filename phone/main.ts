@@ -1,29 +1,37 @@
 import { biometry } from './biometry.ts';
+import { nativeMessages } from './color-scheme.ts';
 import { database } from './database.ts';
-import { device } from './device.ts';
+import { device, type PhonePlatform, USER_AGENTS } from './device.ts';
 import { dialogs } from './dialogs.ts';
 import { keychain } from './keychain.ts';
-import { network } from './network.ts';
+import { cutRequests, network } from './network.ts';
 import { otherApps } from './other-apps.ts';
+import { pushEvents, pushNotifications } from './push-notifications.ts';
 import { standInPhone } from './stand-in-phone.ts';
+import { imitateWebView } from './web-view.ts';
 
 /**
  * Lets the page run as on a phone. In its address, `?phone=android` makes it an Android phone and `?phone=off`
  * leaves a plain web page.
  */
-const platform = new URLSearchParams(location.search).get('phone') ?? 'ios';
+const choice = new URLSearchParams(location.search).get('phone');
 
-if (platform !== 'off') {
+if (choice !== 'off') startPhone(choice === 'android' ? 'android' : 'ios');
+
+function startPhone(platform: PhonePlatform): void {
+  imitateWebView(USER_AGENTS[platform]);
+  cutRequests();
   window.nativeBridge = standInPhone(
     {
-      ...device(platform === 'android' ? 'android' : 'ios'),
+      ...device(platform),
       ...dialogs,
       ...otherApps,
-      LocalSecurityPlugin: biometry,
-      Keychain: keychain,
       Database: database(),
+      Keychain: keychain,
+      LocalSecurityPlugin: biometry,
+      PushNotification: pushNotifications,
     },
-    { Network: network },
+    { NativeMessage: nativeMessages, Network: network, PushNotification: pushEvents },
   );
   const tell = (name: string) => document.dispatchEvent(new Event(name));
   window.addEventListener('load', () => tell('deviceready'));

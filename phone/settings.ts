@@ -1,18 +1,19 @@
-/**
- * What the page `/phone` sets on the frame that it shows the phone in: attributes with the prefix "data-". They
- * survive a reload of the app. The app's page alone has none, and the phone goes by the browser.
- */
+/** What can be set on a phone, and happens to it. */
 export interface PhoneSettings {
-  network?: 'none';
-  theme?: 'light' | 'dark';
-  /** What the phone's camera or sensor makes of the user: it asks when nothing is set. */
-  user?: 'recognised' | 'refused' | 'unknown';
+  network: 'wifi' | 'none';
+  theme: 'light' | 'dark';
+  /** Whether the phone recognises the finger or face before it; without this setting a dialog asks. */
+  user: 'ask' | 'recognised' | 'refused' | 'unknown';
 }
 
 /** Told to the app's window when a setting has changed. */
 export const SETTING_CHANGE = 'phonesettingchange';
 
-export function getSetting<Name extends keyof PhoneSettings>(name: Name): PhoneSettings[Name] {
-  // The page sets no other values.
-  return (window.frameElement?.getAttribute(`data-${name}`) || undefined) as PhoneSettings[Name];
+/**
+ * The page `/phone` notes its settings on the frame that it shows the app in, where they outlast a reload of the
+ * app. The app's page alone has none.
+ */
+export function getSetting<Name extends keyof PhoneSettings>(name: Name): PhoneSettings[Name] | undefined {
+  // The page offers only these values.
+  return (window.frameElement?.getAttribute(`data-${name}`) ?? undefined) as PhoneSettings[Name] | undefined;
 }

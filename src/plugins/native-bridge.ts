@@ -1,4 +1,3 @@
-import { logDev } from '../app/logger';
 import type { NativeCalls, NativeListeners } from './native-calls';
 
 /** What the phone's web view offers to the page: an action of a service, which answers through a callback. */
@@ -29,9 +28,6 @@ const callsWithoutList: Partial<{ [Service in keyof NativeCalls]: (keyof NativeC
     'unregisterFromNotifications',
   ],
 };
-
-/** A call that writes to the log must not make another line there. */
-const LOG_SERVICES = ['Console', 'Logger'];
 
 type Action<Calls, Service extends keyof Calls> = keyof Calls[Service] & string;
 type Arguments<Call> = Call extends (...args: infer Args) => unknown ? Args : never;
@@ -81,7 +77,6 @@ export function listenToNative<
 
 function exec(...call: Parameters<NativeBridge['exec']>): void {
   const [, failure, service, action] = call;
-  if (!LOG_SERVICES.includes(service)) logDev(`Calls the phone: ${service}.${action}`);
   if (window.nativeBridge) window.nativeBridge.exec(...call);
   else failure(new Error(`There is no phone to answer ${service}.${action}`));
 }

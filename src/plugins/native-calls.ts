@@ -44,7 +44,7 @@ export interface NativeCalls extends PlatformCalls {
   };
   Logger: {
     getLogFilename(): string;
-    write(line: { level: 'log' | 'warn' | 'error'; message: unknown[] }): void;
+    write(line: LogLine): void;
   };
   Console: {
     getLogFilename(): string;
@@ -124,6 +124,11 @@ export interface ImportedFile {
   fileUrl: string;
   fileMimeType: string;
   filename: string;
+}
+
+export interface LogLine {
+  level: 'log' | 'warn' | 'error';
+  message: unknown[];
 }
 
 /** Settings that a company gives to its phones. */

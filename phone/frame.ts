@@ -1,0 +1,49 @@
+import { SETTING_CHANGE } from './settings.ts';
+
+/** The page `/phone`: shows the app in a frame of a phone's size, with what can be set on a phone and happens to it. */
+const frame = find('iframe', HTMLIFrameElement);
+const device = find('#device', HTMLFormElement);
+const settings = find('#settings', HTMLFormElement);
+const link = find('#link', HTMLFormElement);
+
+/** An app finds out what it runs on when it starts. */
+function startApp(): void {
+  note(device);
+  frame.src = `/?phone=${frame.dataset.system}`;
+}
+
+/** An iPhone tells the app its colours only at the start. */
+function changeSetting({ target }: Event): void {
+  note(settings);
+  const isColor = target instanceof HTMLInputElement && target.name === 'theme';
+  if (isColor && frame.dataset.system === 'ios') frame.contentWindow?.location.reload();
+  else frame.contentWindow?.dispatchEvent(new Event(SETTING_CHANGE));
+}
+
+function tellApp({ target }: Event): void {
+  if (target instanceof HTMLButtonElement) frame.contentDocument?.dispatchEvent(new Event(target.value));
+}
+
+function openLink(event: Event): void {
+  event.preventDefault();
+  const route = new FormData(link).get('route');
+  if (frame.contentWindow) frame.contentWindow.location.hash = String(route);
+}
+
+/** The phone in the frame reads there what is set. */
+function note(form: HTMLFormElement): void {
+  for (const [name, value] of new FormData(form)) frame.dataset[name] = String(value);
+}
+
+function find<Type extends Element>(selector: string, type: new () => Type): Type {
+  const element = document.querySelector(selector);
+  if (element instanceof type) return element;
+  throw new Error(`The page has no ${selector}`);
+}
+
+device.addEventListener('change', startApp);
+settings.addEventListener('change', changeSetting);
+link.addEventListener('submit', openLink);
+find('#events', HTMLElement).addEventListener('click', tellApp);
+note(settings);
+startApp();
