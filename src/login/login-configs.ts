@@ -60,12 +60,17 @@ export class LoginConfigs {
     const currentId = readSetting(keys.currentId);
     if (currentId) this.#currentId = currentId;
     else this.#start();
-    // A web page belongs to one server. When that has moved, what was remembered of the old one is of no use.
-    if (!app.isNative && this.#configs[DEFAULT_ID]?.siteUrl !== this.#ownSiteUrl) {
-      removeSettings(...Object.values(keys));
-      this.#configs = {};
-      this.#start();
-    }
+    const hasMoved = this.#configs[DEFAULT_ID]?.siteUrl !== this.#ownSiteUrl;
+    // Whoever is signed in stays with the server that knows the sign-in.
+    if (hasMoved && !app.api.isAuthenticated()) this.#startOver();
+  }
+
+  /** The app came with another server this time: what was remembered of the one before is of no use. */
+  #startOver(): void {
+    app.localSecurityManager.resetCredentials();
+    removeSettings(...Object.values(keys));
+    this.#configs = {};
+    this.#start();
   }
 
   #start(): void {

@@ -75,6 +75,21 @@ describe('a sign-in', () => {
 });
 
 it.each([
+  [false, 'https://new.example', []],
+  [true, 'https://crm.example', ['username', 'password']],
+])(
+  'an app that comes with another server goes there unless a user is signed in (%s)',
+  async (isSignedIn, siteUrl, kept) => {
+    signIn('sally');
+    app.localSecurityManager.storeCredentials('sally', 'secret');
+    if (isSignedIn) await getTokens();
+    startAgain({ siteUrl: 'https://new.example' });
+    expect(app.config.siteUrl).toBe(siteUrl);
+    expect([...secrets.keys()]).toEqual(kept);
+  },
+);
+
+it.each([
   ['7.8', '10'],
   ['7.10', '11'],
   ['13.0.1', '11_20'],

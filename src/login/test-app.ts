@@ -14,6 +14,7 @@ import { LoginManager } from './login-manager';
 
 /** What the phone's keychain holds. */
 export const secrets = new Map<string, unknown>();
+let tokens = createMemoryStore();
 
 /** Keeps what a device would keep, as text. */
 function createStore() {
@@ -29,7 +30,6 @@ function createStore() {
 }
 
 const keychain = {
-  ...createMemoryStore(),
   setWithNoCache: (key: string, value: string) => void secrets.set(key, value),
   cut: (key: string) => void secrets.delete(key),
   fetchWithNoCache: async (key: string) => secrets.get(key),
@@ -39,6 +39,7 @@ const keychain = {
 export function setUpLogin(config: ConfigChanges = {}): FakeNetwork {
   const network = new FakeNetwork();
   secrets.clear();
+  tokens = createMemoryStore();
   Object.assign(app, {
     isNative: true,
     isSynced: false,
@@ -61,7 +62,7 @@ export function setUpLogin(config: ConfigChanges = {}): FakeNetwork {
 /** Starts the app again with what it has stored. */
 export function startAgain(config: ConfigChanges = {}, network = new FakeNetwork()): void {
   app.config = createConfig(config);
-  app.api = new RestClient({ http: network.http });
+  app.api = new RestClient({ http: network.http, keyValueStore: tokens });
   app.localSecurityManager = new LocalSecurityManager();
   app.loginManager = new LoginManager();
   app.loginManager.init();

@@ -1,3 +1,4 @@
+import type { RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { Context } from '../../framework/records/context';
@@ -19,6 +20,7 @@ export class LoginView extends LoginSettingsView {
   override _stringType = 'login';
   override className = 'view__login';
   #isSigningIn = false;
+  #request?: RequestHandle;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -36,6 +38,8 @@ export class LoginView extends LoginSettingsView {
 
   override onBeforeRender(): void {
     super.onBeforeRender();
+    // The screen is drawn anew for another server, which must not take over a sign-in at the one before.
+    this.#request?.abort();
     app.loginManager.applyLoginSettings(this.settings);
     this.model?.set({ username: this.settings.loginName }, { silent: true });
   }
@@ -103,11 +107,14 @@ export class LoginView extends LoginSettingsView {
     const username = this.#getUserName();
     if (!username || this.#isSigningIn) return;
     const restore = this.#start('#login_btn', { loginName: username, isSSO: false });
-    app.login({ username, password }, app.clientInfo, {
+    this.#request = app.login({ username, password }, app.clientInfo, {
       success: () => {
         if (isBiometryOffered()) app.localSecurityManager.setTempCredential(password);
         this.#forgetPassword();
         setTimeout(restore, HANDOVER_TIME);
+      },
+      complete: () => {
+        this.#request = undefined;
       },
       error: ({ status }) => {
         if (status >= 400 && status <= 403) this.#forgetPassword();
@@ -162,6 +169,11 @@ export class LoginView extends LoginSettingsView {
       app.overlayManager.hideAll();
       app.localSecurityManager.toggleTouchIdOnLogin();
     }, APPEARANCE_TIME);
+  }
+
+  protected override _dispose(): void {
+    this.#request?.abort();
+    super._dispose();
   }
 
   override onAppResume(): void {
