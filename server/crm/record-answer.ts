@@ -1,3 +1,4 @@
+import type { ViewField } from '../../src/framework/metadata/metadata-types.ts';
 import { isObject } from '../http/api-request.ts';
 import type { Query } from '../http/query-string.ts';
 import type { SampleField } from '../module-definition.ts';
@@ -60,9 +61,19 @@ export function presenterOf(scope: Scope, fields?: string[], depth = 0): Present
   };
 }
 
-/** The field names that a request asks for; nothing when it wants them all. */
-export function requestedFields(query: Query): string[] | undefined {
-  return typeof query.fields === 'string' && query.fields !== '' ? query.fields.split(',') : undefined;
+/** The fields that a request names, with those of its view; nothing when it wants them all. */
+export function requestedFields({ crm, module }: Scope, { fields, view }: Query): string[] | undefined {
+  if (typeof fields !== 'string' || fields === '') return undefined;
+  const { views } = crm.schema.module(module).definition;
+  const panels = (typeof view === 'string' && views[view]?.panels) || [];
+  return [...fields.split(','), ...panels.flatMap((panel) => listFieldNames(panel.fields))];
+}
+
+/** The names in a panel, with those inside its fieldsets. */
+function listFieldNames(fields: (string | ViewField)[]): string[] {
+  return fields.flatMap((field) =>
+    typeof field === 'string' ? field : [field.name ?? '', ...listFieldNames(field.fields ?? [])],
+  );
 }
 
 /** Whoever asks for a field gets what it is shown with: the id of a related record, the currency of an amount. */

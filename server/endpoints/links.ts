@@ -16,7 +16,7 @@ export function listRelated(call: Call) {
   const { scope, candidates } = findCandidates(call);
   const ordered = sortRecords(scope, candidates, String(query.order_by ?? ''));
   const { items, next_offset } = selectPage(scope, ordered, query);
-  return { next_offset, records: items.map(presenterOf(scope, requestedFields(query))) };
+  return { next_offset, records: items.map(presenterOf(scope, requestedFields(scope, query))) };
 }
 
 export function countRelated(call: Call) {
@@ -26,7 +26,7 @@ export function countRelated(call: Call) {
 
 export function readRelated(call: Call) {
   const { scope, related } = findPair(call);
-  return presenterOf(scope, requestedFields(call.request.query))(related);
+  return presenterOf(scope, requestedFields(scope, call.request.query))(related);
 }
 
 export function createRelated(call: Call) {

@@ -26,7 +26,7 @@ export function listNearby(call: Call) {
   const records = selectRecords(scope, crm.records.all(scope.module), query);
   const rows = records.map((record) => ({ record, key: area.distanceTo(record) }));
   const { items, next_offset } = cutPage(sortByKey(rows, order?.sign ?? 1), query);
-  const present = presenterOf(scope, requestedFields(query));
+  const present = presenterOf(scope, requestedFields(scope, query));
   return {
     next_offset,
     records: items.map(({ record, key = 0 }) => ({

@@ -63,6 +63,8 @@ describe('lists', () => {
     expect(body).toMatchObject({ _module: 'Contacts', name: 'Jon Ähtäri', account_name: 'Harbour Bakery' });
     expect(body).toMatchObject({ account_id: 'bakery', accounts: { id: 'bakery', name: 'Harbour Bakery' } });
     expect(body).not.toHaveProperty('title');
+    const ofView = await sally.send('GET Contacts/c2', { query: { fields: 'account_name', view: 'list' } });
+    expect(ofView.body).toHaveProperty('title');
     expect((await sally.send('GET Notes/note')).body).toMatchObject({
       parent_name: 'Harbour Bakery',
       parent: { id: 'bakery', type: 'Accounts' },

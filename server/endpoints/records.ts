@@ -19,7 +19,7 @@ export function listRecords(call: Call) {
     ? sortRecords(scope, [...crm.records.withDeleted(scope.module)], orderBy)
     : crm.lists.get(scope, orderBy);
   const { items, next_offset } = selectPage(scope, ordered, request.query);
-  const present = presenterOf(scope, requestedFields(request.query));
+  const present = presenterOf(scope, requestedFields(scope, request.query));
   return { next_offset, records: items.map(present) };
 }
 
@@ -92,5 +92,6 @@ export function setMark(mark: Mark, isOn: boolean) {
 function answerRecord(call: Call, record: StoredRecord): AnswerRecord {
   const { crm, user, request } = call;
   if (toFlag(request.query.viewed)) crm.marks.view(user.id, record);
-  return presenterOf(scopeOf(call), requestedFields(request.query))(record);
+  const scope = scopeOf(call);
+  return presenterOf(scope, requestedFields(scope, request.query))(record);
 }

@@ -48,7 +48,8 @@ export function listRecent({ crm, user, request }: Call) {
   return {
     next_offset,
     records: items.map(([record, date]) => {
-      const present = presenterOf({ crm, user, module: record._module }, requestedFields(request.query));
+      const scope = { crm, user, module: record._module };
+      const present = presenterOf(scope, requestedFields(scope, request.query));
       return { ...present(record), _last_viewed_date: date };
     }),
   };
@@ -82,7 +83,7 @@ function namesIn(list: Query[string] | undefined): string[] | undefined {
 function presentHit({ scope, record, found }: Hit, words: string[], query: Query) {
   const highlights = Object.entries(found).map(([name, text]) => [name, [highlight(text, words)]]);
   return {
-    ...presenterOf(scope, requestedFields(query))(record),
+    ...presenterOf(scope, requestedFields(scope, query))(record),
     _highlights: Object.fromEntries(highlights),
   };
 }
