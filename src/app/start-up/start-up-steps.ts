@@ -35,13 +35,13 @@ const appInitSteps: StartUpStep[] = [
 
 /** How the device looks and behaves. */
 const postInitSteps: StartUpStep[] = [
+  { name: 'listen to the device', run: listenToDevice },
   { name: 'apply the theme', run: initTheme },
   { name: 'apply the secure mode', run: setSecureModeState },
   { name: 'apply the font size', run: () => setFontSize(app.loginManager.getSetting('fontSize')) },
   { name: 'follow the sign-in', run: followSignIn },
   { name: 'forget the calls of the last run', run: () => app.telephony?.clearCallLog() },
   { name: 'forget the documents of the last run', run: () => app.deviceServices?.removeCachedDoc() },
-  { name: 'listen to the device', run: listenToDevice },
 ];
 
 export const preInit = () => runSteps(preInitSteps);
