@@ -3,6 +3,9 @@ import { ErrorView } from '../login/about/error-view';
 import { TouchIdSetupView } from '../login/biometric/touch-id-setup-view';
 import { LoginView } from '../login/screens/login-view';
 import { RecordSummaryView } from '../views/detail/record-summary-view';
+import { FiltersView } from '../views/filters/filters-view';
+import { SearchBoxView } from '../views/filters/search-box-view';
+import { TagPanelView } from '../views/filters/tag-panel-view';
 import { InnerListView } from '../views/list/inner-list-view';
 import type { ComponentRegistry, Registration } from './component-registry';
 import { ContextMenuView } from './context-menu/context-menu-view';
@@ -32,6 +35,9 @@ const registrations: Registration[] = [
   { baseType: 'error', cmp: ErrorView },
   { baseType: 'touchid-setup', cmp: TouchIdSetupView },
   { baseType: 'context-menu', cmp: ContextMenuView },
+  { baseType: 'filters', cmp: FiltersView },
+  { baseType: 'search-box', cmp: SearchBoxView },
+  { baseType: 'tag-panel', cmp: TagPanelView },
   { baseType: 'inner-list', cmp: InnerListView },
   { baseType: 'list', cmp: InnerListView },
   { baseType: 'record-summary', cmp: RecordSummaryView },

@@ -18,7 +18,8 @@ declare module '../../framework/event-hub' {
     /** The app runs in a new build for the first time. */
     'app:upgraded': [];
     'app:dashboards:changed': [];
-    'app:filters:changed': [];
+    /** Filters were saved or deleted. The one with this id is to be used from now on. */
+    'app:filters:changed': [id?: string];
     'app:list:fields:changed': [];
   }
 }
