@@ -1,10 +1,6 @@
 import { maxBy } from 'lodash-es';
 import { app } from '../../framework/app';
-
-/** A filter in the server's language: {field: {operator: value}}, or conditions joined by "$and" and "$or". */
-export interface FilterCondition {
-  [fieldOrOperator: string]: Record<string, unknown> | FilterCondition[];
-}
+import type { FilterClause } from '../../framework/records/filter-clause';
 
 /** A field to search, or two of them that share what the user types, such as first and last name. */
 type SearchField = string | string[];
@@ -17,7 +13,7 @@ interface QuickSearchMetadata {
 let known = { hash: '', modules: new Map<string, QuickSearchMetadata>() };
 
 /** The server's filter for what a user types into a search box; empty when nothing is typed. */
-export function buildSearchTermFilter(module: string, text = ''): FilterCondition[] {
+export function buildSearchTermFilter(module: string, text = ''): FilterClause[] {
   const term = text.trim();
   if (!term) return [];
   const conditions = buildTermConditions(module, term);
@@ -26,7 +22,7 @@ export function buildSearchTermFilter(module: string, text = ''): FilterConditio
   return found;
 }
 
-function buildTermConditions(module: string, term: string): FilterCondition[] {
+function buildTermConditions(module: string, term: string): FilterClause[] {
   const { fieldNames } = getModuleQuickSearchMeta(module);
   const plain = fieldNames.filter((field) => typeof field === 'string');
   const split = fieldNames
@@ -39,7 +35,7 @@ function buildTermConditions(module: string, term: string): FilterCondition[] {
 }
 
 /** Colleagues who have left are not found. */
-function buildActiveFilter(found: FilterCondition[]): FilterCondition {
+function buildActiveFilter(found: FilterClause[]): FilterClause {
   return { $and: [buildFilterDef('status', '$not_equals', 'Inactive'), ...found] };
 }
 
@@ -61,12 +57,12 @@ function findQuickSearchFields(module: string): SearchField[] {
   return best?.quicksearch_priority > 0 ? best.quicksearch_field : [];
 }
 
-export function buildFilterDef(field: string, operator: string, value: unknown): FilterCondition {
+export function buildFilterDef(field: string, operator: string, value: unknown): FilterClause {
   return { [field]: { [operator]: value } };
 }
 
 /** The whole term in either field, or its words shared between the two in every way that keeps their order. */
-function buildSplitTermFilter(fields: string[], operator: string, term: string): FilterCondition | undefined {
+function buildSplitTermFilter(fields: string[], operator: string, term: string): FilterClause | undefined {
   const [first = '', second] = fields;
   if (fields.length > 2) {
     app.logger.error('Cannot have more than 2 fields in a complex filter');
@@ -83,7 +79,7 @@ function buildSplitTermFilter(fields: string[], operator: string, term: string):
   return { $or: [...cuts, ...fields.map((field) => buildFilterDef(field, operator, term))] };
 }
 
-function getDefaultFilter(module: string, term: string): FilterCondition[] {
+function getDefaultFilter(module: string, term: string): FilterClause[] {
   const hasName = Boolean(app.metadata.getField({ module, name: 'name' }));
   return hasName ? [buildFilterDef('name', '$starts', term)] : [];
 }

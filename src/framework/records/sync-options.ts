@@ -7,10 +7,11 @@ import type {
   RequestOptions,
 } from '../api/record-requests';
 import type { FieldDefinition } from '../metadata/metadata-types';
+import type { FilterClause } from './filter-clause';
 import type { Offset } from './offsets';
 
-/** A filter of the server's filter language: conditions, each a map of field to operator and value. */
-export type FilterDefinition = Record<string, unknown> | Record<string, unknown>[];
+/** A filter: a record passes when every clause holds. */
+export type FilterDefinition = FilterClause | FilterClause[];
 
 /** What a load or save of records can ask for, whoever sends the request. */
 export interface SyncSettings {

@@ -1,10 +1,11 @@
 import { buildSearchTermFilter } from '../../app/utils/model-search';
+import type { FilterClause } from '../../framework/records/filter-clause';
 import type { SyncSettings } from '../../framework/records/sync-options';
 
 /** What the search box, the filter and the tags above a list ask the server for. */
 export interface ListState {
   searchQuery?: string;
-  filter?: Record<string, unknown>[];
+  filter?: FilterClause[];
   /** Field and direction, "date_modified:desc" for example. */
   order_by?: string;
   tagFilters?: string[];
