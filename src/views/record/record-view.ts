@@ -1,0 +1,159 @@
+import $ from 'jquery';
+import { isEmpty, omitBy } from 'lodash-es';
+import { isModelSynchronized } from '../../app/utils/records';
+import { HttpError } from '../../framework/api/http-error';
+import type { RequestMethod } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { Attributes, Model } from '../../framework/records/model';
+import type { SyncSettings } from '../../framework/records/sync-options';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { SyncView } from '../../ui/sync-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
+
+export interface RecordViewOptions extends TarvoViewOptions {
+  /** What the notice covers that there is no such record: an element, or the selector of one in the view. */
+  overlayTarget?: HTMLElement | string;
+}
+
+/** How far a file has come that the user has chosen for a field. */
+export type FileFieldState = 'preparing' | 'prepared' | 'error';
+
+const FILE_TYPES = ['file', 'image'];
+
+/** What the user reads in place of a record, by the status of its request. */
+const MISSING: Record<number, string> = { 403: 'LBL_RECORD_NOT_FOUND', 404: 'LBL_RECORD_NOT_FOUND' };
+const MISSING_BEHIND_LINK: Record<number, string> = { ...MISSING, 404: 'LBL_RELATED_RECORD_NOT_FOUND' };
+
+/** A view of one record, which it keeps in step with the other views that show it. */
+export class RecordView extends SyncView {
+  declare options: RecordViewOptions;
+  override _stringType = 'record';
+  /** The shown fields that hold a file. */
+  fileFields: ViewField[] = [];
+  overlayTarget?: HTMLElement;
+  overlayIsShown = false;
+  /** What another view told last has changed the record. */
+  _isModelUpdated = false;
+
+  override initialize(options: RecordViewOptions): void {
+    super.initialize(options);
+    this.updateFileFields();
+    if (!this.model) return;
+    this.listenTo(this.model, 'sync', this.onDataSyncSuccess);
+    this.listenTo(this.model, 'data:sync:error', this.onDataSyncError);
+    this.listenTo(this.model, 'data:sync:complete', this.onDataSyncComplete);
+  }
+
+  updateFileFields(): void {
+    this.fileFields = this.displayFields.filter(({ type = '' }) => FILE_TYPES.includes(type));
+  }
+
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    if (this.model) this.model.dataFetched = false;
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    const { overlayTarget } = this.options;
+    const chosen = typeof overlayTarget === 'string' ? this.$(overlayTarget).get(0) : overlayTarget;
+    this.overlayTarget = chosen ?? this.el;
+    this.#listenToFileFields();
+  }
+
+  #listenToFileFields(): void {
+    const names = this.fileFields.map(({ name }) => name);
+    for (const field of this.fields.values()) {
+      if (!names.includes(field.name)) continue;
+      this.listenTo(field, 'file:field:change', (data: unknown, state: FileFieldState) =>
+        this._onFileFieldChange(field.def, data, state),
+      );
+      this.listenTo(field, 'file:field:clear', () => this._onFileFieldClear(field.def));
+    }
+  }
+
+  /** The user has chosen a file for a field. */
+  _onFileFieldChange(_field: ViewField, _data: unknown, _state: FileFieldState): void {}
+
+  /** The user has removed the file of a field. */
+  _onFileFieldClear(_field: ViewField): void {}
+
+  // The notice that there is no such record
+
+  getOverlayKey(): string {
+    return `${this.action}-${this.model?.id}`;
+  }
+
+  /** Covers the view where the record is gone or not for this user; other failures leave it as it is. */
+  showRecordOverlay(record: TarvoBean, status: number): void {
+    // The keyboard closes.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    const message = (record.link ? MISSING_BEHIND_LINK : MISSING)[status];
+    if (!message) return;
+    this.overlayIsShown = true;
+    app.overlayManager.show(this.getOverlayKey(), {
+      template: 'overlay-record',
+      $appendTo: $(this.overlayTarget ?? this.el),
+      templateOptions: { message: app.lang.get(message) },
+    });
+  }
+
+  hideRecordOverlay(): void {
+    this.overlayIsShown = false;
+    app.overlayManager.hide(this.getOverlayKey());
+  }
+
+  // News of the record
+
+  override bindViewSyncListener(): void {
+    if (this.model) this.listenTo(this.model, 'sync', this.publishModelSyncData);
+  }
+
+  override unbindViewSyncListener(): void {
+    if (this.model) this.stopListening(this.model, 'sync', this.publishModelSyncData);
+  }
+
+  /** Hands what has arrived to the other views. */
+  publishModelSyncData(record: Model, responseData: unknown, options?: SyncSettings): void {
+    this.publishSyncData({ ...record.attributes }, null, { ...options, responseData });
+  }
+
+  /** Takes what another view has of the record: alone, or in a list. */
+  override receiveSyncData(
+    data: Attributes | Attributes[],
+    _error?: unknown,
+    options: SyncSettings = {},
+  ): void {
+    this._isModelUpdated = false;
+    const { model } = this;
+    const found = [data].flat().find(({ id }) => id && id === model?.id);
+    if (!model || !found) return;
+    // A search over several modules returns only some fields of each record.
+    const values = options.module_list?.length ? omitBy(found, isEmpty) : found;
+    if (isModelSynchronized(model, values)) return;
+    model.set(values);
+    this._isModelUpdated = true;
+  }
+
+  onDataSyncSuccess(_record: Model, _answer: unknown, _options?: SyncSettings): void {
+    if (this.overlayIsShown) this.hideRecordOverlay();
+  }
+
+  /** Nobody else may go on showing a record that is gone. Failed saves are for whoever saves. */
+  onDataSyncError(method: RequestMethod, _options: SyncSettings, error: unknown): void {
+    if (method !== 'read' || !this.model || !(error instanceof HttpError)) return;
+    this.showRecordOverlay(this.model, error.status);
+    if (!app.error.isAccessError(error)) return;
+    this.publishSyncData(this.model.toJSON(), error);
+    this._clearModel();
+  }
+
+  onDataSyncComplete(_method: RequestMethod, _options: SyncSettings, _result: unknown): void {}
+
+  /** Empties the record, except for its id. */
+  _clearModel(): void {
+    const { id, ...values } = this.model?.attributes ?? {};
+    this.model?.set(values, { unset: true });
+  }
+}
