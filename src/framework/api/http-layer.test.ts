@@ -39,7 +39,13 @@ test('an address that no browser reads, and the choice to stay offline, end a re
   });
   expect(await send('GET', 'http://[crm', http)).toMatchObject({ textStatus: 'error' });
 
-  app.offline = { explicitlyOffline: true, isOfflineEnabled: () => true, isSupported: () => true };
+  const yes = () => true;
+  app.offline = {
+    explicitlyOffline: true,
+    isModuleOfflineEnabled: yes,
+    isOfflineEnabled: yes,
+    isSupported: yes,
+  };
   const client = new RestClient({ http: network.http });
   await expect(client.callAsync('create', '/a', {})).rejects.toMatchObject({
     textStatus: 'abort',
