@@ -23,7 +23,9 @@ export class LoginSettingsView extends StaticView {
   override events(own?: DomEvents): DomEvents {
     return super.events({
       'input #login_settings_server_url': this._updateSettingsBtnsState,
-      'keydown #login_settings_server_url': (event) => event.key === 'Enter' && this.onSettingsContinue(),
+      'keydown #login_settings_server_url': (event) => {
+        if (event.key === 'Enter') this.onSettingsContinue();
+      },
       'click #continue_btn': this.onSettingsContinue,
       ...own,
     });

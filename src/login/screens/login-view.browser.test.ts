@@ -74,8 +74,9 @@ test('without a server the app asks for that first', async () => {
   await vi.waitFor(() => expect(app.error.handleHttpError).toHaveBeenCalledOnce());
   expect(app.loginManager.getTempSetting().siteUrl).toBe('');
 
-  await address.fill('crm.example/');
-  await userEvent.keyboard('{Enter}');
+  await address.clear();
+  await address.click();
+  await userEvent.keyboard('crm.example/{Enter}');
   await vi.waitFor(() => network.last('https://crm.example').answer({ error: 'need_login' }, 401));
   await expect.element(userName).toBeVisible();
   await expect.element(page.getByRole('button', { name: 'Login Settings, crm.example' })).toBeVisible();
