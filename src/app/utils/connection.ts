@@ -6,8 +6,8 @@ export function isOnline(): boolean {
 }
 
 /** Tells the user that what they want takes a connection. */
-export function showOnlineOperationWarning(): void {
-  app.alert.show('record-action', {
+export function showOnlineOperationWarning(alertKey = 'record-action'): void {
+  app.alert.show(alertKey, {
     level: 'warning',
     messages: app.lang.get('LBL_OPERATION_NOT_AVAILABLE_OFFLINE'),
     autoClose: true,

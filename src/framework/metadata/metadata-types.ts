@@ -15,6 +15,8 @@ export interface FieldDefinition {
   relationship?: string;
   id_name?: string;
   type_name?: string;
+  /** The columns among which the field's value is spread. */
+  dbFields?: string[];
   rname?: string;
   rname_link?: string;
   len?: number | string;

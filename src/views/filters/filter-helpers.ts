@@ -1,7 +1,19 @@
-import type { SavedFilter } from './saved-filter';
+import { getCountries } from './countries';
+import { getCurrentLocationFilterDefs, setCurrentLocation } from './current-location';
+import * as operators from './filter-operators';
+import { FiltersManager } from './filters-manager';
+import { FILTER_TEMP_ID, getTemporaryFilter, isTemporaryFilterId } from './saved-filter';
 
-/** What filters are made of, for whoever builds, shows or loads one. */
+/** What filters are made of, under one name for extensions. The app's own code imports the members. */
 export const filterHelpers = {
-  /** Fills in where the device is, when the filter needs to know. Never fails. */
-  async setCurrentLocation(_filter: SavedFilter): Promise<void> {},
+  ...operators,
+  FILTER_TEMP_ID,
+  /** Attribute of an edited filter: it is saved under a name, not only applied. */
+  FIELD_PERMANENT: 'is_filter_permanent',
+  FiltersManager,
+  getCountries,
+  getCurrentLocationFilterDefs,
+  getTemporaryFilter,
+  isTemporaryFilterId,
+  setCurrentLocation,
 };

@@ -27,3 +27,14 @@ export interface SavedFilter {
   active?: boolean;
   previouslyActive?: boolean;
 }
+
+/** The filter that is applied without being saved. */
+export const FILTER_TEMP_ID = '0';
+
+export function isTemporaryFilterId(id: unknown): boolean {
+  return id === FILTER_TEMP_ID;
+}
+
+export function getTemporaryFilter(filters: SavedFilter[]): SavedFilter | undefined {
+  return filters.find(({ id }) => isTemporaryFilterId(id));
+}

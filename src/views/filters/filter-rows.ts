@@ -1,0 +1,144 @@
+import { findKey, isEqual } from 'lodash-es';
+import { lookUp } from '../../framework/metadata/look-up';
+import type { FieldDefinition, FieldDefinitions } from '../../framework/metadata/metadata-types';
+import type { FilterClause } from '../../framework/records/filter-clause';
+import {
+  EMPTY_KEY,
+  isBetweenOperator,
+  isDateRangeOperator,
+  isDateType,
+  isDayCountOperator,
+  isFilterFieldType,
+  isOperatorWithoutValue,
+  isSingleFieldNameFilter,
+} from './filter-operators';
+import type { SavedFilter } from './saved-filter';
+
+/** Attributes of a row of the filter editor. */
+export const filterRowFields = {
+  name: 'field_name',
+  operator: 'field_operator',
+  value: 'field_value',
+  betweenFields: ['__start_', '__end_'],
+  inRadiusFromZip: ['radius', 'countries', 'zipCode', 'unitType'],
+  inRadiusFromCurrent: ['radius', 'unitType'],
+} as const;
+
+type RowAttribute =
+  | (typeof filterRowFields.betweenFields)[number]
+  | (typeof filterRowFields.inRadiusFromZip)[number]
+  | 'currency_id'
+  | 'parent_id'
+  | 'parent_type'
+  | 'tp_n_days';
+
+/** One condition as users build it. */
+export interface FilterRow extends Partial<Record<RowAttribute, unknown>> {
+  field_name: string;
+  field_operator?: string;
+  /** A list of records for fields that relate to some, and of {name} for tags. */
+  field_value?: unknown;
+}
+
+const NEAR_DEVICE = '$in_radius_from_coords';
+
+/** What is sent of a condition on the distance. */
+const DISTANCE_ATTRIBUTES: Record<string, readonly (keyof FilterRow)[]> = {
+  $in_radius_from_zip: filterRowFields.inRadiusFromZip,
+  [NEAR_DEVICE]: filterRowFields.inRadiusFromCurrent,
+};
+
+// From rows to the filter
+
+/** The filter that the rows describe. Rows that aren't complete are kept for the editor alone. */
+export function buildFilter(rows: FilterRow[], fields: FieldDefinitions): Partial<SavedFilter> {
+  const chosen = rows.filter((row) => row.field_name !== EMPTY_KEY);
+  const build = (row: FilterRow) => buildClause(row, lookUp(fields, row.field_name));
+  return {
+    filter_template: chosen.map(build),
+    filter_definition: chosen.filter(isComplete).map(build),
+    requiresCurrentLocation: chosen.some((row) => row.field_operator === NEAR_DEVICE),
+  };
+}
+
+function isComplete({ field_name, field_operator = EMPTY_KEY, parent_id }: FilterRow): boolean {
+  return isSingleFieldNameFilter(field_name) || Boolean(parent_id) || field_operator !== EMPTY_KEY;
+}
+
+function buildClause(row: FilterRow, field?: FieldDefinition): FilterClause {
+  const { field_name: name, field_operator: operator = EMPTY_KEY } = row;
+  const { type, id_name, dbFields }: Partial<FieldDefinition> = field ?? {};
+  if (isSingleFieldNameFilter(name)) return { [name]: '' };
+  if (isDateType(type) && isDateRangeOperator(operator)) return { [name]: { $dateRange: operator } };
+  if (type === 'parent') {
+    return { $and: [{ parent_id: toText(row.parent_id) }, { parent_type: toText(row.parent_type) }] };
+  }
+  const compare = (key: string) => ({ [key]: { [operator]: getValue(row, type) } });
+  if (dbFields) return { $or: dbFields.map(compare) };
+  if (type === 'currency') return { $and: [{ currency_id: toText(row.currency_id) }, compare(name)] };
+  return compare((isFilterFieldType(type) && id_name) || name);
+}
+
+function getValue(row: FilterRow, type?: string): unknown {
+  const { field_operator: operator = '', field_value: value } = row;
+  const distance = lookUp(DISTANCE_ATTRIBUTES, operator);
+  if (distance) return Object.fromEntries(distance.map((name) => [name, row[name] ?? '']));
+  if (isOperatorWithoutValue(operator)) return '';
+  if (isBetweenOperator(operator)) return [row.__start_ ?? '', row.__end_ ?? ''];
+  if (isDayCountOperator(operator)) return row.tp_n_days ?? '';
+  if (isFilterFieldType(type)) return toList(value).map(({ id }) => id);
+  if (type === 'tag') return toList(value).map(({ name }) => name);
+  return value ?? '';
+}
+
+// And back
+
+/** The rows from which the editor has built a filter. Of related records they know the ids only. */
+export function readRows(template: FilterClause[], fields: FieldDefinitions): FilterRow[] {
+  return template.map((clause) => readClause(clause, fields));
+}
+
+function readClause(clause: FilterClause, fields: FieldDefinitions): FilterRow {
+  const [key = EMPTY_KEY, argument] = Object.entries(clause)[0] ?? [];
+  const findField = (test: (field: FieldDefinition) => boolean) => findKey(fields, test);
+  if (key === '$or') {
+    const names = toList(argument).flatMap(Object.keys);
+    const field_name = findField(({ dbFields }) => isEqual(dbFields, names)) ?? EMPTY_KEY;
+    return { ...readClause(toList(argument)[0] ?? {}, fields), field_name };
+  }
+  if (key === '$and') {
+    const { currency_id, parent_id, parent_type, ...condition } = Object.assign({}, ...toList(argument));
+    if (currency_id !== undefined) return { ...readClause(condition, fields), currency_id };
+    const field_name = findField(({ type_name }) => type_name === 'parent_type') ?? EMPTY_KEY;
+    return { field_name, parent_id, parent_type };
+  }
+  const isKnown = lookUp(fields, key) || isSingleFieldNameFilter(key);
+  const field_name = isKnown ? key : (findField(({ id_name }) => id_name === key) ?? key);
+  return { field_name, ...readOperator(argument, lookUp(fields, field_name)?.type) };
+}
+
+function readOperator(argument: unknown, type?: string): Partial<FilterRow> {
+  const [operator, value] = Object.entries(Object(argument))[0] ?? [];
+  if (!operator || operator === 'undefined') return {};
+  if (operator === '$dateRange') return { field_operator: String(value) };
+  return { field_operator: operator, ...readValue(operator, value, type) };
+}
+
+function readValue(operator: string, value: unknown, type?: string): Partial<FilterRow> {
+  if (value === '') return {};
+  const distance = lookUp(DISTANCE_ATTRIBUTES, operator);
+  if (distance) return Object.fromEntries(distance.map((name) => [name, Object(value)[name]]));
+  if (isBetweenOperator(operator)) return { __start_: Object(value)[0], __end_: Object(value)[1] };
+  if (isDayCountOperator(operator)) return { tp_n_days: value };
+  if (isFilterFieldType(type)) return { field_value: toList(value).map((id) => ({ id })) };
+  if (type === 'tag') return { field_value: toList(value).map((name) => ({ name })) };
+  return { field_value: value };
+}
+
+function toList(value: unknown) {
+  return Array.isArray(value) ? value : [];
+}
+
+function toText(value: unknown): string {
+  return String(value ?? '');
+}

@@ -1,0 +1,38 @@
+import { pick, sortBy } from 'lodash-es';
+import { app } from '../../framework/app';
+import { getCurrentLocationFilterDefs } from './current-location';
+import { isTemporaryFilterId, type SavedFilter } from './saved-filter';
+
+/** The user's own filters for a module's lists, as the device keeps them: first the applied one, then the server's. */
+export function getStoredFilters(module: string): SavedFilter[] {
+  const filters = app.tarvo.stores.filters?.get(module);
+  // The entry is written here alone, from values of this type.
+  return Array.isArray(filters) ? (filters as SavedFilter[]) : [];
+}
+
+export function storeFilters(module: string, filters: SavedFilter[]): void {
+  app.tarvo.stores.filters?.set(module, filters);
+}
+
+/** The filters with a new one, or with a changed one in its old place. */
+export function putFilter(filters: SavedFilter[], filter: SavedFilter): SavedFilter[] {
+  if (filters.some(({ id }) => id === filter.id)) {
+    return filters.map((each) => (each.id === filter.id ? filter : each));
+  }
+  return isTemporaryFilterId(filter.id) ? [filter, ...filters] : [...filters, filter];
+}
+
+/** The server's filters as they are now, and those that only the device has. */
+export function mergeServerFilters(stored: SavedFilter[], fetched: SavedFilter[]): SavedFilter[] {
+  const ids = new Set(fetched.map(({ id }) => id));
+  const own = stored.filter(({ id, local }) => local && !ids.has(id));
+  return sortBy([...fetched.map(toStoredFilter), ...own], ({ id }) => !isTemporaryFilterId(id));
+}
+
+function toStoredFilter(filter: SavedFilter): SavedFilter {
+  return {
+    ...pick(filter, 'id', 'name', 'filter_definition', 'filter_template'),
+    custom: true,
+    requiresCurrentLocation: getCurrentLocationFilterDefs(filter.filter_definition).length > 0,
+  };
+}

@@ -1,0 +1,159 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { MemoryBucket } from '../../app/stores/bucket';
+import { app } from '../../framework/app';
+import { Model } from '../../framework/records/model';
+import { lastRequest, requests, setUpApp } from '../../framework/records/test-app';
+import { getStoredFilters, mergeServerFilters, storeFilters } from './filter-store';
+import { FiltersManager, type FilterToSave } from './filters-manager';
+import type { SavedFilter } from './saved-filter';
+
+const own = (id: string): SavedFilter => ({ id, name: id, local: true, custom: true });
+const onServer = (id: string): SavedFilter => ({ id, name: id, custom: true });
+
+const callback = vi.fn();
+const getIds = () => getStoredFilters('Accounts').map(({ id }) => id);
+
+function manage(filter: object): FiltersManager {
+  return new FiltersManager(new Model({ ...filter }), 'Accounts');
+}
+
+function setConnection(type: string): void {
+  Object.assign(app, { network: { type } });
+}
+
+function save(filterDef: FilterToSave): void {
+  manage({}).localSave({ filterDef, callback });
+}
+
+beforeEach(() => {
+  setUpApp();
+  callback.mockReset();
+  const rows = { write: async () => {} };
+  Object.assign(app, {
+    alert: { show: vi.fn() },
+    controller: { goBack: vi.fn() },
+    dialogs: { showConfirm: vi.fn(async () => true) },
+    tarvo: { stores: { filters: new MemoryBucket(Object(rows), []) } },
+    trigger: vi.fn(),
+  });
+  setConnection('wifi');
+  const fields = Object.fromEntries(
+    ['_hash', 'id', 'name', 'filter_definition'].map((name) => [name, { name }]),
+  );
+  app.data.declareModel('Filters', { fields });
+  app.metadata.getField = () => Object(fields);
+});
+
+describe('on the device', () => {
+  test('a filter keeps its place, a new one comes last, and the applied one first', () => {
+    expect(getIds()).toEqual([]);
+    save({ id: 'a', name: 'Food' });
+    save({ name: 'Big' });
+    save({ id: '0', name: 'Now' });
+    save({ id: '0', name: 'Later' });
+    save({ id: 'a', name: 'Food and drinks' });
+    const [{ filterId }] = callback.mock.calls[1] ?? [];
+    expect(getStoredFilters('Accounts')).toEqual([
+      { id: '0', name: 'Later', temporary: true, local: true, custom: true },
+      { id: 'a', name: 'Food and drinks', temporary: false, local: true, custom: true },
+      { id: filterId, name: 'Big', temporary: false, local: true, custom: true },
+    ]);
+    expect(filterId).toMatch(/^[\da-f-]{36}$/);
+    manage({}).deleteTemporaryFilter();
+    expect(getIds()).toEqual(['a', filterId]);
+  });
+
+  test('the filters of the server replace their copies, and those that have moved there', () => {
+    const stored = [own('0'), onServer('old'), own('moved'), own('c')];
+    const near = { $distance: { $in_radius_from_coords: { radius: 5 } } };
+    const fetched = [
+      { ...onServer('a'), filter_definition: [near], module_name: 'Accounts' },
+      onServer('moved'),
+    ];
+    const merged = mergeServerFilters(stored, fetched);
+    expect(merged.map(({ id, local }) => [id, local])).toEqual([
+      ['0', true],
+      ['a', undefined],
+      ['moved', undefined],
+      ['c', true],
+    ]);
+    expect(merged.map((filter) => filter.requiresCurrentLocation)).toEqual([
+      undefined,
+      true,
+      false,
+      undefined,
+    ]);
+  });
+});
+
+describe('on the server', () => {
+  test.each([
+    ['a new filter', {}, { name: 'Big' }, 'create Filters', { name: 'Big' }],
+    ['a known one', {}, { id: 'a', name: 'Big' }, 'update Filters/a', { id: 'a', name: 'Big' }],
+    [
+      'one of the device',
+      { local: true },
+      { id: 'a', name: 'Big' },
+      'create Filters/a',
+      { id: 'a', name: 'Big' },
+    ],
+  ])('%s is saved', async (_name, model, filterDef, line, body) => {
+    manage(model).remoteSave({ filterDef, callback });
+    expect(lastRequest()).toMatchObject({ line, body });
+    lastRequest().answer({ id: 'a' });
+    await expect.poll(() => callback.mock.calls).toEqual([[{ filterId: 'a' }]]);
+  });
+
+  test('what goes wrong is told, without a connection too', async () => {
+    manage({}).remoteSave({ filterDef: { name: 'Big' }, callback });
+    lastRequest().fail(500);
+    await expect
+      .poll(() => callback.mock.lastCall)
+      .toEqual([{ error: expect.objectContaining({ status: 500 }) }]);
+    setConnection('none');
+    manage({}).remoteSave({ filterDef: { name: 'Big' }, callback });
+    expect(requests).toHaveLength(1);
+    callback.mock.lastCall?.[0].error();
+    expect(app.alert.show).toHaveBeenCalledWith(
+      'filter_warning',
+      expect.objectContaining({ level: 'warning' }),
+    );
+  });
+});
+
+test.each([
+  ['one of the device', { id: 'a', local: true }, 'none', [], ['b']],
+  ['one of the server', { id: 'b' }, 'wifi', ['delete Filters/b'], ['a', 'b']],
+])('deletes %s and leaves the editor', async (_name, model, type, lines, left) => {
+  storeFilters('Accounts', [own('a'), onServer('b')]);
+  setConnection(type);
+  const deletion = manage(model).deleteCurrentFilter();
+  await expect.poll(() => requests.map(({ line }) => line)).toEqual(lines);
+  requests[0]?.answer({});
+  await deletion;
+  expect(getIds()).toEqual(left);
+  expect(app.controller.goBack).toHaveBeenCalledOnce();
+  expect(app.trigger).toHaveBeenCalledWith('app:filters:changed');
+});
+
+test.each([
+  ['the user has thought better of it', { isConfirmed: false }],
+  ['there is no connection', { type: 'none' }],
+  ['the server refuses', { status: 403 }],
+])('deletes nothing when %s', async (_reason, { isConfirmed = true, type = 'wifi', status }: Refusal) => {
+  app.dialogs.showConfirm = async () => isConfirmed;
+  setConnection(type);
+  const deletion = manage({ id: 'b' }).deleteCurrentFilter();
+  if (status) {
+    await expect.poll(() => requests).toHaveLength(1);
+    lastRequest().fail(status);
+  }
+  await deletion;
+  expect(app.controller.goBack).not.toHaveBeenCalled();
+});
+
+interface Refusal {
+  isConfirmed?: boolean;
+  type?: string;
+  status?: number;
+}

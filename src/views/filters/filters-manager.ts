@@ -1,0 +1,102 @@
+import { without } from 'lodash-es';
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { app } from '../../framework/app';
+import type { Model } from '../../framework/records/model';
+import type { Endpoint } from '../../framework/records/sync-options';
+import { generateUUID } from '../../framework/utils';
+import { getStoredFilters, putFilter, storeFilters } from './filter-store';
+import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from './saved-filter';
+
+/** A filter to be saved; a new one has no id yet. */
+export type FilterToSave = Partial<SavedFilter>;
+
+export interface SaveResult {
+  filterId?: string;
+  /** The failed request's error, or a function that tells the user why nothing was sent. */
+  error?: unknown;
+}
+
+export interface SaveRequest {
+  filterDef: FilterToSave;
+  callback: (result: SaveResult) => void;
+}
+
+/** Saves and deletes the filters that users make for the lists of a module. */
+export class FiltersManager {
+  readonly #model: Model | undefined;
+  readonly #module: string;
+
+  /** The model is the filter that is being edited. */
+  constructor(model: Model | undefined, module: string) {
+    this.#model = model;
+    this.#module = module;
+  }
+
+  /** Keeps the filter on the device. */
+  localSave({ filterDef, callback }: SaveRequest): void {
+    const id = filterDef.id || generateUUID();
+    const temporary = isTemporaryFilterId(id);
+    const filter = { name: '', ...filterDef, id, temporary, local: true, custom: true };
+    storeFilters(this.#module, putFilter(getStoredFilters(this.#module), filter));
+    callback({ filterId: id });
+  }
+
+  /** Keeps the filter on the server, where the user's other devices find it. */
+  remoteSave({ filterDef, callback }: SaveRequest): void {
+    if (!isOnline()) {
+      callback({ error: showOfflineWarning });
+      return;
+    }
+    const fields = without(Object.keys(app.metadata.getField({ module: 'Filters' })), '_hash');
+    const endpoint = this.#model?.get('local') ? createWithId : undefined;
+    const filter = app.data.createBean('Filters', { ...filterDef });
+    filter.saveAsync(null, { fields, endpoint }).then(
+      () => callback({ filterId: filter.id }),
+      (error) => callback({ error }),
+    );
+  }
+
+  /** Deletes the filter that is being edited, when the user confirms it, and closes the editor. */
+  async deleteCurrentFilter(): Promise<void> {
+    const isConfirmed = await app.dialogs.showConfirm(app.lang.get('LBL_DELETE_FILTER_CONFIRMATION'));
+    if (!isConfirmed || !(await this.#delete())) return;
+    app.controller.goBack();
+    app.trigger('app:filters:changed');
+  }
+
+  deleteTemporaryFilter(): void {
+    this.#removeStored(FILTER_TEMP_ID);
+  }
+
+  /** False when the filter is still there. */
+  #delete(): Promise<boolean> | boolean {
+    const { id, local } = this.#model?.attributes ?? {};
+    if (local) {
+      this.#removeStored(id);
+      return true;
+    }
+    if (isOnline()) return !id || deleteOnServer(id);
+    showOfflineWarning();
+    return false;
+  }
+
+  #removeStored(id: unknown): void {
+    const others = getStoredFilters(this.#module).filter((filter) => filter.id !== id);
+    storeFilters(this.#module, others);
+  }
+}
+
+function showOfflineWarning(): void {
+  showOnlineOperationWarning('filter_warning');
+}
+
+/** The device has given the filter an id, which it keeps on the server. */
+const createWithId: Endpoint = (_method, filter, { params, apiOptions }, callbacks) =>
+  app.api.records('create', 'Filters', Object(filter).attributes, params, callbacks, apiOptions);
+
+function deleteOnServer(id: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const filter = app.data.createBean('Filters', { id });
+    filter.destroy({ wait: true, success: () => resolve(true), complete: () => resolve(false) });
+  });
+}
