@@ -23,6 +23,8 @@ export default defineConfig(({ command, mode }) => {
     build: {
       outDir: isLocalRun ? LOCAL_BUILD : 'dist',
       emptyOutDir: true,
+      // The app is installed on the phone as a whole.
+      chunkSizeWarningLimit: 2000,
       rolldownOptions: {
         input: [
           'index.html',

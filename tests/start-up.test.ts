@@ -1,67 +1,38 @@
-import { type Browser, chromium, type Page } from 'playwright';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { CHROMIUM_ARGUMENTS, findChromium } from '../build/chromium.ts';
-import { type RunningApp, startApp } from '../build/start-app.ts';
+import type { Page } from 'playwright';
+import { expect } from 'vitest';
+import { journey, signIn } from './journey.ts';
 
-let browser: Browser;
-let app: RunningApp;
-let page: Page;
+const getFirstAccount = (page: Page) => page.locator('#content article').first();
 
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: await findChromium(), args: CHROMIUM_ARGUMENTS });
-});
-afterAll(() => browser?.close());
-
-beforeEach(async () => {
-  app = await startApp();
-  const context = await browser.newContext({ viewport: { width: 390, height: 844 } });
-  page = await context.newPage();
-  await page.goto(app.address);
-});
-afterEach(async () => {
-  await page.context().close();
-  await app.close();
-});
-
-async function signIn(): Promise<void> {
-  await page.getByLabel('Username').fill('max');
-  await page.getByLabel('Password').fill('max');
-  await page.getByRole('button', { name: 'Log In' }).click();
-  await page.getByRole('button', { name: 'Continue' }).click();
-}
-
-const getFirstAccount = () => page.locator('#content article').first();
-
-test('a signed-in user is back in the list after a restart, without another sync', async () => {
-  await signIn();
+journey('a signed-in user is back in the list after a restart, without another sync', async ({ page }) => {
+  await signIn(page);
   await page.getByRole('button', { name: 'Skip' }).click();
-  await getFirstAccount().waitFor();
+  await getFirstAccount(page).waitFor();
 
   const requests: string[] = [];
   page.on('request', (request) => requests.push(new URL(request.url()).pathname));
   await page.reload();
-  await getFirstAccount().waitFor();
+  await getFirstAccount(page).waitFor();
   expect(requests.filter((path) => path.startsWith('/rest/'))).toEqual([
     expect.stringMatching(/\/Accounts$/),
   ]);
 });
 
-test('a first sync that fails can be tried again', async () => {
+journey('a first sync that fails can be tried again', async ({ app, page }) => {
   const fault = { path: 'metadata', status: 500, times: 1 };
   await fetch(`${app.address}/_sample/faults`, { method: 'POST', body: JSON.stringify(fault) });
-  await signIn();
+  await signIn(page);
   await page.getByText('Unable to sync with server. Retry').waitFor();
   await page.getByRole('button', { name: 'Yes' }).click();
   await page.getByRole('button', { name: 'Skip' }).click();
-  await getFirstAccount().waitFor();
+  await getFirstAccount(page).waitFor();
 });
 
-test('a second tab says that the app is open already, and takes over when the first one is closed', async () => {
+journey('a second tab says that the app is open already, and takes over from the first', async ({ page }) => {
   const second = await page.context().newPage();
-  await second.goto(app.address);
+  await second.goto('/');
   await second.getByText('The app is open in another tab').waitFor();
   await page.close();
-  page = second;
-  await page.getByRole('button', { name: 'Try again' }).click();
-  await page.getByLabel('Username').waitFor();
+  await second.getByRole('button', { name: 'Try again' }).click();
+  await second.getByLabel('Username').waitFor();
 });

@@ -1,0 +1,37 @@
+import { journey, signIn } from './journey.ts';
+
+journey('the page around the phone reaches the app with what happens to a phone', async ({ page }) => {
+  await page.setViewportSize({ width: 1300, height: 940 });
+  await page.goto('/phone');
+  const phone = page.frameLocator('iframe');
+  const openLink = async (route: string) => {
+    await page.getByLabel('Link into the app').fill(route);
+    await page.getByRole('button', { name: 'Open' }).click();
+  };
+
+  await page.getByLabel('Android').check();
+  await signIn(phone);
+  await phone.getByRole('button', { name: 'Skip' }).click();
+  await phone.getByRole('heading', { name: 'Accounts' }).waitFor();
+
+  await openLink('Contacts');
+  await phone.getByRole('heading', { name: 'Contacts' }).waitFor();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await phone.getByRole('heading', { name: 'Accounts' }).waitFor();
+
+  await page.getByLabel('Dark').check();
+  await phone.locator('body.theme-dark').waitFor();
+  await page.getByLabel('Sideways').check();
+  await phone.locator('html.landscape').waitFor();
+
+  await page.getByRole('group', { name: 'Network' }).getByLabel('None').check();
+  await openLink('Leads');
+  await phone.getByText('Internet connection unavailable.').waitFor();
+  await page.getByLabel('Wi-Fi').check();
+  await phone.getByText('Try again').click();
+  await phone.locator('#content article').first().waitFor();
+
+  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await phone.getByText('The app is closed').waitFor();
+});
