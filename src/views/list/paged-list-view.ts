@@ -60,6 +60,9 @@ export abstract class PagedListView extends SyncView {
     this.isInfiniteScrollEnabled =
       app.config.infiniteScrollEnabled && (options.isInfiniteScrollEnabled ?? this.isInfiniteScrollEnabled);
     super.initialize(options);
+    // The server's order, until somebody asks for another one.
+    const { orderBy } = this.meta ?? {};
+    this.setCurrentState(orderBy ? { order_by: `${orderBy.field}:${orderBy.direction}` } : {});
     this.labelNoRecords = app.lang.get('LBL_MOBILE_NO_RECORDS', this.module);
     this.labelShowMoreTop = app.lang.get('LBL_SHOW_MORE');
     this.labelShowMoreBottom = this.labelShowMoreTop;
@@ -151,7 +154,7 @@ export abstract class PagedListView extends SyncView {
     const { scroll } = this;
     if (!scroll || !this.isInfiniteScrollEnabled || this.#hasFailed || this.collection.getFetchRequest())
       return;
-    const isNearEnd = scroll.maxPosition - scroll.position < scroll.visibleHeight;
+    const isNearEnd = scroll.maxPosition - scroll.position < scroll.visibleHeight / 2;
     if (isNearEnd && scroll.visibleHeight && this.needShowMoreBottomBtn()) this.paginateBottom();
   }
 

@@ -7,6 +7,7 @@ import type { FieldSettings } from '../../../framework/components/field-settings
 import type { ViewField } from '../../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import type { TarvoView } from '../../../ui/tarvo-view';
+import { getStateTone, type StateTone } from './state-tone';
 
 /** One value of an item. */
 export interface Cell {
@@ -14,6 +15,8 @@ export interface Cell {
   type: string;
   /** The value as it is read, or the place of the component that draws it. */
   text: string | Handlebars.SafeString;
+  /** Of a choice: what it says of the record. */
+  tone?: StateTone;
   /** The value was erased to protect somebody's privacy. */
   isErased?: boolean;
 }
@@ -42,8 +45,10 @@ export class CellWriter {
     if (isErased(record, field)) {
       return { name, type, text: app.lang.get('LBL_VALUE_ERASED', record.module), isErased: true };
     }
-    const text = write ? write(record.get(name), field, record) : this.#placeComponent(field, record);
-    return text ? { name, type, text } : undefined;
+    const value = record.get(name);
+    const text = write ? write(value, field, record) : this.#placeComponent(field, record);
+    if (!text) return undefined;
+    return type === 'enum' ? { name, type, text, tone: getStateTone(value) } : { name, type, text };
   }
 
   #getColumn(viewField: ViewField, module: string): Column {

@@ -27,6 +27,7 @@ interface LabelledCell extends Cell {
 export interface ItemContent {
   badge?: RecordBadge;
   title: string;
+  isTitleErased?: boolean;
   lines: LabelledCell[][];
   side: LabelledCell[][];
 }
@@ -45,8 +46,9 @@ export function getItemContent(record: TarvoBean, list: ItemListView, fields: It
   const [titleCell] = writeRow([title]);
   const name = String(titleCell?.text ?? '') || getRecordName(record) || list.moduleSingular;
   return {
-    badge: getRecordBadge(record, name),
+    badge: titleCell?.isErased ? undefined : getRecordBadge(record, name),
     title: name,
+    isTitleErased: titleCell?.isErased,
     lines: lines.filter((row) => row.length),
     side: panelSidebar.map((row) => writeRow(row)).filter((row) => row.length),
   };
