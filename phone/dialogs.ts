@@ -4,7 +4,8 @@ interface Dialog {
   message?: string;
   title: string;
   buttonLabels: string[];
-  input?: { text: string; isPassword: boolean };
+  /** What makes the dialog's text input differ from an empty one. */
+  input?: Partial<HTMLInputElement>;
   /** The buttons stand one below the other. */
   isList?: boolean;
 }
@@ -14,6 +15,8 @@ interface DialogAnswer {
   button: number;
   text: string;
 }
+
+const PASSWORD_STYLE = 3;
 
 /** The phone's own dialogs. They borrow the look of the app's, so that a demonstration is of one piece. */
 export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
@@ -33,7 +36,11 @@ export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
       return button;
     },
     async prompt(message, title, buttonLabels, defaultText, inputStyle) {
-      const input = { text: defaultText, isPassword: inputStyle === 3 };
+      // Nobody can read what stands in a hidden input, so that the text only says what to type.
+      const input =
+        inputStyle === PASSWORD_STYLE
+          ? { type: 'password', placeholder: defaultText }
+          : { value: defaultText };
       const { button, text } = await ask({ message, title, buttonLabels, input });
       return { buttonIndex: button, input1: text };
     },
@@ -44,8 +51,7 @@ export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
 export function ask({ message, title, buttonLabels, input, isList }: Dialog): Promise<DialogAnswer> {
   const dialog = create('dialog', { className: 'popup', ariaLabel: title || message });
   const form = create('form', { method: 'dialog' });
-  const type = input?.isPassword ? 'password' : 'text';
-  const field = create('input', { className: 'popup__input', value: input?.text, type });
+  const field = create('input', { className: 'popup__input', ariaLabel: message || title, ...input });
   const buttons = create('div', { className: isList ? 'popup__items' : 'popup__footer' });
   const className = isList ? 'item' : 'popup__button';
   buttons.append(
