@@ -7,7 +7,7 @@ const SENT = 1;
 /** The phone's other apps. Nothing leaves this machine: a dialog shows what each of them would be given. */
 export const otherApps: Answers = {
   BrowseURL: {
-    browse: openTab,
+    browse: (url) => (url.startsWith('http') ? openTab(url) : tell('Another app', url)),
   },
   CanOpenApplication: {
     checkURL: () => false,

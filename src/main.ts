@@ -1,4 +1,5 @@
 import './styles';
+import { adaptToBrowser } from './app/config/browser-config';
 import { createConfig } from './app/config/config';
 import { readPageSettings } from './app/config/page-settings';
 import { routeRequestsThroughProxy } from './app/device/local-proxy';
@@ -91,7 +92,8 @@ import { listItemDataProviderRegistry } from './views/list/item-data/list-item-d
 // Settings, events and the log: everything else needs them.
 app.augment('config', createConfig(readPageSettings()));
 app.augment('platform', detectPlatform(hasNativeBridge()));
-if (hasNativeBridge() && app.platform.android) forwardConsole();
+if (!hasNativeBridge()) adaptToBrowser(app.config);
+else if (app.platform.android) forwardConsole();
 app.augment('events', new EventHub());
 app.augment('view', new ViewManager());
 TarvoLogger.start(app.config.logger);

@@ -37,11 +37,21 @@ export class NativeDeviceServices extends DeviceServices {
   }
 
   override _showEmailComposer(recipients: string, subject: string, body: string, attachment?: string): void {
-    callNative('EmailComposer', 'show', subject, body, recipients, '', '', true, attachment).catch(ignore);
+    callNative(
+      'EmailComposer',
+      'show',
+      subject,
+      body,
+      recipients,
+      '',
+      '',
+      true,
+      attachment || undefined,
+    ).catch(ignore);
   }
 
   override _getConsoleLogFilename(): Promise<string> {
-    return callNative(app.platform.ios ? 'Console' : 'Logger', 'getLogFilename');
+    return callNative(app.platform.ios ? 'Console' : 'Logger', 'getLogFilename').catch(() => '');
   }
 
   override _browseUrl(url: string): void {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { adaptToBrowser } from './browser-config';
 import { createConfig } from './config';
 import { readPageSettings } from './page-settings';
 
@@ -18,4 +19,17 @@ test('a page without settings leaves the built-in ones, and each start has its o
   config.modules.unsupportedModules.push('Notes');
   expect(config.siteUrl).toBe('');
   expect(createConfig().modules.unsupportedModules).not.toContain('Notes');
+});
+
+test('a page that knows no server belongs to the one that it lies on', () => {
+  const config = createConfig();
+  adaptToBrowser(config);
+  expect(new URL(`${config.siteUrl}/rest`, 'https://crm.example/crm/a/b/c/index.html').pathname).toBe(
+    '/crm/rest',
+  );
+  expect(config.offline.enabled).toBe(false);
+
+  const configured = createConfig({ siteUrl: 'https://a.example', scheme: 'e2e' });
+  adaptToBrowser(configured);
+  expect(configured).toMatchObject({ siteUrl: 'https://a.example', offline: { enabled: true } });
 });
