@@ -1,3 +1,4 @@
+import { escapeRegExp } from 'lodash-es';
 import type { FilterClause } from '../../framework/records/filter-clause';
 
 /** A filter as menus list it and the device keeps it. */
@@ -37,4 +38,14 @@ export function isTemporaryFilterId(id: unknown): boolean {
 
 export function getTemporaryFilter(filters: SavedFilter[]): SavedFilter | undefined {
   return filters.find(({ id }) => isTemporaryFilterId(id));
+}
+
+/** A name that no filter has yet: "My filter", then "My filter 1" and so on. */
+export function getDefaultFilterName(filters: SavedFilter[], base: string): string {
+  const pattern = new RegExp(`${escapeRegExp(base)}(?: (\\d+))?$`);
+  const numbers = filters.flatMap(({ name }) => {
+    const match = pattern.exec(name);
+    return match ? Number(match[1] ?? 0) : [];
+  });
+  return numbers.length ? `${base} ${Math.max(...numbers) + 1}` : base;
 }

@@ -1,0 +1,138 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { fillPlaceholders } from '../../framework/language/fill-placeholders';
+import { setUpApp } from '../../framework/records/test-app';
+import { utils } from '../../framework/utils';
+import { chooseFilter } from './choose-filter';
+import { getListOrder } from './list-order';
+import { getCompatibleFilters, getMetadataFilters } from './ready-filters';
+import { getDefaultFilterName } from './saved-filter';
+
+const texts: Record<string, string> = {
+  LBL_LISTVIEW_FILTER_ALL: 'All {{{module}}}',
+  LBL_ASSIGNED_TO_ME: 'My {{{module}}}',
+  LBL_RECORDS: 'Records',
+};
+
+beforeEach(() => {
+  setUpApp();
+  const get = (key: string, _module?: string, names = {}) => fillPlaceholders(texts[key] ?? key, names);
+  Object.assign(app, { lang: { get, getModuleName: (module: string) => module }, utils });
+});
+
+const named = (...names: string[]) => names.map((name, index) => ({ id: String(index), name }));
+
+test.each([
+  [['a', 'all_records', 'b'], ['b', 'a'], 'b'],
+  [['a', 'all_records', 'b'], ['gone', 'a'], 'a'],
+  [['a', 'all_records', 'b'], ['gone', undefined], 'all_records'],
+  [['a', 'b'], [undefined], 'a'],
+  [[], ['a'], undefined],
+])('of the filters %j, with the wishes %j, %s is in use', (ids, wishes, chosen) => {
+  const filters = ids.map((id) => ({ id, name: id }));
+  expect(chooseFilter(filters, wishes)?.id).toBe(chosen);
+});
+
+test.each([
+  [[], 'My filter'],
+  [['Big', 'My filter'], 'My filter 1'],
+  [['My filter', 'My filter 3', 'My filter x'], 'My filter 4'],
+])('after %j a new filter is called %s', (names, name) => {
+  expect(getDefaultFilterName(named(...names), 'My filter')).toBe(name);
+});
+
+describe('the filters that are there from the start', () => {
+  const ALL = { id: 'all_records', name: 'LBL_LISTVIEW_FILTER_ALL', filter_definition: [], editable: false };
+  const MINE = { id: 'assigned_to_me', name: 'LBL_ASSIGNED_TO_ME', filter_definition: { $owner: '' } };
+  const template = (...filter_definition: object[]) => ({
+    id: 'by_account',
+    name: 'By account',
+    is_template: true,
+    filter_definition,
+  });
+
+  function describeFilters(module: string, groups: object, members: object = {}): void {
+    Object.assign(app.metadata.getModules(), { [module]: { fields: {}, filters: groups, ...members } });
+    app.metadata.getField = () => Object(app.metadata.getModules()[module]?.fields);
+  }
+
+  test('the basic ones come first, without those that the module can’t serve', () => {
+    const own = { meta: { filters: [{ id: 'open', name: 'Open' }, MINE], default_filter: 'open' } };
+    const groups = { default: own, basic: { meta: { filters: [ALL, { id: 'favorites', name: 'x' }] } } };
+    describeFilters('Cases', groups, { fields: { assigned_user_id: {} } });
+    const { filters, defaultId } = getMetadataFilters('Cases');
+    expect(filters.map(({ name }) => name)).toEqual(['All Cases', 'Open', 'My Cases']);
+    expect(filters.at(-1)?.filter_definition).toEqual([{ $owner: '' }]);
+    expect(defaultId).toBe('open');
+  });
+
+  test.each([
+    [{ account_id: '' }, { account_id: { $in: ['a1'] } }],
+    [{ account_id: { $in: [] } }, { account_id: { $in: ['a1'] } }],
+    [{ account_id: { $in: ['a9'] } }, { account_id: { $in: ['a9'] } }],
+    [{ status: { $not_equals: '' } }, { status: { $not_equals: 'Won' } }],
+    [{ employees: 0 }, { employees: 0 }],
+  ])('a record picker makes %j of its filter %j', (gap, filled) => {
+    describeFilters('Cases', { basic: { meta: { filters: [ALL, template(gap)] } } });
+    const initial = {
+      initial_filter: 'by_account',
+      initial_filter_label: 'Of Harbour Bakery',
+      filter_populate: { status: 'Won', employees: 5 },
+      filter_relate: { id: 'account_id' },
+    };
+    const relatedModel = app.data.createBean('Accounts', { id: 'a1' });
+    const { filters, defaultId } = getMetadataFilters('Cases', { ...initial, relatedModel });
+    expect([defaultId, filters[1]?.name, filters[1]?.filter_definition]).toEqual([
+      'by_account',
+      'Of Harbour Bakery',
+      [filled],
+    ]);
+    // Nothing is known of the account: there is no such filter.
+    expect(getMetadataFilters('Cases', initial)).toMatchObject({ filters: [{ id: 'all_records' }] });
+  });
+
+  test('a search has all of those that need no metadata, other lists what their module serves', () => {
+    describeFilters('Teams', {});
+    expect(getCompatibleFilters('Teams').map(({ name }) => name)).toEqual(['All Teams']);
+    expect(getCompatibleFilters('Search').map(({ name, params }) => [name, params])).toEqual([
+      ['All Records', undefined],
+      ['LBL_FAVORITES_FILTER', { favorites: true }],
+      ['My Records', { my_items: true }],
+    ]);
+  });
+});
+
+describe('the order of a list', () => {
+  const fields = Object.fromEntries(
+    ['name', 'date_start', 'date_modified', 'status', 'notes'].map((name) => [name, { name, vname: name }]),
+  );
+  const remembered = { field: 'status', direction: 'asc' } as const;
+
+  test.each([
+    ['what the user has left it in', 'Cases', { remembered }, { field: 'name' }, 'status:asc'],
+    [
+      'the view’s, when the remembered field is gone',
+      'Cases',
+      { remembered: { field: 'x' } },
+      { field: 'name' },
+      'name:desc',
+    ],
+    ['the module’s', 'Meetings', {}, undefined, 'date_start:asc'],
+    ['what was changed last', 'Cases', {}, undefined, 'date_modified:desc'],
+    ['the first field that there is', 'Cases', { defaultField: 'x' }, undefined, 'status:desc'],
+  ])('is %s', (_reason, module, settings, orderBy, expected) => {
+    const panels = [
+      { fields: ['status', { name: 'name', label: 'A name' }, { name: 'notes', sortable: false }] },
+    ];
+    const views = { list: { meta: { panels, orderBy } } };
+    Object.assign(app.metadata.getModules(), { [module]: { fields, views } });
+    const { order, fields: offered } = getListOrder({ module, ...settings });
+    expect(`${order?.field}:${order?.direction}`).toBe(expected);
+    expect(offered.map(({ label }) => label)).toContain('A name');
+    expect(offered.map(({ name }) => name)).not.toContain('notes');
+  });
+
+  test('is nobody’s business without a field to sort by', () => {
+    expect(getListOrder({ module: 'Search' })).toEqual({ fields: [], order: undefined });
+  });
+});

@@ -1,0 +1,50 @@
+import { isPlainObject } from 'lodash-es';
+import { isEmptyValue } from '../../app/utils/values';
+import type { FilterClause } from '../../framework/records/filter-clause';
+import type { SavedFilter } from './saved-filter';
+
+/** The metadata filter that a record picker starts with, and what fills its gaps. */
+export interface InitialFilter {
+  /** The filter's id. */
+  initial_filter?: string;
+  initial_filter_label?: string;
+  /** Field to value. */
+  filter_populate?: Record<string, unknown>;
+  /** Attribute of the related record to the field that it fills. */
+  filter_relate?: Record<string, string>;
+  relatedModel?: { get(name: string): unknown };
+}
+
+/** The filter with its gaps filled; nothing when the related record doesn't say enough for it. */
+export function populateFilter(filter: SavedFilter, initial: InitialFilter): SavedFilter | undefined {
+  const { filter_populate, filter_relate = {}, relatedModel, initial_filter_label } = initial;
+  const related = Object.entries(filter_relate).map(([name, field]) => ({
+    field,
+    value: relatedModel?.get(name),
+  }));
+  if (related.some(({ value }) => isEmptyValue(value))) return undefined;
+  const values = {
+    ...filter_populate,
+    ...Object.fromEntries(related.map(({ field, value }) => [field, { $in: [value] }])),
+  };
+  const clauses = [filter.filter_definition ?? []].flat();
+  return {
+    ...filter,
+    name: initial_filter_label ?? filter.name,
+    filter_definition: clauses.map((clause) => populateClause(clause, values)),
+  };
+}
+
+function populateClause(clause: FilterClause, values: Record<string, unknown>): FilterClause {
+  const fields = Object.entries(clause).map(([name, condition]) => [name, fillGap(condition, values[name])]);
+  return Object.fromEntries(fields);
+}
+
+function fillGap(condition: unknown, value: unknown): unknown {
+  if (value === undefined) return condition;
+  if (!isPlainObject(condition)) return isEmptyValue(condition) ? value : condition;
+  const [operator = '$equals', present] = Object.entries(Object(condition))[0] ?? [];
+  if (!isEmptyValue(present)) return condition;
+  // The value of a related record brings its own operator.
+  return isPlainObject(value) ? value : { ...Object(condition), [operator]: value };
+}

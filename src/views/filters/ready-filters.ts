@@ -1,0 +1,90 @@
+import { partition } from 'lodash-es';
+import { app } from '../../framework/app';
+import { deepCopy } from '../../framework/utils';
+import { type InitialFilter, populateFilter } from './populate-filter';
+import type { SavedFilter } from './saved-filter';
+
+/** What a group of filters in a module's metadata says. */
+interface FilterGroup {
+  filters?: SavedFilter[];
+  /** The filter that lists start with. */
+  default_filter?: string;
+  /** False: users can't make filters of their own. */
+  create?: boolean;
+}
+
+/** The filters that are there before users make their own, and the one to start with. */
+export interface ReadyFilters {
+  filters: SavedFilter[];
+  defaultId?: string;
+}
+
+export const ALL_RECORDS = 'all_records';
+export const RECENTLY_VIEWED = 'recently_viewed';
+
+/** Lists of records of several modules: found by a search, or seen lately. */
+export function isSearchModule(module: string): boolean {
+  return module === 'Search' || module === 'Recents';
+}
+
+export function getFilterGroups(module: string): Record<string, FilterGroup> {
+  const groups = Object.entries(app.metadata.getModule(module, 'filters') ?? {});
+  return Object.fromEntries(groups.map(([name, group]) => [name, Object(group).meta ?? {}]));
+}
+
+/** The module's own filters, those that every module has first. A record picker can start with one of its choice. */
+export function getMetadataFilters(module: string, initial?: InitialFilter): ReadyFilters {
+  const groups = getFilterGroups(module);
+  const all = deepCopy(Object.values(groups).flatMap(({ filters = [] }) => filters));
+  const chosen = all.find(({ id }) => id === initial?.initial_filter);
+  const populated = chosen && initial && populateFilter(chosen, initial);
+  const offered = all
+    .map((filter) => (populated && filter === chosen ? populated : filter))
+    .filter((filter) => isSupported(module, filter.id))
+    .filter(({ id, editable, is_template }) => editable === false || !is_template || id === populated?.id);
+  const basicIds = new Set(groups.basic?.filters?.map(({ id }) => id));
+  const [basic, others] = partition(offered, ({ id }) => basicIds.has(id));
+  return {
+    filters: [...basic, ...others].map((filter) => ({
+      ...filter,
+      name: translate(filter.id === 'favorites' ? 'LBL_FAVORITES_FILTER' : filter.name, module),
+      filter_definition: [filter.filter_definition ?? []].flat(),
+    })),
+    defaultId: populated?.id ?? groups.default?.default_filter,
+  };
+}
+
+/** The text that filters have in all modules goes before the module's own. */
+function translate(label: string, module: string): string {
+  const names = { module: app.lang.getModuleName(module, { plural: true }) };
+  const text = app.lang.get(label, 'Filters', names);
+  return text === label ? app.lang.get(label, module, names) : text;
+}
+
+/** Filters that work without metadata: as parameters that every server knows. */
+export function getCompatibleFilters(module: string): SavedFilter[] {
+  const records = isSearchModule(module)
+    ? app.lang.get('LBL_RECORDS')
+    : app.lang.getModuleName(module, { plural: true });
+  const getName = (label: string) => app.lang.get(label, undefined, { module: records });
+  const filters: SavedFilter[] = [
+    { id: ALL_RECORDS, name: getName('LBL_LISTVIEW_FILTER_ALL') },
+    { id: 'favorites', name: getName('LBL_FAVORITES_FILTER'), params: { favorites: true } },
+    { id: 'assigned_to_me', name: getName('LBL_ASSIGNED_TO_ME'), params: { my_items: true } },
+  ];
+  return filters.filter(({ id }) => isSupported(module, id));
+}
+
+/** What the user has seen lately, in whatever module. */
+export function getRecentsFilter(): SavedFilter {
+  const params = { view: 'list', recents: true, detailedFetch: true };
+  return { id: RECENTLY_VIEWED, name: app.lang.get('LBL_RECENTLY_VIEWED'), params };
+}
+
+/** A search goes through all modules, so that it can always be narrowed to what is marked or assigned. */
+function isSupported(module: string, filterId: string): boolean {
+  if (isSearchModule(module)) return true;
+  if (filterId === 'favorites') return Boolean(app.metadata.getModule(module, 'favoritesEnabled'));
+  if (filterId === 'assigned_to_me') return 'assigned_user_id' in app.metadata.getField({ module });
+  return true;
+}
