@@ -1,8 +1,12 @@
+import type { ActiveComponent } from '../app/screens/active-components';
+import { app } from '../framework/app';
+
 /**
- * Gives an open menu the focus, and closes it at the next touch of the page or with Escape. The result gives the page
- * back, and the focus to whoever had it.
+ * Gives an open menu the focus, and closes it at the next touch of the page, with Escape or the device's Back button.
+ * The result gives the page back, and the focus to whoever had it.
  */
-export function takePage(menu: HTMLElement, close: () => void): () => void {
+export function takePage(menu: ActiveComponent & { el: HTMLElement }, close: () => void): () => void {
+  const { el } = menu;
   const page = document.querySelector('#wrapper');
   const opener = document.activeElement;
   const opening = new AbortController();
@@ -10,7 +14,7 @@ export function takePage(menu: HTMLElement, close: () => void): () => void {
 
   const onTouch = (event: Event) => {
     const target = event.target instanceof Element ? event.target : null;
-    const isInside = menu.contains(target);
+    const isInside = el.contains(target);
     // A swipe in the menu scrolls it, and its handles are for keyboards.
     if (isInside && (event.type !== 'click' || target?.closest('.grip'))) return;
     if (!isInside) {
@@ -24,11 +28,13 @@ export function takePage(menu: HTMLElement, close: () => void): () => void {
     document.addEventListener(name, onTouch, whileOpen);
   document.addEventListener('keydown', ({ key }) => key === 'Escape' && close(), whileOpen);
 
-  if (!page?.contains(menu)) page?.toggleAttribute('inert', true);
-  menu.tabIndex = -1;
-  menu.focus();
+  app.activeComponents.add(menu);
+  if (!page?.contains(el)) page?.toggleAttribute('inert', true);
+  el.tabIndex = -1;
+  el.focus();
   return () => {
     opening.abort();
+    app.activeComponents.remove(menu);
     page?.toggleAttribute('inert', false);
     if (opener instanceof HTMLElement) opener.focus();
   };

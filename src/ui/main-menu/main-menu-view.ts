@@ -150,9 +150,15 @@ export class MainMenuView extends StaticView implements MainMenu, ReorderableVie
 
   /** Opens or closes the menu; without a value it does the other than last. */
   toggleMenu(show = !this._isOpened, disableAnimation = false, callback?: () => void): void {
-    if (show === this._isOpened) callback?.();
-    else if (show) this.#open(disableAnimation).then(callback);
-    else this.#close(disableAnimation).then(callback);
+    if (show === this._isOpened) {
+      callback?.();
+      return;
+    }
+    this._isOpened = show;
+    const toggle = () => document.body.classList.toggle('show-menu-left', show);
+    glide(this.el, toggle, disableAnimation).then(callback);
+    if (show) this.#givePageBack = takePage(this, () => this.toggleMenu(false));
+    else this.#givePageBack();
   }
 
   /** The screen changes, or the device's Back button was pressed. */
@@ -164,32 +170,5 @@ export class MainMenuView extends StaticView implements MainMenu, ReorderableVie
     if (screen.isDynamic) return;
     this.highlightActiveMenuItem(screen);
     this.onClose();
-  }
-
-  /** A menu that may be seen still waits until it is opened. */
-  protected override _show(): void {
-    this.updateVisibleState(true);
-  }
-
-  protected override _hide(): void {
-    this.onClose();
-    this.updateVisibleState(false);
-  }
-
-  async #open(isImmediate: boolean): Promise<void> {
-    this._isOpened = true;
-    app.activeComponents.add(this);
-    this.$el.removeClass('hide');
-    this.#givePageBack = takePage(this.el, () => this.toggleMenu(false));
-    await glide(this.el, () => document.body.classList.add('show-menu-left'), isImmediate);
-  }
-
-  async #close(isImmediate: boolean): Promise<void> {
-    this._isOpened = false;
-    app.activeComponents.remove(this);
-    this.#givePageBack();
-    await glide(this.el, () => document.body.classList.remove('show-menu-left'), isImmediate);
-    // It may have been opened again meanwhile.
-    if (!this._isOpened) this.$el.addClass('hide');
   }
 }

@@ -88,41 +88,35 @@ export class RightMenuView extends StaticView {
 
   /** Opens or closes the menu; without a value it does the other than last. */
   toggle(show = !this._isRightMenuOpened, disableAnimation = false, callback?: () => void): void {
-    if (show === this._isRightMenuOpened) callback?.();
-    else if (show) this.#open(disableAnimation).then(callback);
-    else this.#close(disableAnimation).then(callback);
+    if (show === this._isRightMenuOpened) {
+      callback?.();
+      return;
+    }
+    this._isRightMenuOpened = show;
+    if (show) {
+      this.refillMenu();
+      this.$el.addClass('show');
+      this.#givePageBack = takePage(this, () => this.toggle(false));
+    } else {
+      this.#givePageBack();
+    }
+    this.#move(show, disableAnimation).then(() => {
+      this.$el.toggleClass('show', this._isRightMenuOpened);
+      callback?.();
+    });
+  }
+
+  /** On a tablet the menu drops from the header; on a phone the page slides aside and uncovers it. */
+  async #move(isOpen: boolean, isImmediate: boolean): Promise<void> {
+    const page = document.querySelector('#wrapper');
+    this.options.headerRef?.$('.createBtn').toggleClass('active', isOpen);
+    if (app.isTablet || !page) return;
+    await glide(page, () => document.body.classList.toggle('show-right-menu', isOpen), isImmediate);
   }
 
   /** The screen changes, or the device's Back button was pressed. */
   onClose(): void {
     this.toggle(false, true);
-  }
-
-  async #open(isImmediate: boolean): Promise<void> {
-    this._isRightMenuOpened = true;
-    this.refillMenu();
-    this.$el.addClass('show');
-    app.activeComponents.add(this);
-    this.#givePageBack = takePage(this.el, () => this.toggle(false));
-    await this.#move(isImmediate);
-  }
-
-  async #close(isImmediate: boolean): Promise<void> {
-    this._isRightMenuOpened = false;
-    app.activeComponents.remove(this);
-    this.#givePageBack();
-    await this.#move(isImmediate);
-    // It may have been opened again meanwhile.
-    if (!this._isRightMenuOpened) this.$el.removeClass('show');
-  }
-
-  /** On a tablet the menu drops from the header; on a phone the page slides aside and uncovers it. */
-  async #move(isImmediate: boolean): Promise<void> {
-    const isOpen = this._isRightMenuOpened;
-    const page = document.querySelector('#wrapper');
-    this.options.headerRef?.$('.createBtn').toggleClass('active', isOpen);
-    if (app.isTablet || !page) return;
-    await glide(page, () => document.body.classList.toggle('show-right-menu', isOpen), isImmediate);
   }
 
   protected override _dispose(): void {
