@@ -27,14 +27,20 @@ function component(layout: Layout, name: string): Handlebars.SafeString | string
   return layout.initComponentInTemplate(name)?.getPlaceholder() ?? '';
 }
 
-/** Another template, by its name; a view can have templates of its own in its options, which then count alone. */
+/**
+ * Another template, by its name; a view can have templates of its own in its options, which then count alone. The
+ * template finds the caller's block as "@block".
+ */
 function partial(
+  this: unknown,
   name: string,
   data: unknown,
-  { hash, data: callerData }: HelperOptions,
+  { hash, fn, data: callerData }: Partial<HelperOptions>,
 ): Handlebars.SafeString {
   const own: Record<string, Handlebars.TemplateDelegate> | undefined =
-    hash.view?.options?.templateOptions?.partials;
+    hash?.view?.options?.templateOptions?.partials;
   const template = own ? own[name] : app.template.get(name);
-  return new Handlebars.SafeString(template ? render(template, data, { data: callerData }) : '');
+  const block = fn && new Handlebars.SafeString(fn(this));
+  const templateData = { ...Handlebars.createFrame(callerData ?? {}), block };
+  return new Handlebars.SafeString(template ? render(template, data, { data: templateData }) : '');
 }

@@ -17,7 +17,7 @@ const data = {
 };
 
 beforeEach(() => {
-  setUpApp({ row: '{{hostile}} {{@index}}' });
+  setUpApp({ row: '{{hostile}} {{@index}}', box: '[{{#if @block}}{{@block}}{{else}}{{text}}{{/if}}]' });
   Object.assign(app, { date: createDateHelper() });
   app.lang.getAppListStrings = () => ({ 2: 'Two', 1: HOSTILE });
   app.lang.getAppListKeys = () => ['2', '1'];
@@ -39,6 +39,10 @@ test.each<[template: string, markup: string]>([
   ['{{#eachOptions list}}{{key}}={{value}};{{/eachOptions}}', '0=a;1=b;'],
   ['{{#each list}}{{partial "row" ..}};{{/each}}', `${ESCAPED} 0;${ESCAPED} 1;`],
   ['{{partial "missing" this}}', ''],
+  [
+    '{{partial "box" list}}{{#partial "box" list}}{{hostile}}{{partial "box" list}}{{/partial}}',
+    `[][${ESCAPED}[]]`,
+  ],
 ])('%s', (template, markup) => {
   expect(render(compile(template), data)).toBe(markup);
 });
