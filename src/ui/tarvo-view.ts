@@ -80,7 +80,7 @@ export class TarvoView extends View {
     options.data ??= Object(options.def).data;
     options.context = this.initViewContext(options);
     this._initKorvelLogic(options);
-    this.navigationName = options.navigationName;
+    this.navigationName = options.navigationName ?? this.navigationName;
     this.setDataView(this.getDataView(options));
     super.initialize(options);
     this.populateListFields = options.initOptions?.populateListFields;

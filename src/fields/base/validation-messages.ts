@@ -8,8 +8,12 @@ export function showValidationMessages($field: JQuery, errors?: ValidationErrors
   $boxes.children('.field__error-message').remove();
   const template = app.template.get('edit-field-error');
   if (!errors || !template) return;
-  const messages = Object.entries(errors).map(([rule, detail]) => getMessage(rule, detail));
-  $boxes.addClass('error').append(render(template, { messages }));
+  $boxes.addClass('error').append(render(template, { messages: getValidationMessages(errors) }));
+}
+
+/** What is wrong with a value, a text for each broken rule. */
+export function getValidationMessages(errors: ValidationErrors[string]): string[] {
+  return Object.entries(errors).map(([rule, detail]) => getMessage(rule, detail));
 }
 
 /** The label of the broken rule. A rule without one may bring its own text. */

@@ -229,7 +229,7 @@ export class InnerListView extends ItemListView implements MenuOwner {
   }
 
   onItemLongTap(event: JQuery.TriggeredEvent): void {
-    if (this.#multiSelect.isOn) return;
+    if (!this.isMultiSelectAvailable || this.#multiSelect.isOn) return;
     event.preventDefault();
     this.trigger('multiselect:toggle', true, this.#getRecordOf(event));
     this.hideContextMenu();

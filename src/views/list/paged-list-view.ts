@@ -167,17 +167,14 @@ export abstract class PagedListView extends SyncView {
   /** Brings the list down to its size and shows whether there is more to load. */
   _updatePaginationElements(): void {
     const surplus = this.collection.slice(0, Math.max(0, this.collection.length - this.getMaxPageSize()));
-    if (surplus.length) {
-      const [last] = this.$('[data-id]').get().slice(-1);
-      // As an answer, not as the wish of a user to end links.
-      keepInPlace(
-        this.scroll,
-        () => last,
-        () => this.collection.remove(surplus, { method: 'read' }),
-      );
-    }
-    this.$('.show-more-top-btn').toggleClass('hide', !this.needShowMoreTopButton());
-    this.$('.show-more-bottom-btn').toggleClass('hide', !this.needShowMoreBottomBtn());
+    const last = surplus.length ? this.$('[data-id]').get().at(-1) : undefined;
+    const update = () => {
+      // As an answer does it, and not as a user who ends a link.
+      this.collection.remove(surplus, { method: 'read' });
+      this.$('.show-more-top-btn').toggleClass('hide', !this.needShowMoreTopButton());
+      this.$('.show-more-bottom-btn').toggleClass('hide', !this.needShowMoreBottomBtn());
+    };
+    keepInPlace(this.scroll, () => last, update);
     this.reflowScroller();
   }
 

@@ -1,0 +1,288 @@
+import '../../styles';
+import { beforeEach, describe, expect, it, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { lastRequest, requests } from '../../framework/records/test-app';
+import type { InnerListView } from './inner-list-view';
+import { answerPage, makeAccounts, openList, setUpLists } from './test-list';
+
+let list: InnerListView;
+
+beforeEach(setUpLists);
+
+/** Opens a list of so many accounts. */
+async function open(count: number, next = -1, options = {}): Promise<void> {
+  list = await openList(options);
+  answerPage(makeAccounts(count), next);
+}
+
+function getNames(): string[] {
+  return [...document.querySelectorAll('.list-item__title')].map((title) => title.textContent ?? '');
+}
+
+/** What the first item shows, by place. */
+function getTexts(): string[] {
+  const places = document.querySelectorAll(
+    '.list-item:first-child :is(.list-item__badge, .list-item__title, .list-item__line, .list-item__side)',
+  );
+  return [...places].map((place) =>
+    [...place.childNodes]
+      .map((part) => part.textContent?.trim())
+      .join(' ')
+      .trim(),
+  );
+}
+
+function isShown(selector: string): boolean {
+  return document.querySelector<HTMLElement>(selector)?.offsetParent != null;
+}
+
+function click(selector: string): void {
+  document.querySelector<HTMLElement>(selector)?.click();
+}
+
+function find(selector: string): HTMLElement {
+  const element = document.querySelector<HTMLElement>(selector);
+  if (!element) throw new Error(`There is no ${selector}`);
+  return element;
+}
+
+describe('an item', () => {
+  it('shows the fields of the record where the layout has them, in the formats of the user', async () => {
+    await open(1);
+    expect(getTexts()).toEqual(['A0', 'Account 0', 'Porto 1,200', '2026-03-05 Just met']);
+  });
+
+  it('shows names as they are, whatever they hold', async () => {
+    list = await openList();
+    const names = ['<img src=x onerror="window.hacked = true">', 'مخبز الميناء', ''];
+    answerPage(names.map((name, index) => ({ id: `"]${index}`, name })));
+    expect(getNames()).toEqual([names[0], names[1], 'Accounts']);
+    expect(document.querySelector('.items img')).toBeNull();
+    click('.list-item:nth-child(2)');
+    expect(app.controller.navigate).toHaveBeenCalledOnce();
+  });
+
+  it('opens its record, for those who may see it', async () => {
+    await open(2);
+    app.controller.getScreenContextRoot = () => 'Search';
+    click('.list-item:nth-child(2) .list-item__title');
+    expect(app.controller.navigate).toHaveBeenCalledWith({
+      url: 'Search/Accounts/a1',
+      initiator: { name: 'LIST' },
+    });
+    app.acl.hasAccessToModel = (action) => action !== 'view';
+    click('.list-item');
+    expect(app.controller.navigate).toHaveBeenCalledOnce();
+  });
+
+  it('can do something else instead', async () => {
+    const onItemClick = vi.fn();
+    await open(1, -1, { onItemClick });
+    click('.list-item');
+    expect(onItemClick.mock.calls[0]?.[0]).toBe(list.collection.at(0));
+    expect(app.controller.navigate).not.toHaveBeenCalled();
+  });
+});
+
+describe('pages', () => {
+  it('join the list without drawing its items anew', async () => {
+    await open(20, 20);
+    const first = find('.list-item');
+    click('.show-more-bottom-btn button');
+    expect(lastRequest().params).toMatchObject({ offset: 20, max_num: 20, view: 'list' });
+    answerPage(makeAccounts(5, 20));
+    expect(getNames()).toHaveLength(25);
+    expect(find('.list-item')).toBe(first);
+    expect(isShown('.show-more-bottom-btn')).toBe(false);
+  });
+
+  it('load by themselves near the end, one at a time, and after a failure only when the user asks', async () => {
+    app.config.infiniteScrollEnabled = true;
+    await open(20, 20);
+    expect(requests).toHaveLength(1);
+    const scroller = find('.easy-scroller-holder');
+    scroller.scrollTop = 600;
+    await expect.poll(() => requests.length).toBe(2);
+    scroller.scrollTop = 700;
+    await new Promise(requestAnimationFrame);
+    lastRequest().fail(500);
+    scroller.scrollTop = 750;
+    await new Promise(requestAnimationFrame);
+    expect(requests).toHaveLength(2);
+    expect(getNames()).toHaveLength(20);
+    expect(isShown('.list-error')).toBe(false);
+    click('.show-more-bottom-btn button');
+    answerPage(makeAccounts(20, 20), 40);
+    expect(getNames()).toHaveLength(40);
+  });
+
+  it('skip nothing after a record has been deleted', async () => {
+    await open(20, 20);
+    await list._deleteRecord(list.collection.models[3] ?? app.data.createBean('Accounts'));
+    lastRequest().answer({ id: 'a3' });
+    list.paginateBottom();
+    expect(lastRequest().params).toMatchObject({ offset: 19 });
+  });
+
+  it('make room for each other, and the item at the end keeps its place', async () => {
+    await open(60, 60);
+    const scroller = find('.easy-scroller-holder');
+    scroller.scrollTop = 100_000;
+    const top = find('[data-id="a59"]').getBoundingClientRect().top;
+    list.paginateBottom();
+    answerPage(makeAccounts(20, 60), 80);
+    expect(getNames()).toHaveLength(60);
+    expect(getNames()[0]).toBe('Account 20');
+    expect(find('[data-id="a59"]').getBoundingClientRect().top).toBeCloseTo(top, 0);
+
+    click('.show-more-top-btn button');
+    expect(lastRequest().params).toMatchObject({ max_num: 60 });
+    expect(lastRequest().params).not.toHaveProperty('offset');
+    answerPage(makeAccounts(60), 60);
+    expect(getNames()[0]).toBe('Account 0');
+    expect(isShown('.show-more-top-btn')).toBe(false);
+  });
+
+  it('grow to 500 records and cost the last time what they cost the first', async () => {
+    app.config.infiniteScrollEnabled = true;
+    await open(480, 480);
+    const drawn = vi.spyOn(list, 'getListItemTpl');
+    list.paginateBottom();
+    answerPage(makeAccounts(20, 480));
+    expect(getNames()).toHaveLength(500);
+    expect(drawn).toHaveBeenCalledTimes(20);
+  });
+});
+
+describe('a list without records', () => {
+  it('shows what is about to come, then that there is nothing', async () => {
+    list = await openList();
+    expect(isShown('.list-loading')).toBe(true);
+    answerPage([]);
+    expect(isShown('.list-loading')).toBe(false);
+    expect(isShown('.no-records-found')).toBe(true);
+  });
+
+  it('says that the load has failed and tries again', async () => {
+    list = await openList();
+    lastRequest().fail(500);
+    expect(isShown('.list-error')).toBe(true);
+    click('.list-error__retry');
+    await expect.poll(() => requests.length).toBe(2);
+    expect(isShown('.list-loading')).toBe(true);
+    answerPage(makeAccounts(1));
+    expect(getNames()).toEqual(['Account 0']);
+  });
+
+  it('says when the user may not see it', async () => {
+    list = await openList();
+    lastRequest().fail(403);
+    expect(isShown('.error-box')).toBe(true);
+    list.loadData({ forceFetch: true });
+    await expect.poll(() => requests.length).toBe(2);
+    answerPage(makeAccounts(1));
+    expect(getNames()).toEqual(['Account 0']);
+  });
+
+  it('says so when the last record is deleted', async () => {
+    await open(1);
+    await list._deleteRecord(list.collection.at(0) ?? app.data.createBean('Accounts'));
+    expect(getNames()).toHaveLength(1);
+    lastRequest().answer({ id: 'a0' });
+    expect(isShown('.no-records-found')).toBe(true);
+  });
+});
+
+describe('leaving a list', () => {
+  it('ends its request; it loads again when the user comes back', async () => {
+    list = await openList();
+    expect(list.abortActiveRequests()).toBe(true);
+    expect(lastRequest().aborted).toBe(true);
+    expect(isShown('.list-loading')).toBe(false);
+    list.loadData();
+    await expect.poll(() => requests.length).toBe(2);
+    expect(list.abortActiveRequests()).toBe(true);
+    expect(list.abortActiveRequests()).toBe(false);
+  });
+
+  it('for good leaves nothing behind that a late answer could reach', async () => {
+    list = await openList();
+    const { collection } = list;
+    list.dispose();
+    answerPage(makeAccounts(3));
+    collection.add(makeAccounts(1, 7));
+    expect(document.querySelector('.pane')?.innerHTML).toBe('');
+  });
+});
+
+describe('records that change elsewhere', () => {
+  it.each([
+    ['are brought up to date', { city: 'Split' }, undefined, 'PortoSplitPorto'],
+    ['go when they are deleted', {}, { method: 'delete' as const }, 'PortoPorto'],
+  ])('%s', async (_name, changes, options, cities) => {
+    await open(3);
+    const data = { ...list.collection.at(1)?.toJSON(), ...changes };
+    list.receiveSyncData(data, undefined, options);
+    const shown = [...document.querySelectorAll('.list-item__line .list-item__value:first-child')];
+    expect(shown.map((value) => value.textContent).join('')).toBe(cities);
+  });
+
+  it('tell the other lists', async () => {
+    await open(2);
+    const receiveSyncData = vi.fn();
+    app.syncableViewsManager.registerView({ cid: 'other', receiveSyncData });
+    list.onToggleFieldValue(
+      list.collection.models[0] ?? app.data.createBean('Accounts'),
+      'favorite',
+      'my_favorite',
+    );
+    lastRequest().answer({ id: 'a0', my_favorite: true });
+    expect(receiveSyncData.mock.calls[0]?.[0]).toMatchObject({ id: 'a0', my_favorite: true });
+  });
+});
+
+test('a favorite that the server refuses is none', async () => {
+  await open(1);
+  const [record = app.data.createBean('Accounts')] = list.collection.models;
+  list.onToggleFieldValue(record, 'favorite', 'my_favorite');
+  expect(record.isFavorite()).toBe(true);
+  lastRequest().fail(500);
+  expect(record.isFavorite()).toBe(false);
+});
+
+test('several records are selected by taps, while their owner says so', async () => {
+  await open(3, -1, { isMultiSelectAvailable: true });
+  const heard = vi.fn();
+  list.on('multiselect:toggle multiselect:add multiselect:remove', heard);
+  find('.list-item').dispatchEvent(new CustomEvent('longTap', { bubbles: true, cancelable: true }));
+  expect(heard).toHaveBeenLastCalledWith(true, list.collection.at(0));
+
+  const collection = app.data.createBeanCollection('Accounts', [{ id: 'a0' }]);
+  list.onToggleMultiSelectMode(true, { collection });
+  expect(document.querySelectorAll('.list-item--multi-selected')).toHaveLength(1);
+  const { left, top } = find('[data-id="a2"]').getBoundingClientRect();
+  const target = document.elementFromPoint(left + 150, top + 30);
+  if (target instanceof HTMLElement) target.click();
+  expect(heard).toHaveBeenLastCalledWith(list.collection.at(2));
+  expect(app.controller.navigate).not.toHaveBeenCalled();
+  list.onToggleMultiSelectMode(false, {});
+  expect(document.querySelectorAll('.list-item--multi-selected')).toHaveLength(0);
+});
+
+test('the items follow the layout that the user gives them', async () => {
+  await open(1);
+  const layout = app.listLayouts.getListConfig('Accounts', 'list');
+  if (!layout) throw new Error('Accounts have no layout');
+  const [main, side] = layout.panels;
+  if (main && side)
+    layout.panels = [
+      { ...main, fields: [[{ name: 'city' }], []] },
+      { ...side, fields: [] },
+    ];
+  app.listLayouts.saveListConfig({
+    module: 'Accounts',
+    layouts: { list: { ...layout, isSavedByUser: true } },
+  });
+  list.onFieldsChanged();
+  expect(getTexts()).toEqual(['P', 'Porto']);
+});

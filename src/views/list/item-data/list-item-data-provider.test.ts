@@ -1,0 +1,75 @@
+import { expect, it, test } from 'vitest';
+import { app } from '../../../framework/app';
+import { createDateHelper } from '../../../framework/format/date-helper';
+import { setUpApp } from '../../../framework/records/test-app';
+import { prepareActivities } from './agenda-activities';
+import { baseProvider } from './base-provider';
+import { ListItemDataProviderRegistry } from './list-item-data-provider';
+import { getInitials } from './record-badge';
+import { prepareTimeline } from './subscription-timeline';
+
+test('a provider inherits from its parent, and is found under both forms of its name', () => {
+  const registry = new ListItemDataProviderRegistry();
+  const { storage } = registry;
+  registry.add({ name: 'my-item' });
+  expect(storage.MyItem).toBe(storage['my-item']);
+  expect(storage.MyItem).toMatchObject({
+    prepareItemData: baseProvider.prepareItemData,
+    parent: baseProvider,
+  });
+  registry.add({ name: 'my-picker', parent: 'list-item-picker', extractId: (id) => `x${id}` });
+  expect(storage.MyPicker?.buildId).toBe(storage.ListItemPicker?.buildId);
+  expect(storage.MyPicker?.parent).toBe(storage.ListItemPicker);
+  expect(storage.ListItem?.parent).toBeNull();
+});
+
+const DAY = 86_400_000;
+
+it.each([
+  ['begins first and ends last', 0, 10, 5, [0, 50, 50, 0], false],
+  ['ends now', 2, 5, 5, [20, 30, 1, 49], true],
+  ['has just begun', 5, 10, 5, [50, 1, 50, 0], false],
+  ['is nearly over', 0, 10, 9, [0, 90, 10, 0], true],
+])('a subscription that %s', (_name, start, end, now, widths, isExpiringSoon) => {
+  setUpApp();
+  app.date = createDateHelper();
+  const toDate = (day: number) => new Date(day * DAY).toISOString();
+  const record = app.data.createBean('Accounts', { start_date: toDate(start), end_date: toDate(end) });
+  const timeline = prepareTimeline(record, { start: 0, end: 10 * DAY, now: now * DAY });
+  const { widthBeginning, widthPassed, widthRemaining, widthEnding } = timeline;
+  expect([widthBeginning, widthPassed, widthRemaining, widthEnding]).toEqual(widths);
+  expect(timeline.isExpiringSoon).toBe(isExpiringSoon);
+});
+
+test('the agenda of a day tells when activities begin, how long they take, and where an hour ends', () => {
+  const at = (start: string, end = start) => ({
+    id: start,
+    name: start,
+    _module: 'Meetings',
+    date_start: `2026-03-05T${start}:00`,
+    date_end: `2026-03-05T${end}:00`,
+    originalItem: {},
+  });
+  const task = { ...at(''), _module: 'Tasks', date_start: undefined, date_end: undefined };
+  const activities = [
+    at('09:10', '10:40'),
+    at('09:40'),
+    at('10:05', '11:05'),
+    { ...task, date_due: '2026-03-05T14:00:00' },
+  ];
+  const shown = prepareActivities(activities, 'H:i').map((activity) =>
+    [activity.startLabel, activity.durationHours, activity.durationMinutes, activity.isOutlined].join(' '),
+  );
+  expect(shown).toEqual(['09:10 1 30 false', '09:40 0 0 true', '10:05 1 0 true', '13:45 0 0 false']);
+});
+
+it.each([
+  ['Harbour Bakery Porto', 'HB'],
+  ['möller', 'M'],
+  ["L'Atelier d'Éloïse", 'LD'],
+  ['<b>Studio</b> 9', 'BS'],
+  ['مخبز الميناء', 'ما'],
+  ['...', ''],
+])('the badge of "%s" says "%s"', (name, initials) => {
+  expect(getInitials(name)).toBe(initials);
+});
