@@ -1,9 +1,11 @@
 import { about } from './about';
 import { dates } from './dates';
 import { device } from './device';
+import { editing } from './editing';
 import { errors } from './errors';
 import { fields } from './fields';
 import { files } from './files';
+import { filters } from './filters';
 import { general } from './general';
 import { lists } from './lists';
 import { login } from './login';
@@ -29,6 +31,8 @@ export const builtInLabels = {
     ...menus,
     ...records,
     ...lists,
+    ...filters,
+    ...editing,
     ...fields,
     ...login,
     ...about,

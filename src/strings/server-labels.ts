@@ -24,6 +24,7 @@ export const serverModuleLabels = [
   'LBL_CREATE_MODULE',
   'LBL_EDIT_RELATED',
   'LBL_EDIT',
+  'LBL_DUPLICATES_FOUND',
   'LBL_ASSOC_EXISTING',
   'LBL_ASSOC',
   'LBL_ASSIGN',

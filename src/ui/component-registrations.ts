@@ -3,6 +3,7 @@ import { ErrorView } from '../login/about/error-view';
 import { TouchIdSetupView } from '../login/biometric/touch-id-setup-view';
 import { LoginView } from '../login/screens/login-view';
 import { RecordSummaryView } from '../views/detail/record-summary-view';
+import { EditView } from '../views/edit/edit-view';
 import { FiltersView } from '../views/filters/filters-view';
 import { SearchBoxView } from '../views/filters/search-box-view';
 import { TagPanelView } from '../views/filters/tag-panel-view';
@@ -42,6 +43,7 @@ const registrations: Registration[] = [
   { baseType: 'list', cmp: InnerListView },
   { baseType: 'record-summary', cmp: RecordSummaryView },
   { baseType: 'detail', cmp: RecordSummaryView },
+  { baseType: 'edit', cmp: EditView },
 ];
 
 /** Enters every view under the name by which others look it up. */

@@ -45,7 +45,7 @@ export function getFullFieldList(view: TarvoView): string[] {
 }
 
 /** Fields that belong to the link between the view's records and their parent, a contact's role for example. */
-function getRelationshipFields({ context }: TarvoView): string[] {
+export function getRelationshipFields({ context }: TarvoView): string[] {
   const { parentModule, link } = context.attributes;
   return (parentModule && link && app.data.getRelationshipFields(parentModule, link)) || [];
 }

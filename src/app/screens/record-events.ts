@@ -9,6 +9,11 @@ interface OfflineChange {
   action?: string;
   module: string;
   isCollection?: boolean;
+  /** The record, when it is a single one. */
+  id?: string;
+  date_modified?: string;
+  /** Why the record is gone: the status of the server's answer. */
+  status?: number;
 }
 
 declare module '../../framework/event-hub' {

@@ -37,6 +37,8 @@ export interface SyncSettings {
    */
   lastModified?: string;
   apiOptions?: RequestOptions;
+  /** The id that a new record gets: the server makes no second one when the same record is sent again. */
+  newId?: string;
   /** Goes through the link of the record that this one belongs to. */
   relate?: boolean;
   favorite?: boolean;

@@ -1,9 +1,24 @@
+import { difference, isEmpty, union } from 'lodash-es';
+import { isOnline } from '../../app/utils/connection';
+import { HttpError } from '../../framework/api/http-error';
+import type { FileUpload, RequestMethod } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
-import type { Attributes } from '../../framework/records/model';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { RecordView, type RecordViewOptions } from '../record/record-view';
-import type { SaveOutcome, SaveStep, SaveStop } from './save-chain';
+import type { ActionHandlers } from '../../ui/component-actions';
+import type { FileFieldState } from '../record/record-view';
+import { updateComposedName } from './composed-name';
+import { confirmDuplicates } from './duplicate-check';
+import type { EditViewOptions } from './edit-form-view';
+import { tidyEmailAddresses } from './email-addresses';
+import { readRefusal } from './field-errors';
+import { getFieldsToValidate } from './fields-to-validate';
+import { GuardedFormView } from './guarded-form-view';
+import { type FileOperationKind, RecordFiles, wasRefused } from './record-files';
+import { RecordSaver } from './record-saver';
+import { runSaveSteps, type SaveOutcome, type SaveStep, type SaveStop } from './save-chain';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -11,80 +26,272 @@ declare module '../../ui/component-registry' {
   }
 }
 
-export interface EditViewOptions extends RecordViewOptions {
-  /** False: what is entered is checked, but sent by somebody else. */
-  serverSync?: boolean;
-  /** False for a view that scrolls together with others. */
-  hasScrollWrapper?: boolean;
-}
-
 export interface SaveRequest {
   /** The caller itself tells the user how the save ended, and goes on. */
   skipResultHandling?: boolean;
 }
 
-/** The screen on which a record is created or changed. */
-export class EditView extends RecordView {
-  declare options: EditViewOptions;
-  override _stringType = 'edit';
-  isCreate = false;
-  isReadOnly = false;
-  hasScrollWrapper = true;
+interface SyncAlertRequest {
+  /** One alert stands for everything until the next call. */
+  pause?: boolean;
+  action?: RequestMethod;
+  err?: unknown;
+  /** Text for the alert on show. */
+  newMessage?: string;
+  /** The alert on show gets its usual text again. */
+  isDefaultMsg?: boolean;
+}
+
+const PARENT_FIELDS = ['parent_id', 'parent_type', 'parent_name'];
+
+/** The screen on which a record is created or changed, and saved. */
+export class EditView extends GuardedFormView implements ActionHandlers {
+  /** False: what is entered is checked, but sent by somebody else. */
   serverSync = true;
   /** Whoever opened the screen closes it after a save. */
   skipNavigationAfterSave = false;
-  /** The names of the parent's fields are part of every save. */
+  /** The fields that name the parent are part of every save. */
   _sendParentId = false;
-  relationshipFields: ViewField[] = [];
+  #files?: RecordFiles;
+  #uploadCount = 0;
+  #saver?: RecordSaver;
+  #saving?: Promise<SaveOutcome>;
 
-  override isEditView(): boolean {
+  override initialize(options: EditViewOptions): void {
+    super.initialize(options);
+    this.serverSync = options.serverSync ?? true;
+    if (!this.model) return;
+    this.#files = new RecordFiles(this, this.model);
+    this.#saver = new RecordSaver(this, this.model);
+  }
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .delete': this.onDeleteClick, ...own });
+  }
+
+  // Saving
+
+  onHeaderSaveClick(): boolean {
+    this.save();
     return true;
   }
 
-  override getDataView(): string {
-    return 'edit';
+  onHeaderAdditionalAction(options: unknown): boolean {
+    const { action } = Object(options);
+    if (typeof action === 'function') action(this, this.model);
+    return true;
   }
 
   /** Saves the record. The extra fields go along with every save that sends anything. */
-  async save(_extraFields: string[] = [], _request: SaveRequest = {}): Promise<SaveOutcome> {
-    return { result: 'unchanged' };
+  save(extraFields: string[] = [], request: SaveRequest = {}): Promise<SaveOutcome> {
+    this.#saving ??= this.#save(extraFields, request).finally(() => {
+      this.#saving = undefined;
+    });
+    return this.#saving;
+  }
+
+  async #save(extraFields: string[], { skipResultHandling }: SaveRequest): Promise<SaveOutcome> {
+    // The record learns what is typed only now.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    this.#uploadCount = 0;
+    if (this.model && this._getChangedFields().includes('email')) tidyEmailAddresses(this.model);
+    const outcome = await runSaveSteps(this._getSavingTasks(extraFields));
+    app.syncAlertManager.hideOverlay();
+    // An expired session ends the screen as well.
+    if (skipResultHandling || this.disposed) return outcome;
+    if (outcome.result === 'saved') this.handleSaveSuccess();
+    else this.handleSaveError(outcome);
+    return outcome;
   }
 
   /** The steps of a save in their order. A module's own screen adds to them. */
-  _getSavingTasks(_extraFields: string[]): SaveStep[] {
-    return [];
+  _getSavingTasks(extraFields: string[]): SaveStep[] {
+    const changed = this.getFieldsToSave();
+    const needsParent = this._sendParentId || changed.includes('parent_id');
+    const fields = changed.length ? union(changed, extraFields, needsParent ? PARENT_FIELDS : []) : [];
+    const record: SaveStep = { name: 'record', run: () => this._saveRecord(fields) };
+    const files: SaveStep = { name: 'files', run: () => this._syncFieldFiles() };
+    return [
+      { name: 'validation', run: () => this._validateRecord() },
+      { name: 'alert', run: () => this.#announce() },
+      { name: 'duplicates', run: () => this._checkDuplicates() },
+      { name: 'attachments', run: () => this._syncAttachments() },
+      // A file needs a record that it can belong to.
+      ...(this.isCreate ? [record, files] : [files, record]),
+    ];
+  }
+
+  async #announce(): Promise<undefined> {
+    this.syncAlert({ pause: true });
   }
 
   /** Names of the fields that a save sends. */
   getFieldsToSave(): string[] {
-    return [];
+    const { duplicate } = this.context.attributes;
+    return duplicate && this.model ? Object.keys(this.model.attributes) : this._getChangedFields();
+  }
+
+  _getChangedFields(): string[] {
+    return Object.keys(this.model?.getChangeDiff(this._modelBackup ?? {}) ?? {});
+  }
+
+  onBeforeValidate(): void {
+    app.syncAlertManager.showOverlay();
   }
 
   getFieldsToValidate(): FieldDefinitions {
-    return {};
+    return this.model ? getFieldsToValidate(this, this.model) : {};
   }
 
   async _validateRecord(): Promise<SaveStop | undefined> {
+    this.onBeforeValidate();
+    const isValid = await new Promise((resolve) => {
+      this.model?.doValidate(this.getFieldsToValidate(), resolve);
+    });
+    if (!isValid) return 'invalid';
+    return this.getFieldsToSave().length ? undefined : 'unchanged';
+  }
+
+  /** Asks the server whether it has the new record already, and the user what that means. */
+  async _checkDuplicates(): Promise<SaveStop | undefined> {
+    const { model, serverSync, isCreate } = this;
+    const isChecked = app.metadata.getModule(this.module ?? '', 'dupCheckEnabled');
+    if (!model || model.id || !isCreate || !isChecked || !serverSync || !isOnline()) return undefined;
+    return (await confirmDuplicates(model, this.#saver?.newId ?? '')) ? undefined : 'duplicate';
+  }
+
+  /** Stores what belongs to the record and not to one of its fields. */
+  async _syncAttachments(): Promise<SaveStop | undefined> {
     return undefined;
   }
 
-  getModelSaveOptions(_fields: string[]): SaveOptions<TarvoBean> {
-    return {};
+  async _saveRecord(fields: string[]): Promise<undefined> {
+    if (!this.model) return;
+    this.syncAlert({ isDefaultMsg: true });
+    const files = ['file', 'image'].flatMap((type) => this.model?.fieldsOfType(type) ?? []);
+    const sent = difference(
+      union(fields, updateComposedName(this.model, fields)),
+      files.map(({ name }) => name),
+    );
+    if (sent.length) await this._saveModel(sent);
   }
 
-  handleSaveSuccess(): void {}
-
-  handleSaveError(_outcome: SaveOutcome): void {}
-
-  /** Which fields of the layout the screen shows. */
-  canDisplay(_field: ViewField): boolean {
-    return true;
+  async _saveModel(fields: string[]): Promise<undefined> {
+    if (this.serverSync) await this.#saver?.save(fields);
   }
 
-  /** Fills a new record from the one that it belongs to. */
-  _populateParentInfo(_parent: Attributes, _parentModule: string, _link: string): void {}
+  getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
+    return { relate: this.context.has('link'), fields, modelBackup: this._modelBackup, viewed: true };
+  }
 
-  hasUnsavedChanges(): boolean {
-    return false;
+  // How a save ended
+
+  handleSaveSuccess(): void {
+    const { model, context, options } = this;
+    if (!model) return;
+    this.ownChanges?.forget();
+    this.backupModel();
+    const isOpenedByAction = Boolean(options.data?.byActionButton);
+    const { parentModelId = '', parentModule = '', isParentRecurrence } = context.attributes;
+    this.propagateComponentAction({
+      name: 'edit:view:save',
+      options: {
+        model,
+        parentModel: { id: parentModelId, module: parentModule },
+        isCreate: this.isCreate,
+        isParentRecurrence: Boolean(isParentRecurrence),
+        skipNavigation: isOpenedByAction || this.skipNavigationAfterSave,
+      },
+    });
+    this.syncAlert();
+    if (isOpenedByAction) app.controller.goUp();
+  }
+
+  /** The screen stays as it is, so that the user can go on. */
+  handleSaveError(outcome: SaveOutcome): void {
+    if (outcome.result === 'unchanged' && !this.skipNavigationAfterSave) app.controller.goUp();
+    if (outcome.result === 'duplicate') this.syncAlert({ err: outcome.result });
+    if (outcome.result !== 'error') return;
+    const { error } = outcome;
+    this.syncAlert({ err: error });
+    if (!(error instanceof HttpError)) throw error;
+    if (error.isFileUploadError) this.#onUploadError(error);
+    else if (error.status === 422) this.#showRefusal(error);
+  }
+
+  #showRefusal(error: HttpError): void {
+    const refused = readRefusal(this, error);
+    for (const [name, broken] of Object.entries(refused)) {
+      this.model?.trigger(`error:validation:${name}`, broken);
+    }
+    this.onValidationError(isEmpty(refused) ? { responseText: error.message } : refused);
+  }
+
+  /** Drives the one alert that tells of the whole save. */
+  syncAlert({ pause, action = 'update', err, newMessage, isDefaultMsg }: SyncAlertRequest = {}): void {
+    const { syncAlertManager } = app;
+    if (!this.serverSync) return;
+    if (newMessage || isDefaultMsg) {
+      syncAlertManager.updateCurrent(action, this.model, { message: newMessage });
+    } else if (pause) {
+      syncAlertManager.pause(action, this.model);
+    } else {
+      syncAlertManager.resume(action, this.model, err);
+    }
+  }
+
+  // Files
+
+  override _onFileFieldChange(field: ViewField, data: unknown, state: FileFieldState): void {
+    this.#files?.take(field, data, state);
+  }
+
+  override _onFileFieldClear(field: ViewField): void {
+    this.#files?.remove(field);
+  }
+
+  /** Has the next save store or delete the file of a field. */
+  _enqueueFileHandler(kind: FileOperationKind, { name = '' }: ViewField, file?: FileUpload): void {
+    this.#files?.add(kind, name, file);
+  }
+
+  /** The name of a chosen file stays until the file itself is there. */
+  protected override getKeptFields(method: unknown): string[] {
+    return [...super.getKeptFields(method), ...(this.#files?.names ?? [])];
+  }
+
+  async _syncFieldFiles(): Promise<undefined> {
+    if (this.serverSync) await this.#files?.save(this.isCreate && !app.offlineEnabled);
+  }
+
+  /** How many files the save sends; a module's own screen adds to them. */
+  getUploadsCount(): number {
+    return this.#files?.names.length ?? 0;
+  }
+
+  showFileUploadProgress(): void {
+    const total = this.getUploadsCount();
+    if (!total) return;
+    this.#uploadCount += 1;
+    const label = total > 1 ? 'LBL_FILE_UPLOAD_MANY' : 'LBL_FILE_UPLOAD_ONE';
+    this.syncAlert({ newMessage: app.lang.get(label, undefined, { index: this.#uploadCount, total }) });
+  }
+
+  /** The server deletes a new record when it refuses its file: the next save makes it again. */
+  #onUploadError(error: HttpError): void {
+    app.error.handleHttpError(error);
+    if (!this.isCreate || app.offlineEnabled || !wasRefused(error)) return;
+    this.model?.unset('id');
+    this.#saver?.startAgain();
+  }
+
+  // Deleting
+
+  async onDeleteClick(): Promise<void> {
+    if (await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_DELETE_CONFIRM'))) this.deleteRecord();
+  }
+
+  deleteRecord(): void {
+    this.model?.destroy({ wait: true, success: () => this.ownChanges?.forget() });
   }
 }

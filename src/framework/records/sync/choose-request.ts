@@ -68,9 +68,11 @@ function chooseMark(record: Bean, id: string, { favorite, apiOptions }: SyncOpti
   return (callbacks) => app.api.follow(module, id, Boolean(record.get('following')), callbacks, apiOptions);
 }
 
-function getContent(method: RequestMethod, target: SyncTarget, { fields }: SyncOptions): object {
+function getContent(method: RequestMethod, target: SyncTarget, { fields, newId }: SyncOptions): object {
   if (!(target instanceof Bean)) return {};
-  return isWrite(method) ? app.data.getEditableFields(target, fields) : target.attributes;
+  if (!isWrite(method)) return target.attributes;
+  const values = app.data.getEditableFields(target, fields);
+  return method === 'create' && newId && !target.id ? { ...values, id: newId } : values;
 }
 
 function isWrite(method: RequestMethod): boolean {

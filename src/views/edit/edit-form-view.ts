@@ -1,0 +1,177 @@
+import { isEqual, isString } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { Field } from '../../framework/components/field';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { ValidationErrors } from '../../framework/records/bean-validation';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { getRelationshipFields } from '../../ui/view-field-lists';
+import { RecordView, type RecordViewOptions } from '../record/record-view';
+import { describeHiddenErrors, revealFirstError } from './field-errors';
+import { copyForDuplicate, fillNewRecord } from './new-record';
+import { nameAfterParent, takeFromParent } from './parent-values';
+
+export interface EditViewOptions extends RecordViewOptions {
+  /** False: what is entered is checked, but sent by somebody else. */
+  serverSync?: boolean;
+  /** False for a view that scrolls together with others. */
+  hasScrollWrapper?: boolean;
+}
+
+/** A field that consists of others. */
+interface CompositeField extends Field {
+  getSubfield?(name: string): Field | undefined;
+}
+
+/** The form in which a record is created or changed: which fields it has, and what they start with. */
+export class EditFormView extends RecordView {
+  declare options: EditViewOptions;
+  override _stringType = 'edit';
+  override className = 'view__edit';
+  override fallbackFieldTemplate = 'edit';
+  override _bodyScroll = true;
+  hasScrollWrapper = true;
+  isCreate = false;
+  /** The user may see the record and not change it. */
+  isReadOnly = false;
+  /** Fields of the link through which the record was opened, such as a contact's role. */
+  relationshipFields: ViewField[] = [];
+  #isParentTaken = false;
+
+  override initialize(options: EditViewOptions): void {
+    if (options.context?.get('duplicate')) this._setDuplicateOptions(options);
+    options.context?.get('model')?.set(Object(options.data?.defaultFieldsValues));
+    super.initialize(options);
+    this.isCreate = this.context.isCreate();
+    this.hasScrollWrapper = options.hasScrollWrapper ?? true;
+    this.relationshipFields = getRelationshipFields(this).flatMap(
+      (name) => app.metadata.getField({ module: this.module ?? '', name }) ?? [],
+    );
+    if (!this.model) return;
+    if (this.isCreate) fillNewRecord(this.model, 'create');
+    this.listenTo(this.model, 'error:validation', this.onValidationError);
+    this.trackFormChange(this.model);
+  }
+
+  /** Has a new record begin as a copy of the one that the context names. */
+  _setDuplicateOptions({ context }: EditViewOptions): void {
+    if (context) copyForDuplicate(context);
+  }
+
+  override isEditView(): boolean {
+    return true;
+  }
+
+  override getDataView(): string {
+    return 'edit';
+  }
+
+  // Fields
+
+  override getDisplayFields(): ViewField[] {
+    return super.getDisplayFields().filter((field) => this.canDisplay(field));
+  }
+
+  /** Behind a link the parent is settled: fields that name it are left out. */
+  canDisplay({ name, type }: ViewField): boolean {
+    const { link, parentModule } = this.context.attributes;
+    if (!link || !parentModule) return true;
+    const relateFields = app.data.getRelateFields(parentModule, link).map((field) => field.name);
+    return type !== 'parent' && !relateFields.includes(name ?? '');
+  }
+
+  /** Some values of the record decide which fields are shown. */
+  trackFormChange(record: TarvoBean): void {
+    const deciding = Object.keys(this.getDropdownFields() ?? {}).map((name) => `change:${name}`);
+    if (deciding.length) this.listenTo(record, deciding.join(' '), this.setActiveForm);
+  }
+
+  setActiveForm(): void {
+    const fields = this.getDisplayFields();
+    if (isEqual(fields, this.displayFields)) return;
+    this.displayFields = fields;
+    this.updateFileFields();
+    if (!this._rendered) return;
+    this.render();
+    if (this.model?.inSync) return;
+    const messages = app.lang.get('LBL_DROPDOWN_VIEW_CHANGE_INFO');
+    app.alert.show('drop_down_change', { level: 'info', messages, autoClose: true });
+  }
+
+  /** The field of that name, also one inside another field. */
+  override getField(name: string, model?: TarvoBean): Field | undefined {
+    const found = super.getField(name, model);
+    if (found) return found;
+    const composites: CompositeField[] = [...this.fields.values()];
+    return composites.map((field) => field.getSubfield?.(name)).find((field) => field !== undefined);
+  }
+
+  /** The fields whose markup an element belongs to. */
+  protected getFieldsAround(element: Element | null): Field[] {
+    const fields = [...this.fields.values(), ...this.nestedFields.values()];
+    return fields.filter(({ el }) => el.contains(element));
+  }
+
+  // Drawing
+
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    if (this.isCreate) {
+      this.action = 'create';
+      return;
+    }
+    this.isReadOnly = !this.model?.hasEditAccess();
+    this.action = this.isReadOnly ? 'disabled' : 'edit';
+    this.name = this.action;
+  }
+
+  /** The user stays at the same place when the fields change. */
+  protected override _render(): void {
+    const scrollTop = this.$('.scroll').scrollTop() ?? 0;
+    const focused = this.getFieldsAround(document.activeElement)[0]?.name;
+    super._render();
+    this.$('.scroll').scrollTop(scrollTop);
+    if (focused) this.getField(focused)?.$('input, select, textarea, button').first().trigger('focus');
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    if (this.isCreate && !this.#isParentTaken) this.#takeParent();
+  }
+
+  // What a new record has from the one that it is made for
+
+  #takeParent(): void {
+    const { link, parentModel, parentModule } = this.context.attributes;
+    if (!link || !parentModule || !parentModel?.id) return;
+    this.#isParentTaken = true;
+    const fill = () => {
+      if (!this.disposed) this.fillFromParent(parentModel.attributes, parentModule, link);
+    };
+    if (parentModel.dataFetched) fill();
+    else parentModel.fetch({ success: fill });
+  }
+
+  protected fillFromParent(parent: Attributes, parentModule: string, link: string): void {
+    if (this.model && !this.context.get('duplicate')) nameAfterParent(this.model, parent);
+    const given: object = Object(this.options.data?.defaultFieldsValues);
+    const isParentGiven = ['parent_id', 'parent_name', 'parent_type'].every((name) => name in given);
+    if (!isParentGiven) this._populateParentInfo(parent, parentModule, link);
+  }
+
+  /** Fills a new record from the one that it belongs to. */
+  _populateParentInfo(values: Attributes, module: string, link: string): void {
+    if (this.model) takeFromParent(this.model, { values, module, link });
+  }
+
+  // What is wrong with the values
+
+  /** Shows the way to the first wrong value, and says what no field can say. */
+  onValidationError(error: ValidationErrors | { responseText: string }): void {
+    revealFirstError(this.el);
+    const { responseText } = error;
+    const others = isString(responseText) ? [responseText] : describeHiddenErrors(this, Object(error));
+    const messages = [app.lang.get('ERR_MOBILE_VALIDATION'), ...others];
+    app.alert.show('validation_error', { level: 'error', messages, autoClose: true });
+  }
+}

@@ -1,0 +1,24 @@
+import { isPlainObject } from 'lodash-es';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+
+interface AddressEntry {
+  email_address?: string;
+  primary_address?: boolean | string;
+}
+
+/**
+ * Drops entries without an address. Some address is always the first one, and the field for it alone says the same as the
+ * list.
+ */
+export function tidyEmailAddresses(record: TarvoBean): void {
+  const list = record.get('email');
+  if (!Array.isArray(list)) return;
+  const entries: AddressEntry[] = list.filter((entry) => isPlainObject(entry) && entry.email_address);
+  const primary = entries.find(({ primary_address }) => Number(primary_address ?? 0)) ?? entries[0];
+  record.set({
+    email: entries.map((entry) =>
+      entry === primary && !Number(entry.primary_address ?? 0) ? { ...entry, primary_address: true } : entry,
+    ),
+    ...(record.has('email1') && { email1: primary?.email_address ?? '' }),
+  });
+}

@@ -1,0 +1,37 @@
+import { app } from '../../framework/app';
+import type { FieldDefinition, FieldDefinitions } from '../../framework/metadata/metadata-types';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { EditFormView } from './edit-form-view';
+
+/** Composed fields with a rule for the whole. */
+const CHECKED_AS_ONE = ['teamset', 'file'];
+
+/** The fields of a form that have to be valid before the record is saved, by name. */
+export function getFieldsToValidate(form: EditFormView, record: TarvoBean): FieldDefinitions {
+  const names = Object.keys(app.metadata.getViewFields({ module: record.module, view: 'edit' }));
+  const definitions = names.flatMap((name) => {
+    const definition = record.getFieldDefinition(name);
+    const settings = form.getField(name)?.def;
+    // A field on the form can have become required, or be required no longer.
+    return definition || settings
+      ? getCheckedFields(Object.assign({ name }, definition, settings), record)
+      : [];
+  });
+  const isFilledByApp = form.isCreate && !form.context.get('duplicate');
+  const checked = isFilledByApp
+    ? definitions
+    : definitions.filter(
+        (field) => app.acl.hasAccessToModel('edit', record, field.name) && form.canDisplay(field),
+      );
+  return Object.fromEntries(checked.map((field) => [field.name, field]));
+}
+
+/** The members of a composed field count in its place. What the server computes is none of the user's business. */
+function getCheckedFields(field: FieldDefinition, record: TarvoBean): FieldDefinition[] {
+  const { type = '', fields, calculated, enforced, required } = field;
+  if (fields && !CHECKED_AS_ONE.includes(type)) {
+    const names = fields.map((member) => (typeof member === 'string' ? member : member.name));
+    return names.flatMap((name) => record.getFieldDefinition(name) ?? []);
+  }
+  return calculated && enforced && !required ? [] : [field];
+}

@@ -1,0 +1,159 @@
+import { omit } from 'lodash-es';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
+import type { RequestMethod } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { Attributes, Model } from '../../framework/records/model';
+import type { SyncSettings } from '../../framework/records/sync-options';
+import { getTimestamp } from '../../framework/utils';
+import { EditFormView, type EditViewOptions } from './edit-form-view';
+import { OwnChanges } from './own-changes';
+
+/**
+ * A form that knows what the user has entered. News of the record leaves that alone, and only the user can give it up.
+ */
+export class GuardedFormView extends EditFormView {
+  /** The record as the server has it; none for a new one. */
+  _modelBackup: Attributes | null = null;
+  protected ownChanges?: OwnChanges;
+  #isAsking = false;
+  #hasWarnedOfLocks = false;
+
+  override initialize(options: EditViewOptions): void {
+    super.initialize(options);
+    if (!this.model) return;
+    this.ownChanges = new OwnChanges(this.model, (method) => this.getKeptFields(method));
+    window.addEventListener('beforeunload', this.#onPageLeave);
+  }
+
+  override events(own?: DomEvents): DomEvents {
+    const begin = () => this.ownChanges?.begin();
+    return super.events({ pointerdown: begin, keydown: begin, input: begin, ...own });
+  }
+
+  override globalEvents(): GlobalEvents {
+    return { ...super.globalEvents(), 'offline:data:updated': this.onStoredRecordChange };
+  }
+
+  /** Keeps a copy of the record as the server has it; what differs from it is saved. */
+  backupModel(attributes: Attributes = this.ownChanges?.getServerValues() ?? {}): void {
+    this._modelBackup = attributes;
+    this.context.set('_modelBackup', attributes);
+    this.ownChanges?.countFrom(attributes);
+  }
+
+  /** The parent's answer can come when the user has begun already. */
+  protected override fillFromParent(...parent: Parameters<EditFormView['fillFromParent']>): void {
+    const entered = this.ownChanges?.values;
+    super.fillFromParent(...parent);
+    this.model?.set(entered);
+  }
+
+  /** Names of the fields that an answer of the server must leave alone. */
+  protected getKeptFields(method: unknown): string[] {
+    return method === 'read' ? this.#getTypingFields() : [];
+  }
+
+  /** The record learns what is typed only when the user leaves the input. */
+  #getTypingFields(): string[] {
+    const input = document.activeElement;
+    const isText = input instanceof HTMLInputElement || input instanceof HTMLTextAreaElement;
+    if (!isText || input.value === input.defaultValue) return [];
+    return this.getFieldsAround(input).map(({ name }) => name);
+  }
+
+  // Leaving
+
+  hasUnsavedChanges(): boolean {
+    return Boolean(this.ownChanges?.names.length || this.#getTypingFields().length);
+  }
+
+  onBeforeLeave({ callback }: LeaveQuestion): void {
+    if (!this.hasUnsavedChanges()) callback({});
+    else if (this.#isAsking) callback({ cancel: true });
+    else this.#askToDiscard().then((isDiscarded) => callback({ cancel: !isDiscarded }));
+  }
+
+  async #askToDiscard(): Promise<boolean> {
+    this.#isAsking = true;
+    const isDiscarded = await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_UNSAVED_TEXT'), {
+      title: app.lang.get('LBL_MOBILE_UNSAVED_TITLE'),
+      buttonLabels: [app.lang.get('LBL_MOBILE_KEEP_EDITING'), app.lang.get('LBL_MOBILE_DISCARD')],
+    });
+    this.#isAsking = false;
+    if (isDiscarded) this.ownChanges?.forget();
+    return isDiscarded;
+  }
+
+  /** The browser has a question of its own. */
+  #onPageLeave = (event: BeforeUnloadEvent): void => {
+    if (this.hasUnsavedChanges()) event.preventDefault();
+  };
+
+  // News of the record
+
+  /** What other screens have is no news to somebody who is changing the record. */
+  override receiveSyncData(): void {}
+
+  override onDataSyncSuccess(record: Model, answer: unknown, options?: SyncSettings): void {
+    super.onDataSyncSuccess(record, answer, options);
+    this._onDataSyncComplete(options?.method);
+  }
+
+  override onDataSyncError(method: RequestMethod, options: SyncSettings, error: unknown): void {
+    super.onDataSyncError(method, options, error);
+    // There is no record any more that could be saved.
+    if (this.overlayIsShown) this.ownChanges?.forget();
+    this._onDataSyncComplete(method, error);
+  }
+
+  /** Also a file that was stored, which is no read, counts as a success. */
+  _onDataSyncComplete(method?: RequestMethod, error?: unknown): void {
+    const { model } = this;
+    if (!model || this.isCreate || !this.context.isDataFetched()) return;
+    const isRead = method === 'read';
+    if (isRead && !error) {
+      this.backupModel();
+      // Changes that the screen was opened with, unless the user has decided otherwise.
+      model.set(omit(Object(this.options.data?.updateFields), this.ownChanges?.names ?? []));
+    }
+    if (this.isReadOnly || this.isReadOnly !== !model.hasEditAccess()) this.render();
+    this.$('.delete').toggleClass('hide', !model.hasDeleteAccess() || Boolean(isRead && error));
+    this.#warnOfLocks(model.get('locked_fields'));
+  }
+
+  #warnOfLocks(fields: unknown): void {
+    if (this.#hasWarnedOfLocks || !Array.isArray(fields) || !fields.length) return;
+    this.#hasWarnedOfLocks = true;
+    const messages = app.lang.get('LBL_LOCKED_FIELD_RECORD_VIEW_WARNING');
+    app.alert.show('LockedFieldsWarning', { level: 'warning', messages, autoClose: true });
+  }
+
+  /** The device has stored another version of the record. Reading it leaves alone what the user has entered. */
+  onStoredRecordChange: NonNullable<GlobalEvents['offline:data:updated']> = async (change) => {
+    const { model } = this;
+    if (!model?.id || change.isCollection || change.id !== model.id) return;
+    if (change.action === 'delete') {
+      this.showRecordOverlay(model, change.status ?? 404);
+      return;
+    }
+    if (this.#isOtherVersion(change.date_modified) && this.hasUnsavedChanges()) {
+      const isMerged = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_MERGE_DATA_CONFIRM'));
+      if (!isMerged) this.ownChanges?.forget();
+    }
+    if (!this.disposed) model.fetch({ params: { skipServerSync: true } });
+  };
+
+  /** Who tells of a change writes its time in another form than the record. */
+  #isOtherVersion(modified?: string): boolean {
+    const known = this._modelBackup?.date_modified;
+    return Boolean(known && modified) && getTimestamp(String(known)) !== getTimestamp(modified);
+  }
+
+  protected override _dispose(): void {
+    window.removeEventListener('beforeunload', this.#onPageLeave);
+    this.ownChanges?.end();
+    super._dispose();
+  }
+}

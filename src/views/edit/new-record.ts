@@ -1,0 +1,42 @@
+import { isEmpty } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { Context } from '../../framework/records/context';
+import { TarvoBean } from '../../framework/records/tarvo-bean';
+import { deepCopy } from '../../framework/utils';
+
+const EVERYBODY = [{ id: 1, name: 'Global', primary: true }];
+
+/** Gives a new record what it starts with: the user who looks after it, and the teams that see it. */
+export function fillNewRecord(record: TarvoBean, action: string): void {
+  dropLockedDefaults(record, action);
+  assignToUser(record);
+  if (!record.getFieldDefinition('team_name')) return;
+  const teams = [record.get('team_name'), app.user.getPreference('default_teams')].find((each) => each);
+  record.set('team_name', isEmpty(teams) ? deepCopy(EVERYBODY) : deepCopy(teams));
+}
+
+/** The server refuses values of fields that the user may not fill. */
+function dropLockedDefaults(record: TarvoBean, action: string): void {
+  const defaults = Object.keys(record.getDefault());
+  const locked = defaults.filter((name) => !app.acl.hasAccessToModel(action, record, name));
+  record.set(Object.fromEntries(locked.map((name) => [name, undefined])), { unset: true });
+}
+
+/** A module whose records start with nobody says so by an empty default. */
+function assignToUser(record: TarvoBean): void {
+  const field = record.getFieldDefinition('assigned_user_name');
+  if (field?.type !== 'relate' || !field.id_name || field.default === '' || field.default === null) return;
+  if (record.get(field.id_name) && record.get(field.name)) return;
+  record.set({ [field.id_name]: app.user.get('id'), [field.name]: app.user.get('full_name') });
+}
+
+/** Makes the copy of the record that a context names, in the place of the screen on which it was asked for. */
+export function copyForDuplicate(context: Context): void {
+  const source = context.get('sourceModel');
+  const { link, parentModule, parentModelId, module } = app.controller.getScreenContext();
+  const parentModel = link ? app.data.createBean(parentModule, { id: parentModelId }) : undefined;
+  const model =
+    link && parentModel ? app.data.createRelatedBean(parentModel, null, link) : app.data.createBean(module);
+  if (source instanceof TarvoBean) model.copy(source);
+  context.set({ model, parentModel, parentModule, parentModelId, link, create: true, duplicate: true });
+}

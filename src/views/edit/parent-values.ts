@@ -1,0 +1,56 @@
+import { isNil } from 'lodash-es';
+import { getRelationshipTitle } from '../../app/utils/record-names';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+
+/** The record through whose link a new one is made. */
+export interface ParentRecord {
+  values: Attributes;
+  module: string;
+  link: string;
+}
+
+/** Names a record after its parent where the module does so. */
+export function nameAfterParent(record: TarvoBean, { full_name, name }: Attributes): void {
+  const pattern = app.lang.getModString('LBL_RELATED_RECORD_DEFAULT_NAME', record.module);
+  if (!pattern || record.get('name')) return;
+  record.set('name', getRelationshipTitle(record.module, String(full_name || name || '')));
+}
+
+/** Gives a new record what it takes over from its parent: the parent itself, and the values that the server lists. */
+export function takeFromParent(record: TarvoBean, parent: ParentRecord): void {
+  if (!app.supportedFeatures.populateList) {
+    takeAccount(record, parent);
+    return;
+  }
+  const { values, module, link } = parent;
+  takeListed(record, values, app.metadata.getField({ module, name: link })?.populate_list);
+  for (const { name, id_name, rname = '', populate_list } of app.data.getRelateFields(module, link)) {
+    if (id_name === 'id') continue;
+    record.set({ [name]: values[rname], ...(id_name && { [id_name]: values.id }) });
+    takeListed(record, values, populate_list);
+  }
+}
+
+/** A list names fields that both records have, a map leads from the parent's field to the record's. */
+function takeListed(record: TarvoBean, parent: Attributes, populateList: unknown): void {
+  const pairs = Array.isArray(populateList)
+    ? populateList.map((name) => [name, name])
+    : Object.entries(Object(populateList));
+  for (const [source, target] of pairs) {
+    if (isNil(parent[source]) || !app.acl.hasAccessToModel('edit', record, target)) continue;
+    record.set(target, parent[source]);
+  }
+}
+
+/** Older servers list nothing: what belongs to a company's record belongs to the company. */
+function takeAccount(record: TarvoBean, { values, module }: ParentRecord): void {
+  const accountId = values.account_id || (module === 'Accounts' && values.id);
+  const isLeftOpen = module === 'Opportunities' && record.module === 'Contacts';
+  const hasFields = record.getFieldDefinition('account_id') && record.getFieldDefinition('account_name');
+  if (!accountId || isLeftOpen || !hasFields) return;
+  if (record.get('account_id') || record.get('account_name')) return;
+  if (!app.acl.hasAccessToModel('edit', record, 'account_name')) return;
+  record.set({ account_id: accountId, account_name: values.account_name || values.name });
+}

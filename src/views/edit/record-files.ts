@@ -1,0 +1,105 @@
+import { HttpError } from '../../framework/api/http-error';
+import type { FileUpload, RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { FileFieldState } from '../record/record-view';
+import type { EditView } from './edit-view';
+
+/** What a save does with the file of a field. */
+export type FileOperationKind = 'create' | 'delete';
+
+const OVERLAY = 'preparing_image';
+const PREPARING = 'upload_mask';
+
+/** The files that the user has chosen or removed on an edit screen, until the record is saved. */
+export class RecordFiles {
+  readonly #view: EditView;
+  readonly #record: TarvoBean;
+  readonly #operations = new Map<string, { kind: FileOperationKind; file?: FileUpload }>();
+
+  constructor(view: EditView, record: TarvoBean) {
+    this.#view = view;
+    this.#record = record;
+  }
+
+  /** Names of the fields with a file to store or to delete. */
+  get names(): string[] {
+    return [...this.#operations.keys()];
+  }
+
+  /** The last thing that the user has done with a field counts. */
+  add(kind: FileOperationKind, field: string, file?: FileUpload): void {
+    this.#operations.set(field, { kind, file });
+  }
+
+  /** Follows a file from the user's choice until it is ready to be sent. */
+  take(field: ViewField, data: unknown, state: FileFieldState): void {
+    if (state === 'preparing') {
+      const label = field.type === 'image' ? 'LBL_MOBILE_PROCESSING_IMAGE' : 'LBL_MOBILE_PROCESSING_FILE';
+      app.overlayManager.show(OVERLAY);
+      app.alert.show(PREPARING, {
+        level: 'info',
+        messages: app.lang.get(label),
+        autoClose: false,
+        closeable: false,
+      });
+      return;
+    }
+    app.overlayManager.hide(OVERLAY);
+    app.alert.dismiss(PREPARING);
+    if (state === 'prepared') {
+      // That is what a field reports in this state.
+      const file = data as FileUpload;
+      this.#view._enqueueFileHandler('create', field, file);
+      this.#name(field, file.fileData.name ?? '');
+      return;
+    }
+    const messages = [data].flat().map(String);
+    app.alert.show('file_upload_error', { level: 'error', messages, autoClose: true, closeable: true });
+    this.#view.render();
+  }
+
+  remove(field: ViewField): void {
+    this.#view._enqueueFileHandler('delete', field);
+    this.#name(field, '');
+  }
+
+  /** The field shows the file already; what was wrong with it may be right now. */
+  #name({ name = '', fields = [] }: ViewField, fileName: string): void {
+    const members = fields.map((member) => (typeof member === 'string' ? member : (member.name ?? '')));
+    this.#record.set(Object.fromEntries([name, ...members].map((each) => [each, fileName])), {
+      silent: true,
+    });
+    this.#record.isValidAsync([name], (isValid) => {
+      if (isValid) this.#view.getField(name)?.removeValidationErrors();
+    });
+  }
+
+  /** Stores and deletes the files one after the other. All stay noted: a repeated save has to do it again. */
+  async save(deleteIfFails: boolean): Promise<void> {
+    for (const [field, { kind, file }] of this.#operations) {
+      this.#view.showFileUploadProgress();
+      this.#record.set(field, file?.fileData.name ?? '');
+      const options = { htmlJsonFormat: false, deleteIfFails, isSilent: true };
+      const answer = await toPromise((callbacks) =>
+        kind === 'create' && file
+          ? this.#record.uploadFile(field, file, callbacks, options)
+          : this.#record.deleteFile(field, undefined, callbacks, { htmlJsonFormat: false }),
+      );
+      this.#record.trigger('change:attachment_list');
+      this.#record.trigger('sync', this.#record, answer, { fileFieldName: field });
+    }
+  }
+}
+
+function toPromise(send: (callbacks: RequestCallbacks) => RequestHandle): Promise<unknown> {
+  return new Promise((resolve, reject) => {
+    send({ success: resolve, error: reject });
+  });
+}
+
+/** Whether the server has seen a file that it didn't store. One that never arrived has left no trace there. */
+export function wasRefused(error: unknown): boolean {
+  return error instanceof HttpError && (error.status > 0 || error.responseText !== '');
+}

@@ -1,0 +1,95 @@
+import { isPlainObject, omit, pick } from 'lodash-es';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import { copyAttributes } from '../../framework/records/bean-changes';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { generateUUID } from '../../framework/utils';
+import { findConflictingFields } from './conflicting-fields';
+import type { EditView } from './edit-view';
+
+const CONFLICT = 409;
+
+/**
+ * Sends what the user has changed in a record. A lost answer makes no second record, and what somebody else has changed
+ * meanwhile stays, unless the user decides otherwise.
+ */
+export class RecordSaver {
+  readonly #view: EditView;
+  readonly #record: TarvoBean;
+  /** The id of the record that is being made. */
+  newId = generateUUID();
+  /** The record as it was sent without getting an answer: the server may have it. */
+  #unanswered: Attributes = {};
+
+  constructor(view: EditView, record: TarvoBean) {
+    this.#view = view;
+    this.#record = record;
+  }
+
+  /** The record is gone from the server: the next save makes another one. */
+  startAgain(): void {
+    this.newId = generateUUID();
+    this.#unanswered = {};
+  }
+
+  async save(fields: string[]): Promise<void> {
+    const server = await this.#send(fields, (record) => this.#findConflicts(record).length > 0);
+    if (!server) return;
+    this.#adopt(server, this.#getOwnValues());
+    const rest = this.#view._getChangedFields();
+    if (rest.length) {
+      // The refused request has taken the alert down.
+      this.#view.syncAlert({ pause: true });
+      await this.#send(rest, () => true);
+    } else {
+      this.#record.trigger('sync', this.#record, server, { method: 'update' });
+    }
+  }
+
+  /** Gives the server's record when somebody has changed it in a way that leaves the user's changes alone. */
+  async #send(fields: string[], isForUser: (server: Attributes) => boolean): Promise<Attributes | undefined> {
+    try {
+      await this.#record.saveAsync(null, { ...this.#view.getModelSaveOptions(fields), newId: this.newId });
+      return undefined;
+    } catch (error) {
+      if (!(error instanceof HttpError)) throw error;
+      if (!error.status || error.status >= 500) this.#unanswered = copyAttributes(this.#record.attributes);
+      if (error.status !== CONFLICT) throw error;
+      const server = isPlainObject(error.payload?.record) ? Object(error.payload?.record) : undefined;
+      if (server && !isForUser(server)) return server;
+      await this.#letUserDecide(server);
+      throw error;
+    }
+  }
+
+  async #letUserDecide(server?: Attributes): Promise<void> {
+    const own = this.#getOwnValues();
+    const isMerged = await app.dialogs.showConfirm(app.lang.get('ERR_MOBILE_CONFLICT'));
+    if (server) this.#adopt(server, isMerged ? own : {});
+  }
+
+  /** A new record that the server has already is this one: only its answer was lost. */
+  #findConflicts(server: Attributes): string[] {
+    const { _modelBackup } = this.#view;
+    if (!_modelBackup) return [];
+    return findConflictingFields(this.#getOwnValues(), server, [_modelBackup, this.#unanswered]);
+  }
+
+  /** What the server doesn't have from the user. */
+  #getOwnValues(): Attributes {
+    const reference = this.#view._modelBackup ?? this.#unanswered;
+    return pick(this.#record.attributes, Object.keys(this.#record.getChangeDiff(reference)));
+  }
+
+  /** Goes on from the server's record, with the user's values over it. */
+  #adopt(server: Attributes, own: Attributes): void {
+    const record = this.#record;
+    record.inSync = true;
+    record.set(omit(server, Object.keys(own)), { method: 'read' });
+    record.inSync = null;
+    record.setSyncedAttributes(server);
+    if (record.link) record.link.isNew = false;
+    this.#view.backupModel(copyAttributes(server));
+  }
+}
