@@ -1,0 +1,138 @@
+import '../../styles';
+import { beforeAll, beforeEach, expect, it, test, vi } from 'vitest';
+import { ActiveComponents } from '../../app/screens/active-components';
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { RecordAction } from '../record-actions/record-action';
+import { registerTemplateHelpers } from '../template-helpers';
+import { registerTemplates } from '../template-inventory';
+import { setUpApp } from '../test-app';
+import { sendGestures } from '../touch/gestures';
+import { Finger } from '../touch/test-finger';
+import { ContextMenuView } from './context-menu-view';
+
+const ITEM =
+  '<article class="list-item has-drag-menu"><button class="grip"></button><div class="menu-container"></div></article>';
+
+let menu: ContextMenuView;
+let record: TarvoBean;
+let items: HTMLElement[];
+let contextMenuActions: RecordAction[];
+
+beforeAll(sendGestures);
+
+beforeEach(async () => {
+  // The click that follows a drag is taken for a part of it.
+  await new Promise((resolve) => setTimeout(resolve));
+  setUpApp();
+  registerTemplates(app.template);
+  registerTemplateHelpers();
+  Object.assign(app, {
+    activeComponents: new ActiveComponents(),
+    config: { ...app.config, ui: { vibrateOn: {}, icons: {} } },
+    dialogs: { showActionSheet: vi.fn() },
+  });
+  record = app.data.createBean('Accounts', { id: 'a1' });
+  contextMenuActions = ['call', 'mail'].map((name) => ({
+    name,
+    label: name,
+    types: ['context-menu'],
+    autoClose: true,
+    handler: vi.fn(),
+  }));
+  const el = document.createElement('div');
+  el.style.width = '400px';
+  el.innerHTML = ITEM + ITEM;
+  document.body.replaceChildren(el);
+  items = [...el.querySelectorAll('article')];
+  const parentView = { el, contextMenuActions, getModel: () => record };
+  menu = app.view.createView({ name: ContextMenuView, parentView });
+  menu.addTouchEvents();
+});
+
+function getItem(index = 0): HTMLElement {
+  const item = items[index];
+  if (!item) throw new Error(`There is no item ${index}`);
+  return item;
+}
+
+/** How far an item has moved aside, in pixels. */
+function getOffset(index?: number): number {
+  return Number.parseInt(getItem(index).style.transform.replace('translate3d(', '') || '0', 10);
+}
+
+function getButtons(): HTMLButtonElement[] {
+  return [...document.querySelectorAll<HTMLButtonElement>('.on .context-menu__item')];
+}
+
+it.each([
+  ['opens', 'ltr', [-40], -144],
+  ['opens to the other side', 'rtl', [40], 144],
+  ['stays closed after a short move', 'ltr', [-20], 0],
+  ['stays closed when it is pushed the wrong way', 'ltr', [40], 0],
+  ['stays open after a short move back', 'ltr', [-100, 20], -144],
+  ['closes', 'ltr', [-100, 40], 0],
+  ['does not open further than it has actions', 'ltr', [-300], -144],
+] as const)('%s (%s)', (_name, direction, moves, offset) => {
+  Object.assign(app.lang, { direction });
+  for (const move of moves)
+    new Finger(getItem())
+      .move(Math.sign(move) * 6, 0)
+      .move(move - Math.sign(move) * 6, 0)
+      .lift();
+  expect(getOffset()).toBe(offset);
+  expect(menu.isOpened()).toBe(offset !== 0);
+});
+
+test('an item that is dragged closes the one that is open; one that is scrolled moves nothing', () => {
+  new Finger(getItem()).move(-10, 0).move(-90, 0).lift();
+  new Finger(getItem(1)).move(0, 10).move(-90, 0).lift();
+  expect([getOffset(0), getOffset(1)]).toEqual([-144, 0]);
+  new Finger(getItem(1)).move(-10, 0).move(-90, 0).lift();
+  expect([getOffset(0), getOffset(1)]).toEqual([0, -144]);
+  document.querySelector('div')?.classList.add('multi-select--enabled');
+  new Finger(getItem()).move(-10, 0).move(-90, 0).lift();
+  expect(getOffset(0)).toBe(0);
+});
+
+test('an action runs with the list and the record, and closes the menu', () => {
+  menu.show(getItem(), record);
+  expect(getButtons().map((button) => button.textContent?.trim())).toEqual(['call', 'mail']);
+  getButtons()[1]?.click();
+  expect(contextMenuActions[1]?.handler).toHaveBeenCalledWith(menu.options.parentView, record);
+  expect(menu.isOpened()).toBe(false);
+});
+
+test('the Back button and the end of the menu close it', () => {
+  menu.show(getItem(), record);
+  app.activeComponents.closeRecent();
+  expect(menu.isOpened()).toBe(false);
+  menu.show(getItem(), record);
+  menu.dispose();
+  expect(app.activeComponents.hasActiveComponents()).toBe(false);
+  new Finger(getItem()).move(-10, 0).move(-90, 0).lift();
+  expect(getOffset()).toBe(0);
+});
+
+test('the keyboard opens the menu, goes to its first action, and leaves it again', () => {
+  const grip = getItem().querySelector<HTMLElement>('.grip');
+  grip?.addEventListener('click', (event) => menu.onGripClick(Object(event), record));
+  grip?.click();
+  expect(document.activeElement).toBe(getButtons()[0]);
+  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+  expect(menu.isOpened()).toBe(false);
+  expect(document.activeElement).toBe(grip);
+});
+
+test('actions that find no room are offered in a sheet', () => {
+  for (const name of ['map', 'web', 'note', 'drop']) {
+    contextMenuActions.push({ name, label: name, types: ['context-menu'], handler: vi.fn() });
+  }
+  menu.show(getItem(), record);
+  expect(getButtons()).toHaveLength(5);
+  getButtons()[4]?.click();
+  const [labels, options] = vi.mocked(app.dialogs.showActionSheet).mock.calls[0] ?? [];
+  expect(labels).toEqual(['note', 'drop']);
+  options?.onSelectCb?.(1);
+  expect(contextMenuActions[5]?.handler).toHaveBeenCalledWith(menu.options.parentView, record);
+});
