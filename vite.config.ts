@@ -4,6 +4,9 @@ import { localRun } from './build/local-run-plugin.ts';
 import { readRunSettings } from './build/run-settings.ts';
 import { LOCAL_BUILD } from './build/start-app.ts';
 
+/** The log that users send to support names screens by their classes. */
+const keepNames = { class: true, function: false };
+
 /**
  * `vite` and the mode "preview" run the app on this machine, with its own CRM server and phone. A plain build
  * has neither: it is what goes to phones and web servers.
@@ -31,6 +34,7 @@ export default defineConfig(({ command, mode }) => {
           'error-not-supported-platform.html',
           ...(isLocalRun ? ['phone/index.html'] : []),
         ],
+        output: { minify: { compress: { keepNames }, mangle: { keepNames } } },
       },
     },
   };
