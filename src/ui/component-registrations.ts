@@ -8,6 +8,8 @@ import { FiltersView } from '../views/filters/filters-view';
 import { SearchBoxView } from '../views/filters/search-box-view';
 import { TagPanelView } from '../views/filters/tag-panel-view';
 import { InnerListView } from '../views/list/inner-list-view';
+import { SelectionListView } from '../views/pickers/selection-list-view';
+import { TagSelectionView } from '../views/pickers/tag-selection-view';
 import type { ComponentRegistry, Registration } from './component-registry';
 import { ContextMenuView } from './context-menu/context-menu-view';
 import { ActionsBarView } from './header/actions-bar-view';
@@ -41,6 +43,8 @@ const registrations: Registration[] = [
   { baseType: 'tag-panel', cmp: TagPanelView },
   { baseType: 'inner-list', cmp: InnerListView },
   { baseType: 'list', cmp: InnerListView },
+  { baseType: 'selection-list', cmp: SelectionListView },
+  { baseType: 'tag-selection', cmp: TagSelectionView },
   { baseType: 'record-summary', cmp: RecordSummaryView },
   { baseType: 'detail', cmp: RecordSummaryView },
   { baseType: 'edit', cmp: EditView },

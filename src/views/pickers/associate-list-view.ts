@@ -1,21 +1,146 @@
+import { isUndefined, omitBy, pick, union, without } from 'lodash-es';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { SetOptions } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { InnerListView } from '../list/inner-list-view';
+import { type InnerListOptions, InnerListView } from '../list/inner-list-view';
+import { getSelectionMark, type MarkKind, type SelectionMark } from './selection-marks';
 
-export type MarkKind = 'checkbox' | 'radio';
+/** What the owner of the list can decide, also in `initOptions`. */
+export interface SelectionOptions {
+  multiselect?: boolean;
+  /** Of a single choice: the first tap is the answer, so nothing is marked. */
+  submitAfterSelect?: boolean;
+  buttonType?: MarkKind;
+  /** Ids that are selected from the start. */
+  selections?: string[];
+  isPtrEnabled?: boolean;
+}
 
 /** A list in which a tap chooses a record. It says "selection:change" with the chosen ones. */
 export class AssociateListView extends InnerListView {
+  declare options: InnerListOptions & SelectionOptions;
   override contextMenuDisabled = true;
   override listItemDataProvider = 'list-item-associate';
   multiselect = false;
+  submitAfterSelect = true;
+  isRadioSelect = false;
+  /** How chosen items are marked; nothing where the first tap is the answer. */
+  mark?: SelectionMark;
   /** The ids of the chosen records, in their order; client ids of those that have none. */
   _selections: string[] = [];
+  /** The records of these ids, as far as the list has had them: a page can have made way since. */
+  readonly #chosen = new Map<string, TarvoBean>();
+
+  override initialize(options: InnerListOptions & SelectionOptions): void {
+    const {
+      multiselect = false,
+      submitAfterSelect,
+      buttonType,
+      selections = [],
+      isPtrEnabled,
+    } = readOptions(options);
+    this.multiselect = multiselect;
+    this.isPtrEnabled = isPtrEnabled ?? this.isPtrEnabled;
+    this.submitAfterSelect = submitAfterSelect ?? !multiselect;
+    this.isRadioSelect = buttonType === 'radio';
+    if (multiselect || !this.submitAfterSelect) this.mark = getSelectionMark(buttonType ?? 'checkbox');
+    this._selections = [...selections];
+    super.initialize(options);
+  }
+
+  override bindCollectionEvents(): void {
+    super.bindCollectionEvents();
+    this.listenTo(this.collection, 'remove', this.#onRecordGone);
+  }
+
+  // The selection
 
   getSelectedIds(): string[] {
     return this._selections;
   }
 
+  /** The chosen records in their order, without those that the list has never had. */
   getSelectedModels(): TarvoBean[] {
-    return this._selections.flatMap((id) => this.collection.get(id) ?? []);
+    return this._selections.flatMap((id) => this.collection.get(id) ?? this.#chosen.get(id) ?? []);
   }
+
+  /** Selects or deselects a record, or turns its state over. */
+  toggleItemSelected(id: string, isSelected = !this._selections.includes(id), isSilent = false): void {
+    const others = this.multiselect || !isSelected ? this._selections : [];
+    this._setSelectedIds(isSelected ? union(others, [id]) : without(others, id));
+    if (!isSilent) this.trigger('selection:change', this.getSelectedModels());
+  }
+
+  clearSelection(): void {
+    this._setSelectedIds([]);
+  }
+
+  /** Selects these records in place of the others, or besides them. */
+  _setSelectedIds(ids: string[], isMerge = false): void {
+    this._selections = isMerge ? union(this._selections, ids) : [...ids];
+    this._syncSelectionUI();
+  }
+
+  override onItemElementClick(event: JQuery.ClickEvent): void {
+    if (event.isDefaultPrevented()) return;
+    const id: string | undefined = event.currentTarget.closest('article').dataset.id;
+    if (id) this.toggleItemSelected(id);
+  }
+
+  /** A record that has been deleted can't be chosen any more. Others only make way for those further down. */
+  #onRecordGone({ id, cid }: TarvoBean, _collection: BeanCollection, { method }: SetOptions = {}): void {
+    const key = id ?? cid;
+    if (method !== 'read' && this._selections.includes(key)) this.toggleItemSelected(key, false);
+  }
+
+  // Marks
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this._syncSelectionUI();
+  }
+
+  override onItemAdded(record: TarvoBean, collection?: BeanCollection, options?: SetOptions): void {
+    super.onItemAdded(record, collection, options);
+    this.#markIfChosen(record);
+  }
+
+  override onItemChanged(record: TarvoBean): void {
+    super.onItemChanged(record);
+    this.#markIfChosen(record);
+  }
+
+  _syncSelectionUI(): void {
+    if (this.mark) this.#setMark(this.$(`.${this.mark.selectedClass}`), false);
+    for (const id of this._selections) {
+      const record = this.collection.get(id);
+      if (record) this.#markIfChosen(record);
+    }
+  }
+
+  #markIfChosen(record: TarvoBean): void {
+    const key = record.id ?? record.cid;
+    if (!this._selections.includes(key)) return;
+    this.#chosen.set(key, record);
+    this.#setMark(this.getListItemEl(record), true);
+  }
+
+  #setMark($items: JQuery, isSelected: boolean): void {
+    if (!this.mark) return;
+    const { markClass, iconOn, iconOff, selectedClass } = this.mark;
+    $items.toggleClass(selectedClass, isSelected);
+    const $marks = $items.find(`.${markClass}`).removeClass([iconOn, iconOff]);
+    $marks.addClass(isSelected ? iconOn : iconOff);
+    $items.find('.list-item__title').attr('aria-pressed', String(isSelected));
+  }
+
+  // The records that are only looked through here are no news for other lists.
+  override publishSyncData(): void {}
+}
+
+const OPTIONS = ['multiselect', 'submitAfterSelect', 'buttonType', 'selections', 'isPtrEnabled'] as const;
+
+function readOptions(options: InnerListOptions & SelectionOptions): SelectionOptions {
+  const initOptions: SelectionOptions = Object(options.initOptions);
+  return { ...pick(initOptions, OPTIONS), ...omitBy(pick(options, OPTIONS), isUndefined) };
 }

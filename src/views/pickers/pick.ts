@@ -1,8 +1,9 @@
+import { keyBy } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { app } from '../../framework/app';
-import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
+import type { Endpoint } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { SelectionListView, SelectionSettings } from './selection-list-view';
 import type { KnownTag } from './tag-selection-view';
@@ -19,8 +20,10 @@ export interface PickOptions extends SelectionSettings {
   title: string;
   /** The module whose records to choose from ... */
   module?: string;
-  /** ... or the fixed set. The preset "staticItems" goes with it. */
+  /** ... or a fixed set ... */
   entries?: PickerEntry[];
+  /** ... or what loads it, when it isn't at hand. */
+  endpoint?: Endpoint;
   /** Settings for the header besides its title. */
   header?: HeaderConfig;
   /** Covers both panes of a tablet. */
@@ -37,7 +40,7 @@ export interface PickOptions extends SelectionSettings {
  * Lets the user choose records on a screen of its own: one with a tap, or several until "Done". Gives nothing
  * when the screen is left without a choice.
  *
- *     const records = await pick({ module: 'Accounts', title: 'Assign Account' });
+ *     const records = await pick({ module: 'Accounts', title: 'Choose Account' });
  *     const [account] = records ?? [];
  */
 export function pick(options: PickOptions): Promise<TarvoBean[] | null> {
@@ -56,6 +59,8 @@ function openStep(options: PickOptions, depth: number, resolve: Resolve): void {
     const [first] = records;
     if (!first) return;
     if (options.next) {
+      // After the way back the same item can be tapped again.
+      picker.getCurrentList()?.clearSelection();
       openStep(options.next(first), depth + 1, resolve);
     } else {
       resolve(records);
@@ -64,41 +69,42 @@ function openStep(options: PickOptions, depth: number, resolve: Resolve): void {
   };
   if (options.multiselect) {
     picker.onHeaderSaveClick = () => {
-      finish(picker.getSelectedModels());
+      finish(getChosenRecords(picker, options.module));
       return true;
     };
   } else {
     picker.on('selection:change', finish);
   }
-  // Back from a later step leads to the one before.
+  // Whoever leaves a later step is back at the one before.
   if (depth === 1) picker.on('view:dispose', () => resolve(null));
 }
 
-function openScreen({
-  title,
-  module,
-  entries,
-  header,
-  fullScreen,
-  screen = 'selection-list',
-  next,
-  ...settings
-}: PickOptions) {
-  const view = app.componentRegistry.getViewClass(screen);
+/** What was selected from the start can be further down than the list has come: such a record has only its id. */
+function getChosenRecords(picker: SelectionListView, module?: string): TarvoBean[] {
+  const known = keyBy(picker.getSelectedModels(), ({ id, cid }) => id ?? cid);
+  const ids = picker.getCurrentList()?.getSelectedIds() ?? [];
+  return ids.map((id) => known[id] ?? app.data.createBean(module, { id }));
+}
+
+function openScreen(options: PickOptions): SelectionListView | undefined {
+  const { title, module, entries, endpoint, header, fullScreen, screen, next, ...settings } = options;
+  const view = app.componentRegistry.getViewClass(screen ?? 'selection-list');
   if (!view) return undefined;
+  const isFixedSet = Boolean(entries || endpoint);
   const [picker] = app.controller.loadScreen({
     view,
     isDynamic: true,
     fullScreen,
-    context: entries ? createFixedContext(entries) : new Context({ module }).prepare(),
-    headerConfig: { title, save: Boolean(settings.multiselect), cancel: true, ...header },
-    initOptions: entries ? { preset: 'staticItems', ...settings } : { ...settings },
+    context: isFixedSet ? createFixedContext(options) : new Context({ module }).prepare(),
+    headerConfig: { title, ...(!settings.multiselect && { save: false }), ...header },
+    initOptions: { ...(isFixedSet && { preset: 'staticItems' }), ...settings },
   });
   // What is registered under these names is such a list.
   return picker as SelectionListView | undefined;
 }
 
-function createFixedContext(entries: PickerEntry[]): Context {
-  const collection: BeanCollection = app.data.createBeanCollection(undefined, entries);
-  return new Context({ collection, skipFetch: true });
+function createFixedContext({ entries, endpoint }: PickOptions): Context {
+  const collection = app.data.createBeanCollection(undefined, entries);
+  if (endpoint) collection.setOption({ endpoint });
+  return new Context({ collection, skipFetch: !endpoint });
 }
