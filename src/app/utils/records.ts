@@ -14,13 +14,21 @@ export function isModelSynchronized(record: { attributes: Attributes }, data: At
   return isEmpty(getChangedProps(omit(attributes, DEVICE_FIELDS), omit(data, DEVICE_FIELDS)));
 }
 
+/** A tag that records are filtered by. One that was only typed has no id. */
+export interface SelectedTag {
+  id?: string;
+  name: string;
+  name_lower: string;
+  tags__name_lower: string;
+}
+
 /** Tags as filters compare them: whatever was typed or chosen, with its name in lower case. */
-export function normalizeTagFilterDef(values: unknown): Record<string, unknown>[] {
+export function normalizeTagFilterDef(values: unknown): SelectedTag[] {
   if (!values || isEmpty(values)) return [];
   return (Array.isArray(values) ? values : [values]).map(normalizeTag);
 }
 
-function normalizeTag(tag: unknown): Record<string, unknown> {
+function normalizeTag(tag: unknown): SelectedTag {
   const { id, name, name_lower, tags__name_lower } = isPlainObject(tag) ? Object(tag) : { name: tag };
   const lowerName = name_lower || tags__name_lower || String(name ?? '').toLowerCase();
   return { id, name, name_lower: lowerName, tags__name_lower: lowerName };

@@ -123,7 +123,7 @@ describe('on the server', () => {
 
 test.each([
   ['one of the device', { id: 'a', local: true }, 'none', [], ['b']],
-  ['one of the server', { id: 'b' }, 'wifi', ['delete Filters/b'], ['a', 'b']],
+  ['one of the server', { id: 'b' }, 'wifi', ['delete Filters/b'], ['a']],
 ])('deletes %s and leaves the editor', async (_name, model, type, lines, left) => {
   storeFilters('Accounts', [own('a'), onServer('b')]);
   setConnection(type);

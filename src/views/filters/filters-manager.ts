@@ -69,15 +69,15 @@ export class FiltersManager {
   }
 
   /** False when the filter is still there. */
-  #delete(): Promise<boolean> | boolean {
+  async #delete(): Promise<boolean> {
     const { id, local } = this.#model?.attributes ?? {};
-    if (local) {
-      this.#removeStored(id);
-      return true;
+    if (!local && !isOnline()) {
+      showOfflineWarning();
+      return false;
     }
-    if (isOnline()) return !id || deleteOnServer(id);
-    showOfflineWarning();
-    return false;
+    if (!local && id && !(await deleteOnServer(id))) return false;
+    this.#removeStored(id);
+    return true;
   }
 
   #removeStored(id: unknown): void {

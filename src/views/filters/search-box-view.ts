@@ -1,4 +1,8 @@
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import type { ClearedByButton } from '../../ui/touch/clear-inputs';
 import type { ListState } from '../list/list-state';
 
 declare module '../../ui/component-registry' {
@@ -19,31 +23,158 @@ export interface ToggleSearchOptions {
  */
 export class SearchBoxView extends StaticView {
   override _stringType = 'search-box';
+  override template = 'search-box';
   override className = 'view__search-box';
+  placeholder = '';
+  /** The text that the owner knows of. */
+  _searchText = '';
+  #timer = 0;
 
-  showSearch(_options: ToggleSearchOptions = {}): void {}
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'input .search-query': this.#searchSoon,
+      'keyup .search-query': this.#searchSoon,
+      'change .search-query': this.onChange,
+      'submit form': this.onSubmit,
+      'focusin .search-query': this.#watchTouches,
+      'focusout .search-query': this.#ignoreTouches,
+      'click .search__cancel-btn': () => this.onCancelSearch(),
+      ...own,
+    });
+  }
 
-  hideSearch(_options: ToggleSearchOptions = {}): void {}
+  override initialize(options: TarvoViewOptions): void {
+    super.initialize(options);
+    this.placeholder = app.lang.get('LBL_MOBILE_SEARCH');
+  }
 
-  /** Reports a text, unless it is the one reported last. */
-  search(_text: string): void {}
+  get #input(): HTMLInputElement | null {
+    return this.el.querySelector('.search-query');
+  }
 
-  getPreparedState(): ListState {
-    return {};
+  // Opening and closing
+
+  showSearch(options: ToggleSearchOptions = {}): void {
+    this.#toggle(true, options);
+    this.hideProgress();
+    this.focusSearchBox();
+    if (!options.silent) this.trigger('search:toggle', true);
+  }
+
+  hideSearch(options: ToggleSearchOptions = {}): void {
+    this.#toggle(false, options);
+    if (!options.silent) this.trigger('search:toggle', false);
+  }
+
+  #toggle(isOpen: boolean, { skipAnimation = false }: ToggleSearchOptions): void {
+    this.$('.view__search')
+      .toggleClass('show-search', isOpen)
+      .toggleClass('view__search--still', skipAnimation);
+  }
+
+  focusSearchBox(): void {
+    this.#input?.focus();
   }
 
   /** Says what is searched, "My accounts" for example. */
-  setPlaceholder(_criteria: string): void {}
+  setPlaceholder(criteria: string): void {
+    this.placeholder = app.lang.get('LBL_MOBILE_SEARCH_PLACEHOLDER', undefined, { searchCriteria: criteria });
+    this.$('.search-query').attr({ placeholder: this.placeholder, 'aria-label': this.placeholder });
+  }
 
-  /** Empties the field without a word. */
-  clearSearch(): void {}
+  // Searching
+
+  /** Reports a text, unless it is the one reported last. */
+  search(text: string): void {
+    const searchText = text.trim();
+    if (searchText === this._searchText) return;
+    this._searchText = searchText;
+    this.showProgress();
+    this.trigger('search:text', searchText);
+  }
+
+  getPreparedState(): ListState {
+    return this._searchText ? { searchQuery: this._searchText } : {};
+  }
+
+  /** Waits until the user has stopped typing. */
+  #searchSoon(): void {
+    this.resetSearch();
+    this.#timer = window.setTimeout(() => this.search(this.#input?.value ?? ''), app.config.ui.searchDelay);
+  }
 
   /** Gives up a search that hasn't started yet. */
-  resetSearch(): void {}
+  resetSearch(): void {
+    clearTimeout(this.#timer);
+  }
 
-  focusSearchBox(): void {}
+  /** Empties the field without a word. */
+  clearSearch(): void {
+    this.resetSearch();
+    this._searchText = '';
+    this.$('.search-query').val('');
+  }
 
-  showProgress(): void {}
+  onChange(_event: JQuery.TriggeredEvent, cleared?: ClearedByButton): void {
+    if (cleared?.triggeredByClearField) this.resetSearch();
+    else this.#searchSoon();
+  }
 
-  hideProgress(): void {}
+  /** Enter closes the phone's keyboard, so that the results can be seen. */
+  onSubmit(event: JQuery.SubmitEvent): void {
+    event.preventDefault();
+    this.#input?.blur();
+    this.#searchSoon();
+  }
+
+  onCancelSearch(): void {
+    this.#input?.blur();
+    this.$('.search-query').val('');
+    this.#searchSoon();
+    this.hideSearch();
+  }
+
+  showProgress(): void {
+    this.$el.addClass('in-progress');
+  }
+
+  hideProgress(): void {
+    this.$el.removeClass('in-progress');
+  }
+
+  // Touches beside the box close the phone's keyboard
+
+  readonly #onTouch = ({ target }: Event) => {
+    const isInside = target instanceof Element && target.closest('.view__search-box');
+    if (!isInside) this.#input?.blur();
+  };
+
+  #watchTouches(): void {
+    document.addEventListener('touchstart', this.#onTouch);
+    const isInListPane = Boolean(this.el.closest('#content'));
+    document.body.classList.toggle('body--search-onfocus', isInListPane);
+  }
+
+  #ignoreTouches(): void {
+    document.removeEventListener('touchstart', this.#onTouch);
+    document.body.classList.remove('body--search-onfocus');
+  }
+
+  // Life on the screen
+
+  override onAfterShow(): void {
+    super.onAfterShow();
+    this.hideProgress();
+  }
+
+  override onDetachFromDom(): void {
+    this.#ignoreTouches();
+    super.onDetachFromDom();
+  }
+
+  protected override _dispose(): void {
+    this.resetSearch();
+    this.#ignoreTouches();
+    super._dispose();
+  }
 }
