@@ -9,13 +9,6 @@ declare module '../framework/app' {
   }
 }
 
-declare module '../framework/app' {
-  interface Services {
-    /** A web page has none. */
-    keychain?: Keychain;
-  }
-}
-
 /**
  * The phone's safe place for secrets, with those in use also in memory: a request finds its token at once.
  * Writing isn't waited for, and what the phone answers to it changes nothing.
