@@ -1,3 +1,4 @@
+import { range } from 'lodash-es';
 import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -41,7 +42,7 @@ export abstract class PagedListView extends SyncView {
   labelNoRecords = '';
   labelShowMoreTop = '';
   labelShowMoreBottom = '';
-  readonly skeletonRows = Array(SKELETON_ROWS);
+  readonly skeletonRows = range(SKELETON_ROWS);
   _currentState: ListState = {};
   /** The last load has failed: the next one waits for the user. */
   #hasFailed = false;

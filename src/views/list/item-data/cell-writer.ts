@@ -51,6 +51,11 @@ export class CellWriter {
     return type === 'enum' ? { name, type, text, tone: getStateTone(value) } : { name, type, text };
   }
 
+  /** Whether the values of a field are written as text, not drawn by a component. */
+  isText(viewField: ViewField, module: string): boolean {
+    return Boolean(this.#getColumn(viewField, module).write);
+  }
+
   #getColumn(viewField: ViewField, module: string): Column {
     const { name = '' } = viewField;
     const key = `${module}.${name}`;
