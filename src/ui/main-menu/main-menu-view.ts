@@ -171,4 +171,9 @@ export class MainMenuView extends StaticView implements MainMenu, ReorderableVie
     this.highlightActiveMenuItem(screen);
     this.onClose();
   }
+
+  protected override _dispose(): void {
+    this.onClose();
+    super._dispose();
+  }
 }

@@ -1,0 +1,72 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { SettingsStore } from '../../app/stores/settings-store';
+import { app } from '../../framework/app';
+import { CustomizationApi } from '../customization-api';
+import { mainMenuItemsStore } from './main-menu-items-store';
+
+/** What is kept of a value over a restart. */
+const cached = new Map<string, string>();
+
+function startApp(modules: string): void {
+  const names = modules.split(' ');
+  Object.assign(app, {
+    cache: {
+      get: (key: string) => JSON.parse(cached.get(key) ?? 'null') ?? undefined,
+      set: (key: string, value: unknown) => cached.set(key, JSON.stringify(value)),
+    },
+    customizationApi: new CustomizationApi(),
+    lang: { getModuleName: (module: string) => `All ${module}` },
+    metadata: { getModuleNames: () => names },
+    settingsStore: new SettingsStore(),
+  });
+}
+
+const getRoutes = () =>
+  mainMenuItemsStore
+    .getMenuItems()
+    .map(({ route }) => route)
+    .join(' ');
+
+/** Saves the present entries in another order. */
+function arrange(routes: string): void {
+  const items = mainMenuItemsStore.getMenuItems();
+  const find = (route: string) => items.filter((item) => item.route === route || item.label === route);
+  mainMenuItemsStore.saveItems(routes.split(' ').flatMap(find));
+}
+
+beforeEach(() => cached.clear());
+
+test.each<[which: string, order: string | null, afterSync: string, expected: string]>([
+  ['the server has changed its order, and the user has none', null, 'C B A', 'C B A'],
+  ['nothing has changed', 'C A B', 'A B C', 'C A B'],
+  ['modules are new', 'C A B', 'A X B C Y', 'X Y C A B'],
+  ['a module is gone', 'C A B', 'A C X', 'X C A'],
+  ['nothing is left', 'C A B', 'X', 'X'],
+])('the order of the modules after a sync when %s', (_which, order, modules, expected) => {
+  startApp('A B C');
+  if (order) arrange(order);
+  startApp(modules);
+  mainMenuItemsStore.onSyncComplete();
+  expect(getRoutes()).toBe(expected);
+});
+
+test('entries of extensions have a place by rank, and are found again by their label', () => {
+  const first = vi.fn();
+  const second = vi.fn();
+  startApp('A B');
+  app.customizationApi.registerMainMenuItem({ label: 'Scan', rank: 5, handler: first });
+  app.customizationApi.registerMainMenuItem({ label: 'Gone', handler: first });
+  expect(mainMenuItemsStore.getMenuItems().map(({ label }) => label)).toEqual([
+    'Scan',
+    'All A',
+    'All B',
+    'Gone',
+  ]);
+  arrange('B Scan Gone A');
+
+  startApp('A B');
+  app.customizationApi.registerMainMenuItem({ label: 'Scan', rank: 5, handler: second });
+  const items = mainMenuItemsStore.getMenuItems();
+  expect(items.map(({ label }) => label)).toEqual(['All B', 'Scan', 'All A']);
+  expect(items[1]?.handler).toBe(second);
+});
