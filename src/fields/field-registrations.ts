@@ -3,16 +3,24 @@ import type { Registration } from '../ui/component-registry';
 import { AddressField } from './address/address-field';
 import { TarvoField } from './base/tarvo-field';
 import { BoolField } from './bool/bool-field';
+import { CollectionField } from './collection/collection-field';
 import { CurrencyField } from './currency/currency-field';
 import { DateField } from './date/date-field';
 import { DateTimeComboField } from './datetimecombo/date-time-combo-field';
+import { DiscountField } from './discount/discount-field';
 import { EmailField } from './email/email-field';
 import { EnumField } from './enum/enum-field';
+import { FavoriteField } from './favorite/favorite-field';
 import { FloatField } from './float/float-field';
+import { FollowField } from './follow/follow-field';
 import { IntField } from './int/int-field';
+import { LabelField } from './label/label-field';
 import { MultienumField } from './multienum/multienum-field';
+import { DocumentNameField } from './name/document-name-field';
 import { ParentField } from './parent/parent-field';
 import { PhoneField } from './phone/phone-field';
+import { RadioenumField } from './radioenum/radioenum-field';
+import { RecurrenceField } from './recurrence/recurrence-field';
 import { RelateField } from './relate/relate-field';
 import { TagField } from './tag/tag-field';
 import { TeamsetField } from './teamset/teamset-field';
@@ -30,21 +38,30 @@ const FIELDS: Registration[] = [
   { baseType: 'text', cmp: TarvoField },
   { baseType: 'address', cmp: AddressField },
   { baseType: 'bool', cmp: BoolField },
+  { baseType: 'collection', cmp: CollectionField },
   { baseType: 'currency', cmp: CurrencyField },
+  { baseType: 'discount', cmp: DiscountField },
+  { baseType: 'discount-amount', cmp: DiscountField },
   { baseType: 'date', cmp: DateField },
   { baseType: 'datetimecombo', cmp: DateTimeComboField },
   { baseType: 'email', cmp: EmailField },
   { baseType: 'enum', cmp: EnumField },
+  { baseType: 'favorite', cmp: FavoriteField },
   { baseType: 'float', cmp: FloatField },
+  { baseType: 'follow', cmp: FollowField },
   { baseType: 'int', cmp: IntField },
+  { baseType: 'label', cmp: LabelField },
   { baseType: 'multienum', cmp: MultienumField },
   { baseType: 'parent', cmp: ParentField },
   { baseType: 'phone', cmp: PhoneField },
+  { baseType: 'radioenum', cmp: RadioenumField },
   { baseType: 'relate', cmp: RelateField },
   { baseType: 'tag', cmp: TagField },
   { baseType: 'teamset', cmp: TeamsetField },
   { baseType: 'textarea', cmp: TextareaField },
   { baseType: 'url', cmp: UrlField },
+  { baseType: 'name', cmp: DocumentNameField, module: 'Documents' },
+  { baseType: 'recurrence', cmp: RecurrenceField },
 ];
 
 /** Enters the field types, and the field that serves every type without a class. */

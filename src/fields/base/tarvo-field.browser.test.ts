@@ -109,12 +109,13 @@ test('a change that the own view has made leaves the field as it is', () => {
 
 test('an empty required value is asked for; 0 is a value', () => {
   const field = openField('edit', { required: true }, { name: '' });
-  expect(field.$('.placeholder').text()).toBe('LBL_REQUIRED');
+  const getHint = () => field.$('.placeholder:not(.hide)').text();
+  expect(getHint()).toBe('LBL_REQUIRED');
   field.model.set({ name: 0 });
-  expect(field.$('.placeholder')).toHaveLength(0);
+  expect(getHint()).toBe('');
   field.model.set({ name: '' });
   field.setRequired(false);
-  expect(field.$('.placeholder')).toHaveLength(0);
+  expect(getHint()).toBe('');
 });
 
 test('a disabled field takes another mode when it is enabled again, which only false does', () => {

@@ -14,6 +14,8 @@ import { showValidationMessages } from './validation-messages';
 /** Never changed in the app, whatever the screen. */
 const ALWAYS_DISABLED = 'mft_part_num';
 
+const CONTROLS = 'a[href], button, input, select, textarea';
+
 /** The field that every field type of the app extends; shows plain text itself. */
 export class TarvoField extends Field {
   /**
@@ -26,6 +28,8 @@ export class TarvoField extends Field {
   /** Puts the cursor into the input after each render. */
   autoFocus = false;
   disableSpellCheck = false;
+  /** Type of the input on edit screens: with it the phone shows the right keyboard. */
+  fieldType = 'text';
   /** The field stands on a screen where the record is changed. */
   isEdit = false;
   /** The value was erased to protect somebody's privacy. */
@@ -68,6 +72,11 @@ export class TarvoField extends Field {
     return name === ALWAYS_DISABLED || (this.isEdit && Boolean(isFixed));
   }
 
+  /** Whether the value stands in an input, in the form in which the user types it. */
+  get isInput(): boolean {
+    return !this.isDisabled() && (this.isEdit || this.action === 'edit');
+  }
+
   override delegateEvents(events: DomEvents = result(this, 'events')): this {
     return super.delegateEvents(addVibration(events, this));
   }
@@ -79,8 +88,11 @@ export class TarvoField extends Field {
 
   protected override _render(): void {
     this.onBeforeRender();
+    // The control that is in use gives way to a new one.
+    const focused = this.$(CONTROLS).index(document.activeElement ?? document.body);
     super._render();
     this.onAfterRender();
+    if (focused >= 0) this.$(CONTROLS).eq(focused).trigger('focus');
     this.trigger('field:after:render');
   }
 
@@ -139,6 +151,7 @@ export class TarvoField extends Field {
 
   syncPlaceholderVisible(): boolean {
     this.showPlaceholder = Boolean(this.inputHint) && this.isValueEmpty();
+    this.$('.placeholder').toggleClass('hide', !this.showPlaceholder);
     return this.showPlaceholder;
   }
 
@@ -156,8 +169,8 @@ export class TarvoField extends Field {
 
   // Changes
 
-  override onFieldChange(): void {
-    super.onFieldChange();
+  override onFieldChange(event: JQuery.TriggeredEvent): void {
+    super.onFieldChange(event);
     this.updatePlaceholder();
   }
 

@@ -1,5 +1,7 @@
 import { app } from '../../framework/app';
+import type { FieldOptions } from '../../framework/components/field';
 import { TarvoField } from '../base/tarvo-field';
+import { isOn } from '../is-on';
 import type { ListText } from '../list-text';
 
 declare module '../../ui/component-registry' {
@@ -11,17 +13,34 @@ declare module '../../ui/component-registry' {
 /** A choice between yes and no. */
 export class BoolField extends TarvoField {
   static override listText?: ListText = (value, field, { module }) => {
-    if (field.name === 'is_escalated') return isSet(value) ? app.lang.get('LBL_IS_ESCALATED', module) : '';
+    if (field.name === 'is_escalated') return isOn(value) ? app.lang.get('LBL_IS_ESCALATED', module) : '';
     const label = app.lang.get(field.label || field.vname || field.name, module);
-    return `${label}: ${app.lang.get(isSet(value) ? 'LBL_YES' : 'LBL_NO')}`;
+    return `${label}: ${app.lang.get(isOn(value) ? 'LBL_YES' : 'LBL_NO')}`;
   };
+  /** A switch, which takes effect without being drawn anew. */
+  isTypeToggler = false;
+
+  override initialize(options: FieldOptions): void {
+    super.initialize(options);
+    this.isTypeToggler = this.def.mode === 'toggler';
+  }
+
+  /** What a form shows as not checked is saved as that. */
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    if (this.isEdit && !this.model.has(this.name)) this.model.set(this.name, false, { silent: true });
+  }
 
   override format(value: unknown): unknown {
-    return isSet(value);
+    return isOn(value);
   }
-}
 
-/** Servers write a set value in any of these ways. */
-function isSet(value: unknown): boolean {
-  return value === true || value === 1 || value === '1';
+  override unformat(): unknown {
+    return this.$(this.fieldTag).prop('checked');
+  }
+
+  override onFieldChange(event: JQuery.TriggeredEvent): void {
+    if (this.isTypeToggler) this.model.set(this.name, this.unformat(), { silent: true });
+    else super.onFieldChange(event);
+  }
 }

@@ -1,9 +1,12 @@
+import { ifFewCurrenciesAreAvailable } from '../../app/utils/quotes';
 import { app } from '../../framework/app';
-import type { FieldSettings } from '../../framework/components/field-settings';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { FieldOptions } from '../../framework/components/field';
 import { IntField } from '../int/int-field';
-import { isBlank } from '../int/number-text';
+import { formatFieldNumber, isBlank } from '../int/number-text';
 import type { ListText } from '../list-text';
+import { formatFieldAmount, getCurrencyId } from './amount-text';
+import { type CurrencyChoice, getCurrencyChoices, takePreferredCurrency } from './choose-currency';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -13,16 +16,41 @@ declare module '../../ui/component-registry' {
 
 /** An amount in the record's currency. */
 export class CurrencyField extends IntField {
-  static override listText?: ListText = (value, field, record) => String(formatAmount(value, field, record));
+  static override listText?: ListText = (value, field, record) =>
+    String(formatFieldAmount(value, field, record));
   override isFloat = true;
+  isCurrencySelectorVisible = false;
+  /** Shows which currency it is where it can't be chosen. */
+  isCurrencyLabelVisible = false;
+  availableCurrencies: Record<string, CurrencyChoice> = {};
   isUserPreferredCurrencyVisible = false;
   /** The amount in the currency that the user thinks in. */
   preferredValue: unknown = '';
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'change select': this.onCurrencySelection,
+      'click .actionsheet-select': this.#openCurrencySheet,
+      ...own,
+    });
+  }
+
+  override initialize(options: FieldOptions): void {
+    super.initialize(options);
+    this.isCurrencySelectorVisible = !this.def.is_base_currency && ifFewCurrenciesAreAvailable();
+    if (this.model && this.context.isCreate()) takePreferredCurrency(this.model);
+  }
+
+  /** The name of the chosen currency, "EUR" for example. */
+  get currencyLabel(): string {
+    return Object.values(this.availableCurrencies).find(({ selected }) => selected)?.iso4217 ?? '';
+  }
 
   override onBeforeRender(): void {
     super.onBeforeRender();
     const value = this.model?.get(this.name);
     const own = getCurrencyId(this.def, this.model);
+    this.availableCurrencies = getCurrencyChoices(own);
     const preferred = String(app.user.getPreference('currency_id') || own);
     const isWanted = Boolean(app.user.getPreference('currency_show_preferred'));
     this.isUserPreferredCurrencyVisible = isWanted && own !== preferred && !isBlank(value);
@@ -31,17 +59,35 @@ export class CurrencyField extends IntField {
       : '';
   }
 
-  override format(value: unknown): unknown {
-    return formatAmount(value, this.def, this.model);
+  /** The same amount in another currency is another one. */
+  override bindDataChange(): void {
+    super.bindDataChange();
+    if (this.model) this.listenTo(this.model, 'change:currency_id', this.render);
   }
-}
 
-function formatAmount(value: unknown, field: FieldSettings, record: TarvoBean): unknown {
-  return isBlank(value) ? '' : app.currency.formatAmountLocale(value, getCurrencyId(field, record));
-}
+  override format(value: unknown): unknown {
+    return this.isInput
+      ? formatFieldNumber(value, {}, { isFloat: true, isInput: true })
+      : formatFieldAmount(value, this.def, this.model);
+  }
 
-/** A record without a currency is in the base currency. */
-function getCurrencyId(field: FieldSettings, record?: TarvoBean): string {
-  const own = field.is_base_currency ? undefined : record?.get('currency_id');
-  return String(own || app.currency.getBaseCurrencyId());
+  override unformat(value: unknown): unknown {
+    return app.currency.unformatAmountLocale(String(value ?? '')) || value;
+  }
+
+  /** Converts all amounts of the record to the chosen currency. */
+  onCurrencySelection(): void {
+    this.#changeCurrency(String(this.$('select').val()));
+  }
+
+  #openCurrencySheet(): void {
+    const choices = Object.values(this.availableCurrencies);
+    const labels = choices.map(({ iso4217 = '' }) => iso4217);
+    const onSelectCb = (index: number) => this.#changeCurrency(choices[index]?.id);
+    app.dialogs.showActionSheet(labels, { title: this.label, onSelectCb });
+  }
+
+  #changeCurrency(id?: string): void {
+    if (id) this.model.changeCurrencyId(id);
+  }
 }

@@ -20,6 +20,11 @@ export function readDate(value: unknown): Date | undefined {
   return Number.isNaN(date.getTime()) ? undefined : date;
 }
 
+/** The day as records and the phone's inputs have it. */
+export function toDay(date: Date): string {
+  return formatDate(date, 'Y-m-d');
+}
+
 /** The day in the user's format. What is no date stays as it is. */
 export function formatDay(value: unknown): string {
   const date = readDate(value);

@@ -1,6 +1,8 @@
+import { isEqual } from 'lodash-es';
 import { DateField } from '../date/date-field';
-import { formatMoment, formatRecent } from '../date/date-text';
+import { formatMoment, formatRecent, getDateFormat, getTimeFormat } from '../date/date-text';
 import type { ListText } from '../list-text';
+import { completeDayAndTime, type DayAndTime, toDayAndTime, toMoment } from './day-and-time';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -11,10 +13,38 @@ declare module '../../ui/component-registry' {
 /** Written by the server whenever a record is made or changed. */
 const HISTORY = ['date_modified', 'date_entered'];
 
-/** A day with a time. */
+/** A day with a time, each with an input of its own. */
 export class DateTimeComboField extends DateField {
   static override listText?: ListText = (value, { name }) =>
     HISTORY.includes(name) ? formatRecent(value) : formatMoment(value);
+  /** What the inputs show. */
+  values: DayAndTime = toDayAndTime('');
+
+  /** The user's format for days with a time. */
+  static get tsFormat(): string {
+    return `${getDateFormat()} ${getTimeFormat()}`;
+  }
+
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    this.values = toDayAndTime(this.model.get(this.name));
+  }
+
+  protected override readInputs(): string | undefined {
+    const $day = this.$('[data-type="date"]');
+    const $time = this.$('[data-type="time"]');
+    const entered = { date: String($day.val()), time: String($time.val()) };
+    // The record's own moment can be more exact than the inputs.
+    if (isEqual(entered, this.values)) return undefined;
+    this.values = completeDayAndTime(entered, this.values);
+    $day.val(this.values.date);
+    $time.val(this.values.time);
+    return toMoment(this.values);
+  }
+
+  protected override toRecordValue(date: Date): string {
+    return toMoment(toDayAndTime(date.toISOString()));
+  }
 
   override format(value: unknown): unknown {
     return formatMoment(value);

@@ -1,5 +1,19 @@
+import $ from 'jquery';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { ValidationErrors } from '../../framework/records/bean-validation';
+import type { SetOptions } from '../../framework/records/model';
 import { TarvoField } from '../base/tarvo-field';
 import type { ListText } from '../list-text';
+import {
+  addAddress,
+  changeEntry,
+  type EmailEntry,
+  getPrimaryAddress,
+  makePrimary,
+  readAddresses,
+  removeEntry,
+} from './addresses';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -7,35 +21,136 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** One address of a person or company. */
-export interface EmailEntry {
-  email_address: string;
-  primary_address?: unknown;
-  opt_out?: unknown;
-  invalid_email?: unknown;
-}
+/** Position of the row for an address that is not in the list yet. */
+const NEW_ROW = -1;
 
 /** The e-mail addresses of a person or company. */
 export class EmailField extends TarvoField {
   static override listText?: ListText = (value) => readAddresses(value)[0]?.email_address ?? '';
+  override direction = 'ltr' as const;
+  /** The user wants to enter another address. */
+  isAdding = false;
 
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .actions-btn': this.showActions,
+      'click .field--email__add': this.openNewRow,
+      'click .field-detail__value a': this.writeMail,
+      ...own,
+    });
+  }
+
+  /** For an input the rows to enter addresses in, else the addresses. */
   override format(value: unknown): unknown {
-    return readAddresses(value).map((entry) => ({
-      ...entry,
-      isInvalid: isOn(entry.invalid_email),
-      isOptOut: isOn(entry.opt_out),
-    }));
+    const entries = readAddresses(value);
+    if (!this.isInput) return entries.filter(({ email_address }) => email_address);
+    const rows: object[] = entries.map((entry, index) => ({ ...entry, index }));
+    return this.isAdding || !rows.length ? [...rows, { index: NEW_ROW }] : rows;
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    // The form may show an address that the record has only in the list.
+    if (this.isInput && !this.model.get('email1')) this.#setPrimary(readAddresses(this.model.get(this.name)));
+  }
+
+  /** A row stays as it is while the user goes through the others. */
+  override onFieldChange({ currentTarget }: JQuery.TriggeredEvent): void {
+    const entries = readAddresses(this.model.get(this.name));
+    const email_address = String(this.unformat($(currentTarget).val()));
+    const index = getRowIndex(currentTarget);
+    const options = { disableRenderForContext: this.view };
+    if (index !== NEW_ROW) {
+      this.#save(changeEntry(entries, index, { email_address }), options);
+    } else if (email_address) {
+      this.isAdding = false;
+      getRow(currentTarget).attr('email-id', entries.length);
+      this.#save(addAddress(entries, email_address), options);
+    }
+  }
+
+  openNewRow(): void {
+    this.isAdding = true;
+    this.render();
+    this.$(`[email-id="${NEW_ROW}"] input`).trigger('focus');
+  }
+
+  /** Asks what to do with an address. */
+  showActions({ currentTarget }: JQuery.TriggeredEvent): void {
+    const entries = readAddresses(this.model.get(this.name));
+    const index = getRowIndex(currentTarget);
+    const entry = entries[index];
+    if (!entry) return;
+    const actions = getActions(entries, index, entry);
+    const $button = $(currentTarget).addClass('active');
+    app.dialogs.showActionSheet(
+      actions.map(({ label }) => app.lang.get(label)),
+      {
+        title: entry.email_address,
+        onSelectCb: (choice) => this.#save(actions[choice]?.result ?? entries),
+        onCancelCb: () => $button.removeClass('active'),
+      },
+    );
+  }
+
+  #save(entries: EmailEntry[], options?: SetOptions): void {
+    this.#setPrimary(entries);
+    this.model.set(this.name, entries, options);
+  }
+
+  /** Some records have the primary address a second time, in a field of its own. */
+  #setPrimary(entries: EmailEntry[]): void {
+    if (!this.model.getFieldDefinition('email1')) return;
+    this.model.set('email1', getPrimaryAddress(entries), { silent: true });
+  }
+
+  /** Without a composer of its own the app follows the link, which opens the phone's. */
+  writeMail(event: JQuery.TriggeredEvent): void {
+    if (!app.emailParticipants) return;
+    event.preventDefault();
+    const emailIndex = Number($(event.currentTarget).data('index'));
+    app.emailParticipants.sendEmailAction(this.model, { emailIndex });
+  }
+
+  override handleValidationError(errors?: ValidationErrors[string]): void {
+    super.handleValidationError(errors);
+    const wrong = Object.values(errors ?? {}).flat();
+    for (const input of this.$('.input-email')) {
+      getRow(input).toggleClass('error', wrong.includes($(input).val()));
+    }
+  }
+
+  override removeValidationErrors(): void {
+    super.removeValidationErrors();
+    this.$('.error').removeClass('error');
   }
 }
 
-/** The addresses, the primary one first. */
-function readAddresses(value: unknown): EmailEntry[] {
-  const entries: EmailEntry[] = Array.isArray(value) ? value.filter((entry) => entry?.email_address) : [];
-  const [primary] = entries.filter((entry) => isOn(entry.primary_address));
-  return primary ? [primary, ...entries.filter((entry) => entry !== primary)] : entries;
+function getRow(element: HTMLElement): JQuery {
+  return $(element).closest('[email-id]');
 }
 
-/** Flags come as booleans, or as "0" and "1". */
-function isOn(flag: unknown): boolean {
-  return Boolean(flag) && flag !== '0';
+function getRowIndex(element: HTMLElement): number {
+  return Number(getRow(element).attr('email-id'));
+}
+
+/** What can be done with an address, and the list after it. */
+function getActions(
+  entries: EmailEntry[],
+  index: number,
+  { primary_address, opt_out, invalid_email }: EmailEntry,
+) {
+  const actions = [
+    {
+      label: opt_out ? 'LBL_EMAIL_ACTION_SET_OPT_IN' : 'LBL_EMAIL_ACTION_SET_OPT_OUT',
+      result: changeEntry(entries, index, { opt_out: !opt_out }),
+    },
+    {
+      label: invalid_email ? 'LBL_EMAIL_ACTION_SET_VALID' : 'LBL_EMAIL_ACTION_SET_INVALID',
+      result: changeEntry(entries, index, { invalid_email: !invalid_email }),
+    },
+    { label: 'LBL_REMOVE', result: removeEntry(entries, index) },
+  ];
+  if (primary_address) return actions;
+  return [{ label: 'LBL_EMAIL_ACTION_SET_PRIMARY', result: makePrimary(entries, index) }, ...actions];
 }

@@ -10,6 +10,7 @@ declare module '../../ui/component-registry' {
 
 /** A number with decimals. Showing it rounds it for the eye only: the record keeps its value. */
 export class FloatField extends IntField {
-  static override listText?: ListText = (value, field) => String(formatFieldNumber(value, field, true));
+  static override listText?: ListText = (value, field) =>
+    String(formatFieldNumber(value, field, { isFloat: true }));
   override isFloat = true;
 }

@@ -1,3 +1,12 @@
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { FieldOptions } from '../../framework/components/field';
+import {
+  completeNumberFormat,
+  getUserNumberFormat,
+  unformatNumberStringLocale,
+} from '../../framework/utils/number-format';
+import { formatNumber } from '../../framework/utils/numbers';
 import { TarvoField } from '../base/tarvo-field';
 import type { ListText } from '../list-text';
 import { formatFieldNumber } from './number-text';
@@ -14,7 +23,56 @@ export class IntField extends TarvoField {
   /** The field takes decimals. */
   isFloat = false;
 
-  override format(value: unknown): unknown {
-    return formatFieldNumber(value, this.def, this.isFloat);
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'keypress input[type="number"]': this.onNumericKeyPress,
+      'paste input[type="number"]': this.onItemPaste,
+      ...own,
+    });
   }
+
+  override initialize(options: FieldOptions): void {
+    super.initialize(options);
+    this.fieldType = chooseNumberInput();
+  }
+
+  /** Keeps out the keys of the phone's number keyboard that make no number. */
+  onNumericKeyPress(event: JQuery.KeyPressEvent): boolean {
+    const input: HTMLInputElement = event.currentTarget;
+    if (event.key !== '.') return /^\d$|.{2}/.test(event.key);
+    // What can't be read yet, such as "5.", is the empty text.
+    if (!this.isFloat || input.value.includes('.') || input.validity.badInput) return false;
+    if (!input.value) input.value = '0';
+    return true;
+  }
+
+  /** The input drops what it can't read as a number; then it gets back what it had. */
+  onItemPaste(event: JQuery.TriggeredEvent): void {
+    const input: HTMLInputElement = event.currentTarget;
+    const { value } = input;
+    setTimeout(() => {
+      if (!input.value) input.value = value;
+    }, 1);
+  }
+
+  override format(value: unknown): unknown {
+    const { isFloat, isInput } = this;
+    return formatFieldNumber(value, this.def, { isFloat, isInput });
+  }
+
+  /** What is no number stays as it was typed, for the validation to find. */
+  override unformat(value: unknown): unknown {
+    const text = unformatNumberStringLocale(String(value ?? ''));
+    if (!text) return value;
+    // The record has the number that the field shows.
+    return this.isFloat ? Number(text) : formatNumber(text, 0, 0);
+  }
+}
+
+/** The number keyboards of phones write a point: who uses a comma needs all keys. */
+function chooseNumberInput(): string {
+  const { ios, android } = app.platform;
+  const { decimalSeparator } = completeNumberFormat(getUserNumberFormat());
+  if (decimalSeparator !== '.' || !(ios || android)) return 'text';
+  return ios ? 'number' : 'tel';
 }

@@ -3,17 +3,27 @@ import { toDecimal } from '../../framework/utils/decimals';
 import { completeNumberFormat, getUserNumberFormat } from '../../framework/utils/number-format';
 import { formatNumber } from '../../framework/utils/numbers';
 
+interface NumberTextOptions {
+  isFloat?: boolean;
+  /** For an input: digits come without groups, which would be in the way of typing. */
+  isInput?: boolean;
+}
+
 /** Whether there is nothing to show; 0 is something. */
 export function isBlank(value: unknown): boolean {
   return typeof value === 'string' ? !value.trim() : !value && value !== 0;
 }
 
 /** A number in the user's format; a field's definition can ask for another one. What is no number stays as it is. */
-export function formatFieldNumber(value: unknown, field: FieldSettings, isFloat = false): unknown {
+export function formatFieldNumber(
+  value: unknown,
+  field: Partial<FieldSettings>,
+  { isFloat = false, isInput = false }: NumberTextOptions = {},
+): unknown {
   if (isBlank(value)) return '';
   if (!toDecimal(value)) return value;
   const user = completeNumberFormat(getUserNumberFormat());
-  const ownGrouping = field.disable_num_format ? '' : field.number_group_seperator;
+  const ownGrouping = isInput || field.disable_num_format ? '' : field.number_group_seperator;
   return formatNumber(
     value,
     null,

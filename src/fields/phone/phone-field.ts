@@ -1,3 +1,5 @@
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
 
@@ -11,4 +13,21 @@ declare module '../../ui/component-registry' {
 export class PhoneField extends TarvoField {
   static override listText?: ListText = toPlainText;
   override direction = 'ltr' as const;
+  override fieldType = 'tel';
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .field-detail__value a': this.onClickNumber, ...own });
+  }
+
+  /** Asks whether to write to the number or to call it. */
+  onClickNumber(event: JQuery.TriggeredEvent): void {
+    event.preventDefault();
+    const number = String(this.value);
+    const actions = [
+      { label: 'LBL_SMS_BUTTON', run: () => app.deviceServices.sendSms(number) },
+      { label: 'LBL_CALL_BUTTON', run: () => app.deviceServices.callPhone(number, { model: this.model }) },
+    ];
+    const labels = actions.map(({ label }) => app.lang.get(label));
+    app.dialogs.showActionSheet(labels, { title: number, onSelectCb: (index) => actions[index]?.run() });
+  }
 }

@@ -1,4 +1,7 @@
-import { _normalizeUrl, urlHasProtocolRegExp } from '../../app/utils/urls';
+import { _normalizeUrl } from '../../app/utils/urls';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { FieldOptions } from '../../framework/components/field';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
 
@@ -11,13 +14,51 @@ declare module '../../ui/component-registry' {
 /** A web address. */
 export class UrlField extends TarvoField {
   static override listText?: ListText = toPlainText;
-  /** The address with its scheme; empty when the value isn't fit to be opened. */
+  /** Fits values that can be opened: with a scheme that runs nothing, or a host and a path. */
+  static readonly regexp = /^(?!javascript:)(?:[a-z][a-z+.-]*:\/\/\S|[^\s:/]+\.\S)/i;
+  override fieldType = 'url';
+  override direction = 'ltr' as const;
+  /** The shown address as one to follow; empty when it isn't fit for that. */
   link = '';
 
-  override onBeforeRender(): void {
-    super.onBeforeRender();
-    const value = String(this.model?.get(this.name) ?? '').trim();
-    const address = value && _normalizeUrl(value);
-    this.link = urlHasProtocolRegExp.test(address) ? address : '';
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .field-detail__value a': this.openUrl, ...own });
   }
+
+  override initialize(options: FieldOptions): void {
+    super.initialize(options);
+    const { isPlatformDependentUrl, label } = this.viewDefs;
+    if (isPlatformDependentUrl && label)
+      this.label = app.lang.get(label, this.module, { platform: getPlatform() });
+  }
+
+  override getFormattedValue(): unknown {
+    const value = super.getFormattedValue();
+    const address = String(value ?? '').trim();
+    this.link = UrlField.regexp.test(address) ? _normalizeUrl(address) : '';
+    return value;
+  }
+
+  /** Some pages are there once for each platform and version of the app. */
+  override format(value: unknown): unknown {
+    if (!this.viewDefs.isPlatformDependentUrl) return value;
+    return String(value ?? '')
+      .replace('{{platform}}', getPlatform().toLowerCase())
+      .replace('{{version}}', app.config.appVersion);
+  }
+
+  /** A scheme alone, which some keyboards begin with, is no address. */
+  override unformat(value: unknown): unknown {
+    const text = String(super.unformat(value));
+    return text.split('://')[1] === '' ? '' : text;
+  }
+
+  openUrl(event: JQuery.TriggeredEvent): void {
+    event.preventDefault();
+    app.deviceServices.openUrl(String(this.value), { encode: true });
+  }
+}
+
+function getPlatform(): string {
+  return app.platform.ios ? 'iOS' : 'Android';
 }

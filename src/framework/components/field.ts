@@ -191,7 +191,7 @@ export class Field extends Component {
   bindDomChange(): void {
     if (!this.model) return;
     this.$(this.fieldTag)
-      .on(`change.input${this.cid}`, () => this.onFieldChange())
+      .on(`change.input${this.cid}`, (event) => this.onFieldChange(event))
       .on(`keyup.input${this.cid}`, (event) => this.trigger('input:keyup', event));
   }
 
@@ -200,7 +200,7 @@ export class Field extends Component {
   }
 
   /** Takes into the record what the user has entered. */
-  onFieldChange(): void {
+  onFieldChange(_event: JQuery.TriggeredEvent): void {
     this.model.set(this.name, this.unformat(this.$(this.fieldTag).val()));
   }
 

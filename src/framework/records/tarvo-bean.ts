@@ -187,9 +187,9 @@ export class TarvoBean extends Bean {
     return getAddresses(this, groups);
   }
 
-  /** Converts every amount to another currency. */
+  /** Converts every amount to another currency. A record without one is in the base currency. */
   changeCurrencyId(currencyId: string, options: { silent?: boolean; silentField?: string } = {}): void {
-    const previous = String(this.get('currency_id') || currencyId);
+    const previous = String(this.get('currency_id') || app.currency.getBaseCurrencyId());
     const fields = this.fieldsOfType('currency').map((field) => field.name);
     const amounts = pickBy(this.attributes, (value, name) => value && fields.includes(name));
     const converted = mapValues(amounts, (amount) =>

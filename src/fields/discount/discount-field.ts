@@ -1,0 +1,79 @@
+import { app } from '../../framework/app';
+import type { FieldOptions } from '../../framework/components/field';
+import type { ValidationTask } from '../../framework/records/bean-validation';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { toDecimal } from '../../framework/utils/decimals';
+import { formatNumberLocale, unformatNumberStringLocale } from '../../framework/utils/number-format';
+import { formatFieldAmount } from '../currency/amount-text';
+import { CurrencyField } from '../currency/currency-field';
+import { isBlank } from '../int/number-text';
+import { isOn } from '../is-on';
+import type { ListText } from '../list-text';
+
+declare module '../../ui/component-registry' {
+  interface FieldTypes {
+    discount: typeof DiscountField;
+    'discount-amount': typeof DiscountField;
+  }
+}
+
+const PERCENT_SIGN = '%';
+
+const isPercentage = (record: TarvoBean) => isOn(record.get('discount_select'));
+
+const formatDiscount: ListText = (value, field, record) => {
+  if (!isPercentage(record)) return String(formatFieldAmount(value, field, record));
+  return isBlank(value) ? '' : formatNumberLocale(value) + PERCENT_SIGN;
+};
+
+/** What a quote or a product is cheaper by: an amount, or a percentage when the record says so. */
+export class DiscountField extends CurrencyField {
+  static override listText?: ListText = formatDiscount;
+  readonly #validationTask = `isNumeric_validator_${this.cid}`;
+
+  override initialize(options: FieldOptions): void {
+    super.initialize(options);
+    this.model.addValidationTask(this.#validationTask, this._validateAsNumber);
+  }
+
+  override bindDataChange(): void {
+    super.bindDataChange();
+    this.listenTo(this.model, 'change:discount_select', this.render);
+    this.listenTo(this.model, 'change:currency_id', this._onCurrencyIdChange);
+  }
+
+  /** The record itself converts only what it knows as an amount. */
+  _onCurrencyIdChange({
+    prevCurrencyId,
+    newCurrencyId,
+  }: {
+    prevCurrencyId?: string;
+    newCurrencyId?: string;
+  }) {
+    const value = this.model.get(this.name);
+    const isConverted = this.model.getFieldDefinition(this.name)?.type === 'currency';
+    if (!prevCurrencyId || !newCurrencyId || !value || isConverted || isPercentage(this.model)) return;
+    this.model.set(this.name, app.currency.convertAmount(value, prevCurrencyId, newCurrencyId));
+  }
+
+  override format(value: unknown): unknown {
+    return this.isInput ? super.format(value) : formatDiscount(value, this.def, this.model);
+  }
+
+  override unformat(value: unknown): unknown {
+    if (!isPercentage(this.model)) return super.unformat(value);
+    const text = String(value ?? '').replace(PERCENT_SIGN, '');
+    return unformatNumberStringLocale(text) || text;
+  }
+
+  _validateAsNumber: ValidationTask = (fields, errors, next) => {
+    const value = this.model.get(this.name);
+    const error = toDecimal(value) ? {} : { [this.name]: { number: value } };
+    next(null, fields, { ...errors, ...error });
+  };
+
+  protected override _dispose(): void {
+    this.model.removeValidationTask(this.#validationTask);
+    super._dispose();
+  }
+}

@@ -1,0 +1,28 @@
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { TarvoField } from '../base/tarvo-field';
+import { isOn } from '../is-on';
+import { toggleMark } from './toggle-mark';
+
+declare module '../../ui/component-registry' {
+  interface FieldTypes {
+    favorite: typeof FavoriteField;
+  }
+}
+
+/** The star that makes a record one of the user's favourites. */
+export class FavoriteField extends TarvoField {
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .favorite-icon': this.onClick, ...own });
+  }
+
+  override format(value: unknown): unknown {
+    return isOn(value);
+  }
+
+  onClick(): boolean {
+    app.alert.dismissAll();
+    toggleMark(this.model, 'favorite');
+    return false;
+  }
+}

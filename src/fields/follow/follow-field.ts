@@ -1,0 +1,26 @@
+import type { DomEvents } from '../../framework/components/element-owner';
+import { TarvoField } from '../base/tarvo-field';
+import { toggleMark } from '../favorite/toggle-mark';
+import { isOn } from '../is-on';
+
+declare module '../../ui/component-registry' {
+  interface FieldTypes {
+    follow: typeof FollowField;
+  }
+}
+
+/** Lets the user hear of a record's changes. */
+export class FollowField extends TarvoField {
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .follow-label': this.onClick, ...own });
+  }
+
+  override format(value: unknown): unknown {
+    return isOn(value);
+  }
+
+  onClick(): boolean {
+    toggleMark(this.model, 'follow');
+    return false;
+  }
+}
