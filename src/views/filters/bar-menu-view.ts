@@ -56,6 +56,10 @@ export class BarMenuView extends PopupView {
     return this.options.getChoices();
   }
 
+  get canCreate(): boolean {
+    return this.options.onCreate !== undefined;
+  }
+
   #place({ left, right, bottom }: DOMRect): void {
     const width = this.el.offsetWidth;
     const start = isDirectionLTR() ? left : right - width;

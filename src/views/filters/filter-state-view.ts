@@ -33,6 +33,7 @@ export abstract class FilterStateView extends StaticView {
   #readyFilters: ReadyFilters = { filters: [] };
   #activeId?: string;
   #previousId?: string;
+  #idBeforeSearch?: string;
 
   override initialize(options: FiltersOptions): void {
     super.initialize(options);
@@ -128,15 +129,16 @@ export abstract class FilterStateView extends StaticView {
     this.setActiveFilter(this.getFilter(this.#previousId));
   }
 
-  /** Enters or leaves the time in which the user searches. The filter stays, as long as there still is one. */
+  /** Enters or leaves the time in which the user searches. What was chosen during a search of all modules ends with it. */
   toggleSearchMode(isOn: boolean, searchText = ''): void {
     if (!this.filters.length) return;
     const former = this.getActiveFilter();
+    const isOver = this.isSearching && !isOn;
+    if (isOn && !this.isSearching) this.#idBeforeSearch = former?.id;
     this.isSearching = isOn;
     this.filters = this._getAvailableFilters();
-    const isOver = !isOn && this.isSearchBar;
-    const left = isOver && this.#canRemember() ? readListState(this.#stateName).filter : undefined;
-    this.setActiveFilter(this.getFilter(left ?? former?.id) ?? this.getActiveFilter());
+    const id = isOver && this.isSearchBar ? this.#idBeforeSearch : former?.id;
+    this.setActiveFilter(this.getFilter(id) ?? this.getActiveFilter());
     if (!isOn && !searchText && this.getActiveFilter()?.id !== former?.id) this.announceFilter();
   }
 

@@ -1,0 +1,215 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { ActiveComponents } from '../../app/screens/active-components';
+import { MemoryBucket } from '../../app/stores/bucket';
+import { SettingsStore } from '../../app/stores/settings-store';
+import { app } from '../../framework/app';
+import { lastRequest, requests } from '../../framework/records/test-app';
+import { registerTemplates } from '../../ui/template-inventory';
+import { setUpApp } from '../../ui/test-app';
+import { getStoredFilters, storeFilters } from './filter-store';
+import type { FiltersOptions } from './filters-options';
+import { FiltersView } from './filters-view';
+import type { SavedFilter } from './saved-filter';
+
+const OPEN = { status: { $not_equals: 'Closed' } };
+const BIG: SavedFilter = {
+  id: 'big',
+  name: 'Big',
+  custom: true,
+  filter_definition: [{ employees: { $gt: 99 } }],
+};
+const APPLIED: SavedFilter = { id: '0', name: 'Applied', custom: true, local: true };
+
+const onFilter = vi.fn();
+const onSort = vi.fn();
+let bar: FiltersView;
+
+function open(options: FiltersOptions = {}): FiltersView {
+  bar?.dispose();
+  bar = app.view.createView({ module: 'Accounts', ...options, name: FiltersView });
+  bar.on({ 'filter:changed': onFilter.mockReset(), 'sort:changed': onSort.mockReset() });
+  document.querySelector('#content')?.append(bar.el);
+  bar.render();
+  bar.bindGlobalEvents();
+  return bar;
+}
+
+beforeEach(() => {
+  setUpApp();
+  registerTemplates(app.template);
+  const rows = { write: async () => {} };
+  Object.assign(app, {
+    activeComponents: new ActiveComponents(),
+    config: { ...app.config, fetchLimit: { filters: 100 } },
+    network: { type: 'wifi' },
+    settingsStore: new SettingsStore(),
+    supportedFeatures: { filters: true },
+    tarvo: { ...app.tarvo, stores: { filters: new MemoryBucket(Object(rows), []) } },
+  });
+  Object.assign(app.lang, { getModuleName: (module: string) => module });
+  Object.assign(app.metadata.getModule('Accounts') ?? {}, {
+    filters: {
+      basic: {
+        meta: {
+          filters: [
+            { id: 'all_records', name: 'All' },
+            { id: 'open', name: 'Open', filter_definition: [OPEN] },
+          ],
+        },
+      },
+    },
+    views: { list: { meta: { panels: [{ fields: ['name', 'status'] }] } } },
+  });
+  app.metadata.getField = ({ module, name }) => {
+    const fields = app.metadata.getModule(module, 'fields') ?? {};
+    return name ? fields[name] : Object(fields);
+  };
+  document.body.innerHTML = '<div id="content"></div><div id="actionsheet-overlay" class="hide"></div>';
+  open();
+});
+afterEach(() => bar.dispose());
+
+const getButton = (text: string) => {
+  const button = [...document.querySelectorAll('button')].find(
+    (each) => each.textContent.trim().startsWith(text) || each.ariaLabel === text,
+  );
+  if (!button) throw new Error(`There is no button "${text}".`);
+  return button;
+};
+const press = (text: string) => getButton(text).click();
+const getMenu = () => [...document.querySelectorAll('.item > span')].map(({ textContent }) => textContent);
+
+describe('the filter', () => {
+  test('is chosen from the menu by keyboard, and remembered', async () => {
+    getButton('All').focus();
+    await userEvent.keyboard('{Enter}');
+    expect(document.activeElement?.textContent).toBe('All');
+    await userEvent.keyboard('{Tab}{Enter}');
+    expect(onFilter.mock.calls).toEqual([[{ filter: [OPEN], order_by: 'date_modified:desc' }]]);
+    expect(document.activeElement?.textContent?.trim()).toBe('Open');
+    expect(document.querySelector('dialog')).toBeNull();
+    press('Open');
+    press('Open');
+    expect(onFilter).toHaveBeenCalledOnce();
+    expect(open().getActiveFilter()?.id).toBe('open');
+    expect(open({ subType: 'selector' }).getActiveFilter()?.id).toBe('all_records');
+    expect(open({ initOptions: { isStatePersistent: false } }).getActiveFilter()?.id).toBe('all_records');
+  });
+
+  test('that was only applied goes when another one is chosen', () => {
+    storeFilters('Accounts', [APPLIED, BIG]);
+    open();
+    press('All');
+    expect(getMenu()).toEqual(['AppliedLBL_FILTER_TEMPORARY', 'Big', 'All', 'Open']);
+    press('Big');
+    expect(getStoredFilters('Accounts')).toEqual([BIG]);
+    press('Big');
+    expect(getMenu()).toEqual(['Big', 'All', 'Open']);
+  });
+
+  test('goes back to the one before when the list could not be loaded', () => {
+    press('All');
+    press('Open');
+    bar.resetToPreviousFilter();
+    expect([bar.getActiveFilter()?.id, onFilter.mock.calls.length]).toEqual(['all_records', 1]);
+  });
+
+  test('brought by the screen is only shown', () => {
+    const given = { id: 'segment', name: 'Food', active: true, params: { status: 'sent' } };
+    open({ initOptions: { predefinedFilters: [given], isInactive: true, isStatePersistent: false } });
+    press('Food');
+    expect(document.querySelector('dialog')).toBeNull();
+    expect(bar.getPreparedState()).toMatchObject({ status: 'sent' });
+  });
+});
+
+describe('the user’s filters on the server', () => {
+  const answer = (filter: object) => lastRequest().answer({ records: [{ ...BIG, ...filter }] });
+
+  test('come while the menu is open; one in use that has changed is used anew', async () => {
+    storeFilters('Accounts', [BIG]);
+    open();
+    press('All');
+    expect(lastRequest()).toMatchObject({
+      line: 'read Filters',
+      params: { filter: [{ module_name: 'Accounts' }] },
+    });
+    answer({ name: 'Bigger' });
+    await expect.poll(getMenu).toEqual(['Bigger', 'All', 'Open']);
+    press('Bigger');
+    onFilter.mockReset();
+    press('Bigger');
+    answer({ filter_definition: [OPEN] });
+    await expect.poll(() => onFilter.mock.calls).toEqual([[expect.objectContaining({ filter: [OPEN] })]]);
+  });
+
+  test('can be asked for again after a failure, and are given up with the menu', async () => {
+    press('All');
+    lastRequest().fail(500);
+    const isSaid = () => document.querySelector('.filters-fetching-error:not(.hide)') !== null;
+    await expect.poll(isSaid).toBe(true);
+    press('LBL_TRY_AGAIN');
+    expect([requests.length, isSaid()]).toEqual([2, false]);
+    await userEvent.keyboard('{Escape}');
+    expect(lastRequest().aborted).toBe(true);
+    press('All');
+    bar.dispose();
+    expect([lastRequest().aborted, document.querySelector('dialog')]).toEqual([true, null]);
+  });
+
+  test('one that was just saved there is fetched and used', async () => {
+    app.events.trigger('app:filters:changed', 'big');
+    answer({});
+    await expect.poll(() => onFilter.mock.calls).toHaveLength(1);
+    expect(bar.getActiveFilter()?.id).toBe('big');
+    // It was deleted.
+    storeFilters('Accounts', []);
+    app.events.trigger('app:filters:changed');
+    await expect.poll(() => onFilter.mock.calls).toHaveLength(2);
+    expect([bar.getActiveFilter()?.id, requests.length]).toEqual(['all_records', 1]);
+  });
+});
+
+test('a search keeps the filter, and forgets what is chosen during it where it goes through all modules', () => {
+  open({ module: 'Search' });
+  const getActive = () => bar.getActiveFilter()?.id;
+  expect(getActive()).toBe('recently_viewed');
+  bar.toggleSearchMode(true);
+  expect(getActive()).toBe('all_records');
+  press('LBL_LISTVIEW_FILTER_ALL');
+  press('LBL_FAVORITES_FILTER');
+  bar.toggleSearchMode(false, 'Har');
+  expect([getActive(), onFilter.mock.calls.length]).toEqual(['recently_viewed', 1]);
+  bar.toggleSearchMode(true);
+  bar.toggleSearchMode(false);
+  expect(onFilter.mock.lastCall).toEqual([expect.objectContaining({ recents: true })]);
+});
+
+test('the order is changed and remembered, unless that is switched off', () => {
+  press('date_modified');
+  press('name');
+  press('LBL_MOBILE_DESCENDING');
+  expect(onSort.mock.calls).toEqual([[{ order_by: 'name:desc' }], [{ order_by: 'name:asc' }]]);
+  expect(open().getPreparedState()).toEqual({ order_by: 'name:asc' });
+  bar.setSortingEnabled(false);
+  press('LBL_MOBILE_ASCENDING');
+  expect(onSort).not.toHaveBeenCalled();
+  expect(open({ isSortEnabled: false }).getPreparedState()).toEqual({});
+});
+
+test('users build filters once there is a screen for it', () => {
+  press('All');
+  expect(document.querySelector('.filter-create')).toBeNull();
+  app.componentRegistry.registerComponent({ baseType: 'filter-edit', cmp: FiltersView });
+  app.controller.loadScreen = vi.fn();
+  open();
+  press('All');
+  press('LBL_FILTER_CREATE_NEW');
+  expect(app.controller.loadScreen).toHaveBeenCalledWith(
+    expect.objectContaining({
+      isDynamic: true,
+      data: expect.objectContaining({ module: 'Accounts', filter: { name: 'LBL_FILTER_MY_FILTER' } }),
+    }),
+  );
+});

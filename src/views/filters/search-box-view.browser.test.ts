@@ -1,0 +1,77 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { app } from '../../framework/app';
+import { registerTemplates } from '../../ui/template-inventory';
+import { setUpApp } from '../../ui/test-app';
+import { SearchBoxView } from './search-box-view';
+
+const DELAY = 40;
+const onText = vi.fn();
+const onToggle = vi.fn();
+let box: SearchBoxView;
+
+beforeEach(() => {
+  setUpApp();
+  registerTemplates(app.template);
+  app.config.ui.searchDelay = DELAY;
+  document.body.innerHTML = '<div id="content"></div><button>Elsewhere</button>';
+  box = app.view.createView({ name: SearchBoxView });
+  document.querySelector('#content')?.append(box.el);
+  box.render();
+  box.on({ 'search:text': onText.mockReset(), 'search:toggle': onToggle.mockReset() });
+  box.showSearch();
+});
+afterEach(() => box.dispose());
+
+const waitForSearch = () => new Promise((resolve) => setTimeout(resolve, DELAY * 2));
+const getTexts = () => onText.mock.calls.flat();
+const isFocused = () => document.activeElement === box.$('input').get(0);
+
+test('reports once what was typed, and the same text never again', async () => {
+  await userEvent.keyboard('Har');
+  expect(getTexts()).toEqual([]);
+  await expect.poll(getTexts).toEqual(['Har']);
+  expect(box.el.className).toContain('in-progress');
+  await userEvent.keyboard(' ');
+  await waitForSearch();
+  expect(getTexts()).toEqual(['Har']);
+  expect(box.getPreparedState()).toEqual({ searchQuery: 'Har' });
+});
+
+test('an emptied field finds everything again and stays ready; Enter shows the results', async () => {
+  await userEvent.keyboard('H');
+  await expect.poll(getTexts).toEqual(['H']);
+  await userEvent.keyboard('{Backspace}');
+  await expect.poll(getTexts).toEqual(['H', '']);
+  expect([isFocused(), box.getPreparedState()]).toEqual([true, {}]);
+  await userEvent.keyboard('Q{Enter}');
+  expect(isFocused()).toBe(false);
+  await expect.poll(getTexts).toEqual(['H', '', 'Q']);
+});
+
+test('Cancel closes the box and ends the search', async () => {
+  await userEvent.keyboard('Har');
+  await expect.poll(getTexts).toEqual(['Har']);
+  await userEvent.click(box.$('.search__cancel-btn').get(0) ?? box.el);
+  expect(onToggle.mock.calls).toEqual([[true], [false]]);
+  await expect.poll(getTexts).toEqual(['Har', '']);
+  expect(isFocused()).toBe(false);
+});
+
+test('a touch beside the box puts the keyboard away', () => {
+  expect(document.body.className).toBe('body--search-onfocus');
+  box.el.dispatchEvent(new Event('touchstart', { bubbles: true }));
+  expect(isFocused()).toBe(true);
+  document.querySelector('body > button')?.dispatchEvent(new Event('touchstart', { bubbles: true }));
+  expect([isFocused(), document.body.className]).toEqual([false, '']);
+});
+
+test.each([
+  ['the owner has cleared it', () => box.clearSearch()],
+  ['the screen is gone', () => box.dispose()],
+])('reports nothing any more when %s', async (_reason, end) => {
+  await userEvent.keyboard('Har');
+  end();
+  await waitForSearch();
+  expect([getTexts(), document.body.classList.contains('body--search-onfocus')]).toEqual([[], isFocused()]);
+});
