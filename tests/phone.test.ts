@@ -1,3 +1,4 @@
+import { expect } from 'vitest';
 import { journey, signIn } from './journey.ts';
 
 journey('the page around the phone reaches the app with what happens to a phone', async ({ page }) => {
@@ -34,4 +35,25 @@ journey('the page around the phone reaches the app with what happens to a phone'
   await page.getByRole('button', { name: 'Back' }).click();
   await page.getByRole('button', { name: 'Back' }).click();
   await phone.getByText('The app is closed').waitFor();
+});
+
+journey('the phone signs in a user whose face it knows', async ({ page }) => {
+  await page.goto('/phone');
+  const phone = page.frameLocator('iframe');
+  const face = page.getByRole('group', { name: 'Finger or face' });
+  const signInWithFace = phone.getByRole('button', { name: 'Sign in with Face ID' });
+  await signIn(phone);
+  await phone.getByRole('button', { name: 'Enable' }).click();
+  await phone.getByRole('heading', { name: 'Accounts' }).waitFor();
+  await page.getByLabel('Link into the app').fill('logout/?clear=1');
+  await page.getByRole('button', { name: 'Open' }).click();
+
+  const signIns: string[] = [];
+  page.on('request', (request) => request.url().includes('/oauth2/token') && signIns.push(request.url()));
+  await face.getByLabel('Wrong').check();
+  await signInWithFace.click();
+  await face.getByLabel('Right').check();
+  await signInWithFace.click();
+  await phone.getByRole('heading', { name: 'Accounts' }).waitFor();
+  expect(signIns).toHaveLength(1);
 });
