@@ -6,6 +6,9 @@ export const lists = {
   ERR_MOBILE_RECORD_NOT_LOADED: 'The record could not be loaded.',
   LBL_SHOW_MORE: 'Show more...',
   LBL_SELECT_RECORD: 'Select',
+  LBL_ADDRESS: 'Address',
+  LBL_LOCALITY: 'City',
+  LBL_DISTANCE: 'Distance',
 
   LBL_MORE_BUTTON: 'More',
   LBL_NO_ACTIONS: 'No actions',

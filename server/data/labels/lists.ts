@@ -3,6 +3,16 @@ import { texts } from '../../modules/texts.ts';
 /** Lists, what narrows them, and what can be done with several records at once. */
 export const listLabels = {
   LBL_MOBILE_NO_RECORDS: texts('Nothing here yet', 'Hier ist noch nichts'),
+  LBL_MOBILE_NO_RECORDS_HINT: texts('Pull down to look again.', 'Zum Aktualisieren nach unten ziehen.'),
+  ERR_MOBILE_LIST_NOT_LOADED: texts(
+    'The records could not be loaded.',
+    'Die Datensätze konnten nicht geladen werden.',
+  ),
+  ERR_MOBILE_RECORD_NOT_LOADED: texts(
+    'The record could not be loaded.',
+    'Der Datensatz konnte nicht geladen werden.',
+  ),
+  LBL_SELECT_RECORD: texts('Select', 'Auswählen'),
   LBL_MOBILE_PTR_RELEASE: texts('Release to refresh', 'Loslassen zum Aktualisieren'),
   LBL_OFFLINE_SERVER_FETCH: texts('Fetching from server...', 'Wird vom Server geladen ...'),
 
