@@ -12,6 +12,7 @@ export function localRun(run: RunSettings): Plugin {
   const mountServer = ({ middlewares }: ViteDevServer | PreviewServer) => {
     const server = createSampleServer(run.server);
     middlewares.use((request, response, next) => {
+      // The app on a phone, under an address that is easy to type.
       if (request.url === '/phone') request.url = '/phone/index.html';
       server.handle(request, response, next);
     });
