@@ -258,15 +258,17 @@ export class HeaderView extends StaticView implements ScreenHeader {
     else this.rightMenu?.executeAction(this.rightMenu.quickAction);
   }
 
-  /** Each menu follows the finger: it opens away from its side of the screen, and closes towards it. */
+  /** Closes the menu on the side to which the finger moves, else opens the one on the other side. */
   onSwipe(event: JQuery.TriggeredEvent): void {
+    event.preventDefault();
     const isTowardsStart = (event.type === 'swipeLeft') === isDirectionLTR();
-    const isMainMenuOpen = app.tarvo.mainMenu?.isOpened();
-    const { rightMenu } = this;
-    if (isTowardsStart) {
-      if (isMainMenuOpen) this.onMenuClick();
-      else if (rightMenu?.isActionListAvailable() && !this.isRightMenuOpened()) this.onAddClicked(event);
-    } else if (this.isRightMenuOpened()) this.onAddClicked(event);
-    else if (!isMainMenuOpen) this.onMenuClick();
+    const isLying = app.deviceOrientationManager.orientation === app.Orientation.LANDSCAPE;
+    if (!isTowardsStart && app.isTablet && isLying) return;
+    const hasList = this.rightMenu?.isActionListAvailable();
+    const main = { isOpen: app.tarvo.mainMenu?.isOpened(), toggle: () => this.onMenuClick() };
+    const right = { isOpen: this.isRightMenuOpened(), toggle: () => hasList && this.onAddClicked(event) };
+    const [near, far] = isTowardsStart ? [main, right] : [right, main];
+    if (near.isOpen) near.toggle();
+    else if (!far.isOpen) far.toggle();
   }
 }
