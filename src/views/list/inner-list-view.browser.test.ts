@@ -205,6 +205,16 @@ describe('leaving a list', () => {
     expect(list.abortActiveRequests()).toBe(false);
   });
 
+  it('while a page loads keeps its records, and asks for no other page', async () => {
+    app.config.infiniteScrollEnabled = true;
+    await open(5, 5);
+    expect(requests).toHaveLength(2);
+    list.abortActiveRequests();
+    expect(requests).toHaveLength(2);
+    await list.loadData();
+    expect(getNames()).toHaveLength(5);
+  });
+
   it('for good leaves nothing behind that a late answer could reach', async () => {
     list = await openList();
     const { collection } = list;

@@ -46,6 +46,8 @@ export abstract class PagedListView extends SyncView {
   _currentState: ListState = {};
   /** The last load has failed: the next one waits for the user. */
   #hasFailed = false;
+  /** Records have come that may not fill the screen. */
+  #hasNewRecords = false;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -146,23 +148,28 @@ export abstract class PagedListView extends SyncView {
       ...this._applyCurrentStateParams(),
       offset: Math.max(0, start),
       limit: this.getMaxPageSize(),
+      message: null,
       [EARLIER_PAGE]: true,
     });
   }
 
   /** Loads the next page before the user has come to the end of this one. */
   onScrollerScroll(): void {
-    const { scroll } = this;
-    if (!scroll || !this.isInfiniteScrollEnabled || this.#hasFailed || this.collection.getFetchRequest())
-      return;
-    const isNearEnd = scroll.maxPosition - scroll.position < scroll.visibleHeight / 2;
-    if (isNearEnd && scroll.visibleHeight && this.needShowMoreBottomBtn()) this.paginateBottom();
+    const { position = 0, maxPosition = 0, visibleHeight = 0 } = this.scroll ?? {};
+    const isNearEnd = visibleHeight > 0 && maxPosition - position < visibleHeight / 2;
+    if (isNearEnd && !this.#hasFailed && this.#canLoadMore() && this.needShowMoreBottomBtn()) {
+      this.paginateBottom();
+    }
   }
 
   /** The user has come to the first record. */
   protected onReachTop(): void {
-    const isIdle = !this.disposed && !this.collection.getFetchRequest();
-    if (isIdle && this.isInfiniteScrollEnabled && this.needShowMoreTopButton()) this.paginateTop();
+    if (this.#canLoadMore() && this.needShowMoreTopButton()) this.paginateTop();
+  }
+
+  /** Whether a page may load without the user asking for it. */
+  #canLoadMore(): boolean {
+    return !this.disposed && this.isInfiniteScrollEnabled && !this.collection.getFetchRequest();
   }
 
   /** Brings the list down to its size and shows whether there is more to load. */
@@ -207,12 +214,14 @@ export abstract class PagedListView extends SyncView {
   }
 
   onDataSyncStart(method: string): void {
+    if (method !== 'read') return;
     this.#hasFailed = false;
-    this.$('.show-more-btn').attr('aria-busy', String(method === 'read'));
-    if (method === 'read' && !this.collection.length) this.#showNotice('list-loading');
+    this.$('.show-more-btn').attr('aria-busy', 'true');
+    if (!this.collection.length) this.#showNotice('list-loading');
   }
 
-  onDataSyncSuccess(_target: unknown, _answer: unknown, options: SyncOptions = {}): void {
+  onDataSyncSuccess(target: unknown, _answer: unknown, options: SyncOptions = {}): void {
+    this.#hasNewRecords = target === this.collection;
     const isKeptOnDevice = app.offlineEnabled && app.offline?.isModuleOfflineEnabled(this.module ?? '');
     const isFromServer = !isKeptOnDevice || (options.params?.skipOfflineRead && options.endpoint);
     if (isFromServer) this.setNoRecLabelVisible(!this.collection.length);
@@ -220,18 +229,19 @@ export abstract class PagedListView extends SyncView {
   }
 
   onDataSyncError(method: string, _options: SyncOptions, error: HttpError): void {
+    if (method !== 'read') return;
     this.#hasFailed = true;
-    if (method === 'read' && error.status === 403)
-      this.$el.html(app.template.render('list-not-authorized', error));
-    else if (method === 'read' && !this.collection.length) this.#showNotice('list-error');
+    if (error.status === 403) this.$el.html(app.template.render('list-not-authorized', error));
+    else if (!this.collection.length) this.#showNotice('list-error');
   }
 
-  /** Also ends a load that was given up. */
+  /** Also ends a load that was given up or has failed: the records from before still stand. */
   onDataSyncComplete(): void {
+    this.collection.dataFetched ||= this.collection.length > 0;
     this.$('.show-more-btn').removeAttr('aria-busy');
     this.$('.list-loading').addClass('hide');
-    // One page may not fill the screen.
-    this.onScrollerScroll();
+    if (this.#hasNewRecords) this.onScrollerScroll();
+    this.#hasNewRecords = false;
   }
 
   /** Says that there are no records, or no longer says so. */
