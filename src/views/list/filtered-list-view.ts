@@ -1,24 +1,10 @@
-import type { EventHandler } from 'backbone';
-import { compact, isFunction, pick } from 'lodash-es';
-import type { HeaderConfig } from '../../app/screens/header-config';
-import { isOnline } from '../../app/utils/connection';
-import type { HttpError } from '../../framework/api/http-error';
-import { app } from '../../framework/app';
-import type { LoadOptions } from '../../framework/components/load-context';
 import type { BeanCollection } from '../../framework/records/bean-collection';
-import type { SyncOptions } from '../../framework/records/sync-options';
-import { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
-import type { TarvoView } from '../../ui/tarvo-view';
-import { setCurrentLocation } from '../filters/current-location';
 import type { FiltersOptions } from '../filters/filters-options';
-import { FiltersView } from '../filters/filters-view';
-import { SearchBoxView } from '../filters/search-box-view';
-import { type TagFilterChange, TagPanelView } from '../filters/tag-panel-view';
 import { type InnerListOptions, InnerListView } from './inner-list-view';
-import type { ListLoadOptions, ListState } from './list-state';
-import { MultiSelectPanelView } from './multi-select-panel-view';
+import type { ListLoadOptions } from './list-state';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
