@@ -23,8 +23,9 @@ export interface ReorderOptions<Item> extends DragArea {
 const STEPS: Record<string, number> = { ArrowUp: -2, ArrowDown: 1 };
 
 /**
- * Lets the user put the list of a view in another order: by a long tap on an entry and dragging, or with the
- * arrow keys on the button of class "grip" in an entry. The view makes it with its members and binds its events.
+ * Lets the user put the list of a view in another order: by a long tap on an entry and dragging, or by the button of
+ * class "grip" in an entry, which drags at once and moves the entry with the arrow keys. The view makes this with its
+ * members and binds its events.
  */
 export class DragAndDropReorder<Item> {
   readonly #options: ReorderOptions<Item>;
@@ -44,6 +45,7 @@ export class DragAndDropReorder<Item> {
     const { item } = this.#options;
     return {
       [`longTap .${item}`]: this.#onLongTap,
+      [`pointerdown .${item} .grip`]: this.#onGrip,
       [`keydown .${item} .grip`]: this.#onKeyDown,
       // Else the browser takes the finger's move for scrolling.
       touchmove: (event) => this.#drag && event.preventDefault(),
@@ -52,12 +54,15 @@ export class DragAndDropReorder<Item> {
 
   readonly #onLongTap = (event: JQuery.TriggeredEvent): void => {
     event.preventDefault();
-    if (!this.#drag && !this.#options.view.isLoading) {
-      this.#startDrag(event.currentTarget, Object(event.originalEvent).detail);
-    }
+    this.#startDrag(event.currentTarget, Object(event.originalEvent).detail);
+  };
+
+  readonly #onGrip = ({ currentTarget, clientX = 0, clientY = 0 }: JQuery.TriggeredEvent): void => {
+    this.#startDrag(currentTarget.closest(`.${this.#options.item}`), { x: clientX, y: clientY });
   };
 
   #startDrag(item: HTMLElement, start: GestureStart): void {
+    if (this.#drag || this.#options.view.isLoading) return;
     const drag = new Drag(this.#options.view.el, item, this.#options, start);
     const touch = new AbortController();
     const drop = () => {
