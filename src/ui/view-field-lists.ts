@@ -59,3 +59,12 @@ export function getContextFields(view: TarvoView): string[] {
   const hasIndustry = Boolean(app.metadata.getModule(view.module ?? '', 'fields')?.industry);
   return uniq([...hidden, 'name', ...(hasIndustry ? ['industry'] : [])]);
 }
+
+/** Types whose values are no text. */
+const NEED_A_CLASS = ['actionbutton', 'collection', 'fieldset', 'file', 'image', 'recurrence'];
+
+/** Whether the app can show a field: as text, or by a class of its own where that says nothing. */
+export function canShowField({ type = '', isCollection }: ViewField, module = ''): boolean {
+  const isText = !isCollection && !NEED_A_CLASS.includes(type);
+  return isText || app.componentRegistry.getFieldClass({ baseType: type, module }) !== undefined;
+}

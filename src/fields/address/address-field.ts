@@ -1,5 +1,6 @@
 import { compact, partition } from 'lodash-es';
 import { app } from '../../framework/app';
+import type { FieldOptions } from '../../framework/components/field';
 import { toViewField } from '../../framework/components/panel-fields';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { TarvoField } from '../base/tarvo-field';
@@ -15,6 +16,12 @@ declare module '../../ui/component-registry' {
 export class AddressField extends TarvoField {
   static override listText?: ListText = (_value, { fields }, record) =>
     joinAddress(record, getNames(fields)).replace('\n', ', ');
+
+  /** A form shows the address as it is: its lines are not entered in one. */
+  override initialize(options: FieldOptions): void {
+    super.initialize(options);
+    if (this.isEdit) this.action = 'disabled';
+  }
 
   /** The names of the fields that hold its lines. */
   get subfields(): string[] {

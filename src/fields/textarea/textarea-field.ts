@@ -1,3 +1,4 @@
+import type { DomEvents } from '../../framework/components/element-owner';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
 
@@ -7,8 +8,26 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A text of several lines. */
+/** A text of several lines. A record's screen shows the first ones of a long text, and the rest when it is tapped. */
 export class TextareaField extends TarvoField {
   static override listText?: ListText = toPlainText;
   override fieldTag = 'textarea';
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .field-detail--textarea': this.toggleTextarea, ...own });
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    const text = this.el.querySelector('.field-text');
+    if (text) new ResizeObserver(() => this.#offerRest(text)).observe(text);
+  }
+
+  #offerRest(text: Element): void {
+    this.$('.field-text__more').prop('hidden', text.scrollHeight <= text.clientHeight);
+  }
+
+  toggleTextarea(): void {
+    this.$('.field-detail--textarea').toggleClass('field-detail--expanded');
+  }
 }

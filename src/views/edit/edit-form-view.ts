@@ -5,7 +5,7 @@ import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { getRelationshipFields } from '../../ui/view-field-lists';
+import { canShowField, getRelationshipFields } from '../../ui/view-field-lists';
 import { RecordView, type RecordViewOptions } from '../record/record-view';
 import { describeHiddenErrors, revealFirstError } from './field-errors';
 import { copyForDuplicate, fillNewRecord } from './new-record';
@@ -69,7 +69,9 @@ export class EditFormView extends RecordView {
   // Fields
 
   override getDisplayFields(): ViewField[] {
-    return super.getDisplayFields().filter((field) => this.canDisplay(field));
+    return super
+      .getDisplayFields()
+      .filter((field) => canShowField(field, this.module) && this.canDisplay(field));
   }
 
   /** Behind a link the parent is settled: fields that name it are left out. */

@@ -136,7 +136,9 @@ function restrictEditing(
   { view, reduction }: Place,
 ): ViewField | undefined {
   if (view !== 'edit') return undefined;
-  const isEditable = [...EDITABLE_TYPES, ...reduction.customFieldTypes].includes(type);
+  // Markup is for an editor, not for a line of text.
+  const hasEditor = type !== 'htmleditable' || reduction.hasFieldType(type);
+  const isEditable = hasEditor && [...EDITABLE_TYPES, ...reduction.customFieldTypes].includes(type);
   const isGenerated = type === 'url' && isOn(definition?.gen);
   return isEditable && !isGenerated && !READONLY_FIELDS.includes(name) ? undefined : { view: 'readonly' };
 }
