@@ -57,6 +57,7 @@ export class HeaderView extends StaticView implements ScreenHeader {
   /** A view doesn't want the record to be saved now. */
   _saveBtnDisabled = false;
   #config: HeaderConfig = {};
+  #isRefused = false;
 
   static getBaseButtonNames(): HeaderButton[] {
     return ['back', 'rightMenu', 'search', 'mainMenu', 'cancel', 'save'];
@@ -96,7 +97,8 @@ export class HeaderView extends StaticView implements ScreenHeader {
   override bindDataChange(): void {
     if (!this.model) return;
     this.listenTo(this.model, 'data:sync:error', (_method, _options, error: unknown) => {
-      if (error instanceof HttpError && [403, 404].includes(error.status)) this.#showCreateButton(false);
+      this.#isRefused = error instanceof HttpError && [403, 404].includes(error.status);
+      this.handleOfflineDependentActions();
     });
   }
 
@@ -201,6 +203,7 @@ export class HeaderView extends StaticView implements ScreenHeader {
 
   override onAfterRender(): void {
     super.onAfterRender();
+    this.enableButton('save', !this._saveBtnDisabled);
     this.#placeRightMenu();
   }
 
@@ -212,16 +215,9 @@ export class HeaderView extends StaticView implements ScreenHeader {
   /** On a phone all headers share one place for their menus. */
   #placeRightMenu(): void {
     const { rightMenu } = this;
-    if (!rightMenu) return;
-    const hasList = rightMenu.isActionListAvailable();
     const [place] = app.isTablet ? this.$('.right-menu__container_tablet') : $('#right-menu');
-    if (hasList) place?.replaceChildren(rightMenu.el);
-    this.#showCreateButton(hasList || rightMenu.quickAction !== undefined);
+    if (rightMenu?.isActionListAvailable()) place?.replaceChildren(rightMenu.el);
     this.handleOfflineDependentActions();
-  }
-
-  #showCreateButton(isVisible: boolean): void {
-    this.$('.createBtn').toggleClass('hide', !isVisible);
   }
 
   isRightMenuOpened(): boolean {
@@ -233,10 +229,11 @@ export class HeaderView extends StaticView implements ScreenHeader {
     this.rightMenu = undefined;
   }
 
-  /** Without a connection no email can be written from the list. */
+  /** The button is there when something can be done. Without a connection no email can be written from the list. */
   handleOfflineDependentActions(): void {
     const isEmailList = this.context.get('module') === 'Emails' && this.context.get('dataView') === 'list';
-    if (isEmailList) this.#showCreateButton(isOnline());
+    const canAct = !this.#isRefused && (!isEmailList || isOnline());
+    this.$('.createBtn').toggleClass('hide', !canAct || !this.rightMenu?.availableActions.length);
   }
 
   protected override _dispose(): void {
