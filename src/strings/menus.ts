@@ -5,6 +5,9 @@ export const menus = {
   LBL_MOBILE_SEARCH: 'Search',
   LBL_MOBILE_ALL_DASHLETS: 'All dashlets',
   LBL_MOBILE_ACTIONS: 'Actions',
+  LBL_MOBILE_CHOOSE_VIEW: 'View',
+  LBL_MOBILE_PREVIOUS: 'Previous',
+  LBL_MOBILE_NEXT: 'Next',
   LBL_SAVE_BUTTON_LABEL: 'Save',
 
   LBL_MOBILE_CALENDAR: 'Calendar',

@@ -28,6 +28,12 @@ export const records = {
   LBL_LINE_ITEM_TOTAL: 'Line Item Total',
   LBL_KBCONTENTS_SUBPANEL_TITLE: 'Knowledge Base',
 
+  LBL_DETAILS: 'Details',
+  LBL_DETAIL_RELATED: 'Related',
+  LBL_EDIT_BUTTON: 'Edit',
+  LBL_MAP_MAPS: 'Maps',
+  LBL_REPEAT_TYPE: 'Repeat Type',
+
   LBL_LISTVIEW_FILTER_ALL: 'All {{{module}}}',
   LBL_ASSIGNED_TO_ME: 'My {{{module}}}',
   LBL_FAVORITES: 'My Favorites',

@@ -2,15 +2,22 @@ import { AboutView } from '../login/about/about-view';
 import { ErrorView } from '../login/about/error-view';
 import { TouchIdSetupView } from '../login/biometric/touch-id-setup-view';
 import { LoginView } from '../login/screens/login-view';
+import { DetailView } from '../views/detail/detail-view';
+import { RecordCardView } from '../views/detail/record-card-view';
 import { RecordSummaryView } from '../views/detail/record-summary-view';
+import { RelatedRecordsView } from '../views/detail/related-records-view';
 import { EditView } from '../views/edit/edit-view';
 import { FiltersView } from '../views/filters/filters-view';
 import { SearchBoxView } from '../views/filters/search-box-view';
 import { TagPanelView } from '../views/filters/tag-panel-view';
+import { FilteredListView } from '../views/list/filtered-list-view';
+import { GlobalSearchListView } from '../views/list/global-search-list-view';
 import { InnerListView } from '../views/list/inner-list-view';
+import { MultiSelectPanelView } from '../views/list/multi-select-panel-view';
 import { SelectionListView } from '../views/pickers/selection-list-view';
 import { TagSelectionView } from '../views/pickers/tag-selection-view';
 import type { ComponentRegistry, Registration } from './component-registry';
+import { SwitchContainerView } from './container/switch-container-view';
 import { ContextMenuView } from './context-menu/context-menu-view';
 import { ActionsBarView } from './header/actions-bar-view';
 import { HeaderEditView } from './header/header-edit-view';
@@ -42,11 +49,16 @@ const registrations: Registration[] = [
   { baseType: 'search-box', cmp: SearchBoxView },
   { baseType: 'tag-panel', cmp: TagPanelView },
   { baseType: 'inner-list', cmp: InnerListView },
-  { baseType: 'list', cmp: InnerListView },
+  { baseType: 'multiselect-panel', cmp: MultiSelectPanelView },
+  { baseType: 'list', cmp: FilteredListView },
+  { baseType: 'list', module: 'Search', cmp: GlobalSearchListView },
   { baseType: 'selection-list', cmp: SelectionListView },
   { baseType: 'tag-selection', cmp: TagSelectionView },
   { baseType: 'record-summary', cmp: RecordSummaryView },
-  { baseType: 'detail', cmp: RecordSummaryView },
+  { baseType: 'detail', cmp: DetailView },
+  { baseType: 'record-card', cmp: RecordCardView },
+  { baseType: 'related-records', cmp: RelatedRecordsView },
+  { baseType: 'switch-container', cmp: SwitchContainerView },
   { baseType: 'edit', cmp: EditView },
 ];
 

@@ -1,5 +1,6 @@
+import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../static-view';
-import type { Switcher, SwitcherOptions, SwitchOptions } from './switcher';
+import type { Switcher, SwitcherEntry, SwitcherOptions, SwitchOptions } from './switcher';
 
 /** A control that opens the list of views. */
 export class DropdownSwitcherView extends StaticView implements Switcher {
@@ -8,7 +9,27 @@ export class DropdownSwitcherView extends StaticView implements Switcher {
   override className = 'dropdown-switcher';
   parentCss = 'dropdown__switcher';
 
-  syncActive(_options: SwitchOptions): void {}
+  get entries(): (SwitcherEntry & { selected: boolean })[] {
+    const { views = [], activeIndex } = this.options;
+    return views.map((entry) => ({ ...entry, selected: entry.index === activeIndex }));
+  }
 
-  updateSubtext(_index: number, _text: string | number): void {}
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'change select': ({ target }: JQuery.ChangeEvent) =>
+        this.trigger('view:switch', { index: Number(target.value) }),
+      ...own,
+    });
+  }
+
+  syncActive({ index }: SwitchOptions): void {
+    this.options.activeIndex = index;
+    this.$('select').val(String(index));
+  }
+
+  /** The text stands behind the title. */
+  updateSubtext(index: number, text: string | number): void {
+    const $entry = this.$(`option[value="${index}"]`);
+    $entry.text(`${$entry.data('title')} (${text})`);
+  }
 }

@@ -1,11 +1,15 @@
+import { compact, isUndefined, omitBy, pick } from 'lodash-es';
+import { promise } from '../../app/utils/promises';
+import { app } from '../../framework/app';
 import type { LoadOptions } from '../../framework/components/load-context';
+import { View } from '../../framework/components/view';
 import type { TarvoView } from '../tarvo-view';
 import { ContainerView } from './container-view';
 import { DropdownSwitcherView } from './dropdown-switcher-view';
 import { PaginationSwitcherView } from './pagination-switcher-view';
 import type { Switcher, SwitcherDescriptor, SwitchOptions } from './switcher';
 import { TabSwitcherView } from './tab-switcher-view';
-import type { ContainerViewOptions } from './view-definition';
+import type { ContainerViewOptions, ViewAction, ViewSlot } from './view-definition';
 
 declare module '../component-registry' {
   interface ViewTypes {
@@ -13,23 +17,25 @@ declare module '../component-registry' {
   }
 }
 
-/** How a container of this kind behaves; each goes before the class's own member. */
-export interface SwitchSettings {
-  activeIndex?: number;
-  viewSwitcher?: SwitcherDescriptor | Switcher;
-  omitSwitcherForOneView?: boolean;
-  lazyRender?: boolean;
-  lazyLoad?: boolean;
-  loadViewOnSwitch?: boolean;
-  activeTabStorageKey?: string;
-}
+/** The members that whoever makes the container can set. */
+const SETTINGS = [
+  'activeIndex',
+  'viewSwitcher',
+  'omitSwitcherForOneView',
+  'lazyRender',
+  'lazyLoad',
+  'loadViewOnSwitch',
+  'activeTabStorageKey',
+] as const;
 
-export interface SwitchContainerOptions extends ContainerViewOptions, SwitchSettings {
+export interface SwitchContainerOptions
+  extends ContainerViewOptions,
+    Partial<Pick<SwitchContainerView, (typeof SETTINGS)[number]>> {
   isRecordDashboard?: boolean;
 }
 
 /** Shows one of its views at a time, and lets the user choose which. */
-export class SwitchContainerView extends ContainerView implements SwitchSettings {
+export class SwitchContainerView extends ContainerView {
   static readonly SwitcherTypes = {
     TABS: TabSwitcherView,
     DROPDOWN: DropdownSwitcherView,
@@ -40,43 +46,198 @@ export class SwitchContainerView extends ContainerView implements SwitchSettings
   override template = 'switch-container';
   /** The view to show first, then the one on show. */
   activeIndex?: number = 0;
-  /** Which switcher to have; once the container is drawn, the switcher itself. */
+  /** The kind of switcher; once the container is drawn, the switcher itself. */
   viewSwitcher?: SwitcherDescriptor | Switcher;
   omitSwitcherForOneView = true;
-  /** Views are drawn when they are first shown ... */
+  /** A view is drawn when it is first shown ... */
   lazyRender = true;
   /** ... and loaded. */
   lazyLoad = true;
   /** A view loads each time that it is shown. */
   loadViewOnSwitch = false;
-  /** Remembers the view on show for the next time. */
+  /** Name under which the view on show is remembered for the next time. */
   activeTabStorageKey = '';
   viewContainerCss = 'tabs__container';
   switcherCss = 'views__switcher';
   hiddenViewCss = 'hide-tab';
   currentView?: TarvoView;
+  #descriptor?: SwitcherDescriptor;
 
-  /** Shows another view. */
-  switchView(_options: SwitchOptions): void {}
+  override initialize(options: SwitchContainerOptions): void {
+    super.initialize(options);
+    Object.assign(this, omitBy(pick(options, SETTINGS), isUndefined));
+    const { store, name } = this.#getStoragePlace();
+    const stored = name ? app.settingsStore.getSetting({ store, name }) : undefined;
+    if (stored !== undefined) this.activeIndex = Number(stored);
+  }
 
-  /** The user has chosen another view. */
+  #getStoragePlace() {
+    return { store: app.settingsStore.Stores.LAST_STATE, name: this.activeTabStorageKey };
+  }
+
+  // Drawing
+
+  override onAfterRender(): void {
+    this.#switcher?.dispose();
+    this.createSwitcher();
+    super.onAfterRender();
+    this.$viewContainer = this.$(`.${this.viewContainerCss}`).first();
+    this.renderSwitcher();
+    if (this.currentView) this.#toggleView(this.currentView, true);
+    else if (this.activeIndex !== undefined) this.switchView({ index: this.activeIndex, skipLoad: true });
+  }
+
+  /** Draws a view out of sight. One that was never shown waits until it is. */
+  override renderView(child: TarvoView): void {
+    if (this.lazyRender && child !== this.currentView && !child._rendered) return;
+    super.renderView(child);
+    this.#toggleView(child, false);
+  }
+
+  #toggleView(child: TarvoView, isShown: boolean): void {
+    child.getViewContainer().toggleClass(this.hiddenViewCss, !isShown);
+  }
+
+  // The switcher
+
+  get #switcher(): Switcher | undefined {
+    return this.viewSwitcher instanceof View ? this.viewSwitcher : undefined;
+  }
+
+  /** Makes the switcher, of the kind that was set last. A subclass sets the kind first. */
+  createSwitcher(): void {
+    if (!(this.viewSwitcher instanceof View)) this.#descriptor = this.viewSwitcher ?? this.#descriptor;
+    this.viewSwitcher = undefined;
+    const count = this._viewDefs.length;
+    if (!this.#descriptor || !count || (count === 1 && this.omitSwitcherForOneView)) return;
+    const { switcherType, options } =
+      typeof this.#descriptor === 'function'
+        ? { switcherType: this.#descriptor, options: {} }
+        : this.#descriptor;
+    const { isRecordDashboard = false, isRootScreen, isRecordScreen } = this.options;
+    const switcher = app.view.createView({
+      module: this.module,
+      views: this._viewDefs.map(({ title, tabActions }, index) => ({ title, index, tabActions })),
+      activeIndex: this.activeIndex,
+      isRecordDashboard,
+      ...omitBy({ isRootScreen, isRecordScreen }, isUndefined),
+      ...options,
+      name: switcherType,
+    });
+    this.listenTo(switcher, 'view:switch', this.onSwitchView);
+    this.viewSwitcher = switcher;
+  }
+
+  renderSwitcher(): void {
+    const switcher = this.#switcher;
+    if (!switcher) return;
+    switcher.render();
+    this.$(`.${this.switcherCss}`).first().addClass(switcher.parentCss).append(switcher.el);
+  }
+
+  /** Shows a text with the entry of a view, a count for example. */
+  updateSwitcherSubtitle(index: number, text: string | number): void {
+    this.#switcher?.updateSubtext(index, text);
+  }
+
+  // Switching
+
+  /** The user has chosen a view. */
   onSwitchView(options: SwitchOptions): void {
     this.switchView(options);
   }
 
-  /** Shows a text with the entry of a view, a count for example. */
-  updateSwitcherSubtitle(_index: number, _text: string | number): void {}
-
-  /** Has the views of these ids load when they are shown next. */
-  resetLoadedState(_viewIds: string[]): void {}
-
-  /** Loads the view on show again. */
-  reloadCurrentView(_options?: LoadOptions): Promise<unknown> {
-    return Promise.resolve();
+  /** Shows another view, and loads it when its data is missing or old. */
+  switchView(options: SwitchOptions): void {
+    const { index, skipLoad, loadParams } = options;
+    const former = this.currentView;
+    const next = this._views[index];
+    if (!next) return;
+    this.currentView = next;
+    if (!next._rendered) this.renderView(next);
+    if (former) this.#leaveView(former);
+    this.activeIndex = index;
+    this.#toggleView(next, true);
+    this.#describeView(next, index);
+    next.bindGlobalEvents();
+    if (this._rendered) next.onAfterShow();
+    if (!skipLoad && (next._dataObsolete || this.loadViewOnSwitch)) {
+      // The view itself reports what goes wrong.
+      this._loadView(next, { forceFetch: true, ...loadParams }).catch(() => {});
+    }
+    if (this.activeTabStorageKey) app.settingsStore.setSetting({ ...this.#getStoragePlace(), value: index });
+    this.#switcher?.syncActive(options);
+    this._eachView((child) => this.stopListening(child, 'component:action'));
+    this.listenTo(next, 'component:action', this.propagateComponentAction);
+    this.trigger('views:switch', next, index);
   }
 
-  /** Makes the switcher. A subclass sets the kind first. */
-  createSwitcher(): void {}
+  #leaveView(view: TarvoView): void {
+    this.#toggleView(view, false);
+    view.unbindGlobalEvents();
+    if (view.abortActiveRequests()) view._dataObsolete = true;
+  }
 
-  renderSwitcher(): void {}
+  /** Tells a screen reader what the view is. */
+  #describeView({ el }: TarvoView, index: number): void {
+    const { title } = this._viewDefs[index] ?? {};
+    el.role = this.#switcher?.panelRole ?? null;
+    el.ariaLabel = el.role && typeof title === 'string' ? app.lang.get(title, this.module) : null;
+  }
+
+  override bindViewEvents(child: TarvoView): void {
+    super.bindViewEvents(child);
+    this.listenTo(child, 'view:dispose', () => {
+      if (child === this.currentView) this.currentView = undefined;
+    });
+  }
+
+  // Data
+
+  /** Loads the view on show, and has the others load when they are shown. Never fails. */
+  override loadData(options?: LoadOptions): Promise<unknown[]> {
+    this._eachView((child) => {
+      child._dataObsolete = true;
+    });
+    const due = this.lazyLoad ? compact([this.currentView]) : this.getViews();
+    return promise.allSettled(due.map((child) => this._loadView(child, options)));
+  }
+
+  /** Has the views of these ids load when they are shown next. */
+  resetLoadedState(viewIds: string[]): void {
+    for (const id of viewIds) {
+      const child = this.getViewById(id);
+      if (child) child._dataObsolete = true;
+    }
+  }
+
+  /** Loads the view on show again. */
+  reloadCurrentView(options?: LoadOptions): Promise<unknown> {
+    return this._loadView(this.currentView, options);
+  }
+
+  // Life on the screen
+
+  /** A hidden view doesn't hear the app, and hasn't appeared. */
+  override _getViewsForAction(action: ViewAction): ViewSlot[] {
+    if (action === 'bind_global_events') return [this.currentView];
+    if (action === 'onAfterShow') return [this.currentView?._rendered ? this.currentView : undefined];
+    return super._getViewsForAction(action);
+  }
+
+  override onAfterShow(): void {
+    super.onAfterShow();
+    this.#switcher?.onAfterShow();
+  }
+
+  override onDetachFromDom(): void {
+    this.#switcher?.onDetachFromDom();
+    super.onDetachFromDom();
+  }
+
+  protected override _dispose(): void {
+    this.#switcher?.dispose();
+    this.currentView = undefined;
+    super._dispose();
+  }
 }

@@ -1,5 +1,8 @@
-import type { LoadOptions } from '../../framework/components/load-context';
+import { compact } from 'lodash-es';
+import type { ReloadOptions } from '../../app/screens/layout-invalidation';
+import { app } from '../../framework/app';
 import { ContainerView } from '../../ui/container/container-view';
+import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 
 declare module '../../ui/component-registry' {
@@ -11,17 +14,106 @@ declare module '../../ui/component-registry' {
 /** The screen of one record: its card, and below it its fields and what belongs to it, on tabs. */
 export class DetailView extends ContainerView {
   override _stringType = 'detail';
+  override className = 'record-screen scroll';
   /** The tabs that load again when the record was saved elsewhere. */
   partialLoadViewIds = ['relatedrecs'];
   isRecSummaryVisible = true;
   isRelatedRecsVisible = true;
 
-  /** The tabs in their order. A module's own screen adds to them. */
-  getTabViews(_options: ContainerViewOptions): ViewDefinition[] {
-    return [];
+  override getDataView(): string {
+    return 'detail';
   }
 
-  override loadData(options?: LoadOptions & { partialLoad?: boolean }): Promise<unknown> {
-    return super.loadData(options);
+  // Children
+
+  override getViewDefs(options: ContainerViewOptions): ViewDefinition[] {
+    const module = getModule(options);
+    this.checkTabsVisibility(module);
+    return [
+      {
+        viewId: 'detail',
+        view: app.componentRegistry.getViewClass({ baseType: 'record-card', module }),
+        module,
+        overlayTarget: this.el,
+      },
+      {
+        viewId: 'tabs',
+        view: app.componentRegistry.getViewClass('switch-container'),
+        className: 'view__detail-tabs',
+        template: 'detail-view-tabs',
+        viewSwitcher: SwitchContainerView.SwitcherTypes.TABS,
+        views: this.getTabViews(options),
+      },
+    ];
   }
+
+  /** Leaves out the tabs that have nothing to show for any record of the module. */
+  checkTabsVisibility(module: string): void {
+    const { subpanels = [] } = app.contextMetaManager.getContextMeta('detail', module) ?? {};
+    this.isRelatedRecsVisible &&= subpanels.length > 0;
+  }
+
+  /** The tabs in their order. A module's own screen adds to them. */
+  getTabViews(options: ContainerViewOptions): ViewDefinition[] {
+    return compact([
+      this.isRecSummaryVisible && this.getRecSummaryViewDef(options),
+      this.isRelatedRecsVisible && this.getRelatedRecsViewDef(options),
+    ]);
+  }
+
+  getRecSummaryViewDef(options: ContainerViewOptions): ViewDefinition {
+    const module = getModule(options);
+    return {
+      viewId: 'recordsummary',
+      title: 'LBL_DETAILS',
+      view: app.componentRegistry.getViewClass({ baseType: 'record-summary', module }),
+      module,
+    };
+  }
+
+  getRelatedRecsViewDef(options: ContainerViewOptions): ViewDefinition {
+    return {
+      viewId: 'relatedrecs',
+      title: 'LBL_DETAIL_RELATED',
+      view: app.componentRegistry.getViewClass('related-records'),
+      module: getModule(options),
+      modelId: options.modelId,
+    };
+  }
+
+  get #tabs(): SwitchContainerView | undefined {
+    const { tabs } = this.viewRefs;
+    return tabs instanceof SwitchContainerView ? tabs : undefined;
+  }
+
+  // Data
+
+  /** Loads the record once for all children, which themselves show what goes wrong. */
+  override async loadData({ partialLoad, ...options }: ReloadOptions = {}): Promise<unknown> {
+    if (partialLoad) return this.#reloadTabs(options);
+    if (options.forceFetch) this.context.resetLoadFlag();
+    return super.loadData({ ...options, forceFetch: false }).catch(() => {});
+  }
+
+  /** The record itself comes from the screen that has saved it. */
+  async #reloadTabs(options: ReloadOptions): Promise<unknown> {
+    const viewId = this.#tabs?.currentView?.options.viewId;
+    this.#tabs?.resetLoadedState(this.partialLoadViewIds);
+    const isOnShow = typeof viewId === 'string' && this.partialLoadViewIds.includes(viewId);
+    return isOnShow ? this.#tabs?.reloadCurrentView(options) : undefined;
+  }
+
+  override bindDataChange(): void {
+    if (this.model) this.listenTo(this.model, 'sync change:is_escalated', this.#showEscalation);
+  }
+
+  #showEscalation(): void {
+    const isEscalated = Boolean(this.model?.get('is_escalated'));
+    this.$('.badge-escalated').toggleClass('hide', !isEscalated);
+    this.#tabs?.$viewContainer?.toggleClass('record-escalated', isEscalated);
+  }
+}
+
+function getModule({ module, context }: ContainerViewOptions): string {
+  return module ?? context?.get('module') ?? '';
 }

@@ -1,5 +1,16 @@
+import { buildRoute } from '../../app/utils/routes';
+import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { ContextMeta } from '../../framework/records/context-meta';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
-import { RecordView } from '../record/record-view';
+import { recordActionManager } from '../../ui/record-actions/record-action-manager';
+import { CellWriter } from '../list/item-data/cell-writer';
+import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
+import { fitActionButtons } from './fit-action-buttons';
+import { getHeadFields, getRecordHead, type RecordHead } from './record-head';
+import { storeChosenFile } from './store-chosen-file';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -11,13 +22,125 @@ declare module '../../ui/component-registry' {
 export class RecordCardView extends RecordView implements ActionView {
   override _stringType = 'record-card';
   override className = 'view__detail';
-  /** The actions on show. */
+  modContextData: Record<string, ContextMeta | undefined> = {};
+  addressFieldsGroups: ContextMeta['addressFieldsGroups'] = {};
+  /** The actions on show, with the widths of their buttons. */
   actionBtns: RecordAction[] = [];
+  readonly #cells = new CellWriter(this);
+  /** The card's width for which the buttons were drawn. */
+  #buttonsWidth = 0;
+  readonly #sizes = new ResizeObserver(() => {
+    if (this.el.clientWidth !== this.#buttonsWidth) this._renderActionButtons();
+  });
 
-  /** Draws the actions anew. */
-  _renderActionButtons(): void {}
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .box__record-actions .context-menu__item:not(.disabled)': this.onActionBtnClick,
+      'click .box_detail__title': this._onTitleClick,
+      ...own,
+    });
+  }
 
-  _getAvailableActions(_maxCount?: number): RecordAction[] {
-    return [];
+  override globalEvents(): GlobalEvents {
+    return { ...super.globalEvents(), 'offline:data:updated': this.#onStoredRecordChange };
+  }
+
+  override initialize(options: RecordViewOptions): void {
+    const module = options.module ?? options.context?.get('module') ?? '';
+    options.meta ??= { ...app.metadata.getView(module, 'detail'), action: 'detail' };
+    this.modContextData = app.contextMetaManager.getContextMeta('detail');
+    this.addressFieldsGroups = this.modContextData[module]?.addressFieldsGroups ?? {};
+    super.initialize(options);
+    this.#sizes.observe(this.el);
+  }
+
+  override getDataView(): string {
+    return 'detail';
+  }
+
+  override getContextFields(): string[] {
+    const headFields = getHeadFields(this.module ?? '').flatMap(({ name }) => name ?? []);
+    return [...(super.getContextFields() ?? []), ...headFields];
+  }
+
+  // Who or what the record is
+
+  get head(): RecordHead | undefined {
+    return this.model && getRecordHead(this.model, this.#cells);
+  }
+
+  override bindDataChange(): void {
+    if (this.model) this.listenTo(this.model, 'change', this.#showChange);
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this._renderActionButtons();
+  }
+
+  #showChange(): void {
+    if (!this._rendered) return;
+    this.$('.bizcard').html(app.template.render('record-card-head', this.head));
+    this._renderActionButtons();
+  }
+
+  _onTitleClick(): void {
+    if (this.model?.hasEditAccess()) this._openEditView();
+  }
+
+  _openEditView({ data }: { data?: Record<string, unknown> } = {}): void {
+    if (!this.model) return;
+    const hash = { action: 'edit', link: this.context.get('link'), appendRoot: true };
+    app.controller.navigate(buildRoute(this.model, { hash }), { data });
+  }
+
+  // What can be done with it
+
+  _getAvailableActions(maxCount?: number): RecordAction[] {
+    const { model } = this;
+    return recordActionManager.getRecordActions({ view: this, model, type: 'toolbar', maxCount });
+  }
+
+  isActionVisible(action: RecordAction): boolean {
+    return Boolean(action.isVisible);
+  }
+
+  /** Draws the buttons of the actions, as wide as the card allows. */
+  _renderActionButtons(): void {
+    const actions = this._getAvailableActions();
+    this.#buttonsWidth = this.el.clientWidth;
+    const width = fitActionButtons(actions.length, this.#buttonsWidth);
+    this.actionBtns = actions.map((action) => ({
+      ...action,
+      width,
+      label: app.lang.get(action.label ?? '', this.module),
+    }));
+    this.$('.box__record-actions').html(app.template.render('record-actions', this.actionBtns));
+    this.$el.toggleClass('view__detail_noactions', !actions.length);
+  }
+
+  onActionBtnClick(event: JQuery.ClickEvent): void {
+    const name = event.currentTarget.getAttribute('action');
+    const action = this.actionBtns.find((each) => each.name === name);
+    recordActionManager.callAction(action, this, this.model, event);
+  }
+
+  // Files, and news of the record
+
+  /** There is no Save on this screen: a new picture is stored at once. */
+  override _onFileFieldChange(field: ViewField, data: unknown, state: FileFieldState): void {
+    storeChosenFile(this, field, data, state);
+  }
+
+  readonly #onStoredRecordChange: NonNullable<GlobalEvents['offline:data:updated']> = (change) => {
+    const { model } = this;
+    if (!model?.id || change.isCollection || change.id !== model.id) return;
+    if (change.action === 'delete') this.showRecordOverlay(model, change.status ?? 404);
+    else model.fetch({ params: { skipServerSync: true } });
+  };
+
+  protected override _dispose(): void {
+    this.#sizes.disconnect();
+    super._dispose();
   }
 }

@@ -1,11 +1,11 @@
 import { isEqual } from 'lodash-es';
-import { getRecordName } from '../../app/utils/record-names';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
-import type { LoadOptions } from '../../framework/components/load-context';
+import { loadContext } from '../../framework/components/load-context';
 import type { ViewField } from '../../framework/metadata/metadata-types';
-import { TarvoView, type TarvoViewOptions } from '../../ui/tarvo-view';
-import { getRecordBadge, type RecordBadge } from '../list/item-data/record-badge';
+import { StaticView } from '../../ui/static-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { canShowField } from '../../ui/view-field-lists';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -17,16 +17,24 @@ declare module '../../ui/component-registry' {
 type Notice = 'record-summary__loading' | 'record-summary__error';
 const NOTICES: Notice[] = ['record-summary__loading', 'record-summary__error'];
 
-/** The fields of a record, to be read. */
-export class RecordSummaryView extends TarvoView {
+/** Modules whose records can repeat, and the field that says how. */
+const REPEATED = ['Calls', 'Meetings'];
+const RECURRENCE = {
+  name: 'recurrence',
+  type: 'recurrence',
+  default: 'LBL_NONE',
+  vname: 'LBL_REPEAT_TYPE',
+};
+
+/** The fields of a record, to be read. The record itself loads for the whole screen. */
+export class RecordSummaryView extends StaticView {
   override _stringType = 'record-summary';
   override className = 'view__record-summary scroll';
+  /** What the fields wait for. */
+  #notice?: Notice = 'record-summary__loading';
 
   override events(own?: DomEvents): DomEvents {
-    return super.events({
-      'click .record-summary__retry': () => this.loadData({ forceFetch: true }),
-      ...own,
-    });
+    return super.events({ 'click .record-summary__retry': () => this.#retry(), ...own });
   }
 
   override initialize(options: TarvoViewOptions): void {
@@ -40,16 +48,6 @@ export class RecordSummaryView extends TarvoView {
     return 'detail';
   }
 
-  // What the template shows of the record as a whole
-
-  get recordName(): string {
-    return (this.model && getRecordName(this.model)) || this.moduleSingular;
-  }
-
-  get badge(): RecordBadge | undefined {
-    return this.model && getRecordBadge(this.model, this.recordName);
-  }
-
   // Fields
 
   /** The fields that the record's values ask for, less its name and picture, which stand above them, and its files. */
@@ -58,9 +56,9 @@ export class RecordSummaryView extends TarvoView {
     const { headerField, avatarField, docFields } =
       app.contextMetaManager.getContextMeta('detail', module) ?? {};
     const elsewhere = [headerField?.name, avatarField?.name, ...Object.keys(docFields ?? {})];
-    return [...super.getDisplayFields(), ...this.#getLinkFields()].filter(
-      (field) => !elsewhere.includes(field.name) && canBeRead(field, module),
-    );
+    const fields = [...super.getDisplayFields(), ...this.#getLinkFields()];
+    if (REPEATED.includes(module)) fields.unshift(RECURRENCE);
+    return fields.filter((field) => !elsewhere.includes(field.name) && canShowField(field, module));
   }
 
   /** Values of the link between the record and the one through which it was opened, such as a contact's role. */
@@ -86,34 +84,26 @@ export class RecordSummaryView extends TarvoView {
   // Data
 
   override bindDataChange(): void {
-    if (this.model) this.listenTo(this.model, 'sync', this.#showName);
+    const { model } = this;
+    if (!model) return;
+    this.listenTo(model, 'sync', () => this.#showNotice());
+    this.listenTo(model, 'data:sync:error', () => this.#notice && this.#showNotice('record-summary__error'));
   }
 
-  #showName(): void {
-    this.$('.record-summary__name').text(this.recordName);
-    this.$('.record-summary__badge').text(this.badge?.initials ?? '');
+  #retry(): void {
+    this.#showNotice('record-summary__loading');
+    // What goes wrong comes back as an event.
+    loadContext(this.context, { forceFetch: true }).catch(() => {});
   }
 
-  /** Always ends well: the view itself shows what went wrong. */
-  override async loadData(options?: LoadOptions): Promise<void> {
-    const isEmpty = !this.model?.dataFetched;
-    if (isEmpty) this.#showNotice('record-summary__loading');
-    try {
-      await super.loadData(options);
-      this.#showNotice();
-    } catch {
-      this.#showNotice(isEmpty ? 'record-summary__error' : undefined);
-    }
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.#showNotice(this.#notice);
   }
 
-  #showNotice(shown?: Notice): void {
-    for (const notice of NOTICES) this.$(`.${notice}`).toggleClass('hide', notice !== shown);
-    this.$('.record-summary__fields').toggleClass('hide', shown !== undefined);
+  #showNotice(notice?: Notice): void {
+    this.#notice = notice;
+    for (const each of NOTICES) this.$(`.${each}`).toggleClass('hide', each !== notice);
+    this.$('.record-summary__fields').toggleClass('hide', notice !== undefined);
   }
-}
-
-/** Lists of records need a field of their own to be shown; everything else can be read as text. */
-function canBeRead({ type = '', isCollection }: ViewField, module: string): boolean {
-  const hasClass = app.componentRegistry.getFieldClass({ baseType: type, module }) !== undefined;
-  return hasClass || !(isCollection || ['fieldset', 'actionbutton', 'collection'].includes(type));
 }

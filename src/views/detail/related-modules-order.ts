@@ -1,11 +1,24 @@
+import { app } from '../../framework/app';
 import type { Subpanel } from '../../framework/metadata/metadata-types';
 
-/** The user's own order of what belongs to a record, for each module. */
+declare module '../../app/stores/settings-store' {
+  interface StoredSettings {
+    /** The links of each module in the user's order. */
+    relatedModules: { [module: string]: string[] };
+  }
+}
+
+const store = 'relatedModules';
+
+/** Keeps the order in which the user has the records that belong to another, for each module. */
 export const relatedModulesOrder = {
   /** The links in their order; nothing when the user hasn't changed it. */
-  getItems(_module: string): string[] | undefined {
-    return undefined;
+  getItems(module: string): string[] | undefined {
+    return app.settingsStore.getSetting({ store, name: module });
   },
 
-  saveItems(_entries: Pick<Subpanel, 'context'>[], _module: string): void {},
+  saveItems(entries: Pick<Subpanel, 'context'>[], module: string): void {
+    const value = entries.map(({ context }) => context.link);
+    app.settingsStore.setSetting({ store, name: module, value });
+  },
 };

@@ -1,6 +1,12 @@
-import type { Subpanel } from '../../framework/metadata/metadata-types';
-import { TarvoView } from '../../ui/tarvo-view';
-import type { ReorderableView } from '../../ui/touch/drag-and-drop-reorder';
+import { isOnline } from '../../app/utils/connection';
+import type { BulkAnswer } from '../../framework/api/bulk-queue';
+import type { RequestHandle } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { TarvoView, type TarvoViewOptions } from '../../ui/tarvo-view';
+import { DragAndDropReorder, type ReorderableView } from '../../ui/touch/drag-and-drop-reorder';
+import { getRelatedEntries, type RelatedEntry, readCount, sortByLinks } from './related-entries';
+import { relatedModulesOrder } from './related-modules-order';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -8,22 +14,110 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A kind of records that belong to the record on show. */
-export interface RelatedEntry extends Subpanel {
-  /** Not in the server's list, but added by the app. */
-  custom?: boolean;
-  url?: string;
-  /** How many there are, "10+" when there are more than were counted, "!" when they can't be had. */
-  recordsCount?: number | string;
-  showCount?: boolean;
-  isEmpty?: boolean;
+declare module '../../ui/component-actions' {
+  interface ComponentActions {
+    /** Records of a module turned out to be gone, or not for this user. */
+    'app:access:error': { module?: string };
+  }
 }
 
 /** What belongs to a record, with the number of records of each kind, in the user's order. */
 export class RelatedRecordsView extends TarvoView implements ReorderableView<RelatedEntry> {
   override _stringType = 'related-records';
+  override className = 'view__related-records';
   relatedList: RelatedEntry[] = [];
+  /** The numbers are on their way: nothing can be dragged until they are there. */
   isLoading = false;
+  isLoaded = false;
+  #request?: RequestHandle;
+  readonly #reorder = new DragAndDropReorder<RelatedEntry>({
+    view: this,
+    getItems: () => this.relatedList,
+    item: 'related-item',
+    clone: 'area--clone',
+    scroll: 'related-list',
+    toggleScrollAreas: true,
+  });
 
-  onItemsOrderChanged(_items: RelatedEntry[]): void {}
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ ...this.#reorder.events, ...own });
+  }
+
+  override initialize(options: TarvoViewOptions): void {
+    super.initialize(options);
+    this.relatedList = getRelatedEntries(this.module ?? '', this.model?.id ?? '');
+  }
+
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    this.relatedList = sortByLinks(this.relatedList, relatedModulesOrder.getItems(this.module ?? ''));
+  }
+
+  onItemsOrderChanged(entries: RelatedEntry[]): void {
+    relatedModulesOrder.saveItems(entries, this.module ?? '');
+  }
+
+  // Numbers
+
+  /** Asks for the numbers, all at once. The entries are of use without them, so nobody waits. */
+  override async loadData(): Promise<void> {
+    this.abortActiveRequests();
+    if (!app.supportedFeatures.bulkApi || !isOnline() || !this.relatedList.length) return;
+    const entries = this.relatedList;
+    this.#setLoading(true);
+    this.#request = app.api.bulk(
+      { requests: entries.map((entry) => this.#buildRequest(entry)) },
+      {
+        success: (answers) => {
+          this.#setLoading(false);
+          this.#showNumbers(entries, answers);
+        },
+        // Without numbers the entries are as useful as before.
+        error: () => this.#setLoading(false),
+      },
+    );
+  }
+
+  get #limit(): number {
+    return app.config.fetchLimit.bulkQueryRelatedRecords;
+  }
+
+  #buildRequest({ context }: RelatedEntry) {
+    return app.tarvo.buildBulkRequest({
+      module: this.module ?? '',
+      attributes: { id: this.model?.id, link: context.link },
+      params: { fields: 'id' },
+      limit: this.#limit,
+    });
+  }
+
+  #setLoading(isLoading: boolean): void {
+    this.isLoading = isLoading;
+    this.isLoaded ||= !isLoading;
+    this.$el.toggleClass('related-records--loading', isLoading);
+    if (!isLoading) this.#request = undefined;
+  }
+
+  #showNumbers(entries: RelatedEntry[], answers: BulkAnswer[]): void {
+    for (const [index, entry] of entries.entries()) {
+      const answer = answers[index] ?? { contents: undefined };
+      Object.assign(entry, readCount(answer, this.#limit));
+      entry.showCount = entry.recordsCount !== undefined;
+      if (answer.status === 403 || answer.status === 404) {
+        this.propagateComponentAction({ name: 'app:access:error', options: { module: entry.module } });
+      }
+    }
+    this.render();
+  }
+
+  override abortActiveRequests(): boolean {
+    const request = this.#request;
+    request?.abort();
+    return request !== undefined;
+  }
+
+  protected override _dispose(): void {
+    this.abortActiveRequests();
+    super._dispose();
+  }
 }

@@ -1,0 +1,54 @@
+import { getRecordName, isNameErased } from '../../app/utils/record-names';
+import { app } from '../../framework/app';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { Cell, CellWriter } from '../list/item-data/cell-writer';
+import { getRecordBadge, type RecordBadge } from '../list/item-data/record-badge';
+import { PANELS_KEYS } from '../list/list-layout';
+
+/** Who or what a record is, at a glance. */
+export interface RecordHead {
+  module: string;
+  name: string;
+  isNameErased: boolean;
+  /** A tap on the name leads to the edit screen. */
+  isEditable: boolean;
+  isEscalated: boolean;
+  badge?: RecordBadge;
+  pictureUrl?: string;
+  line: Cell[];
+}
+
+/** The fields that stand below the name in the module's list: they tell the user the most. */
+export function getHeadFields(module: string): ViewField[] {
+  const panels = app.listLayouts.getListConfigPopulated(module)?.panels ?? [];
+  const [, ...rows] = panels.find(({ name }) => name === PANELS_KEYS.main)?.fields ?? [];
+  return rows.flat();
+}
+
+export function getRecordHead(record: TarvoBean, cells: CellWriter): RecordHead {
+  const { module } = record;
+  const isErased = isNameErased(record);
+  const name = isErased ? app.lang.get('LBL_VALUE_ERASED', module) : getRecordName(record);
+  const fields = getHeadFields(module).filter((field) => cells.isText(field, module));
+  return {
+    module,
+    name: name || app.lang.getModuleName(module),
+    isNameErased: isErased,
+    isEditable: record.hasEditAccess(),
+    isEscalated: Boolean(record.get('is_escalated')),
+    badge: isErased ? undefined : getRecordBadge(record, name),
+    pictureUrl: getPictureUrl(record),
+    line: fields.flatMap((field) => cells.write(field, record) ?? []),
+  };
+}
+
+function getPictureUrl(record: TarvoBean): string | undefined {
+  const { module, id } = record;
+  const field = app.contextMetaManager.getContextMeta('detail', module)?.avatarField?.name;
+  const picture = field && record.get(field);
+  if (!id || !picture || !app.acl.hasAccessToModel('view', record, field)) return undefined;
+  const url = app.api.buildFileURL({ module, id, field }, app.tarvo.getFileOptions());
+  // A new picture has another value, and so an address that no cache knows.
+  return `${url}&id=${encodeURIComponent(String(picture))}`;
+}
