@@ -1,0 +1,88 @@
+import $ from 'jquery';
+import { beforeEach, expect, test, vi } from 'vitest';
+import '../../styles';
+import { icons } from '../../app/config/icons';
+import { ActiveComponents } from '../../app/screens/active-components';
+import { app } from '../../framework/app';
+import { registerTemplates } from '../template-inventory';
+import { setUpApp } from '../test-app';
+import { PaginationSwitcherView } from './pagination-switcher-view';
+
+const PAGES = '<div class="page">1</div><div class="page">2</div><div class="page">3</div>';
+
+let onSwitch = vi.fn();
+
+function open(activeIndex = 0): PaginationSwitcherView {
+  const switcher = app.view.createView({
+    name: PaginationSwitcherView,
+    views: [0, 1, 2].map((index) => ({ index })),
+    activeIndex,
+    $parentEl: $(document.body),
+    containerSelector: '.area',
+    settings: { wrapperClass: 'pages', slideClass: 'page', spaceBetween: 2 },
+  });
+  document.body.innerHTML = `<div class="area" style="width: 300px"><div class="pages">${PAGES}</div></div>`;
+  document.body.append(switcher.el);
+  onSwitch = vi.fn();
+  switcher.on('view:switch', onSwitch);
+  switcher.render();
+  switcher.onAfterShow();
+  return switcher;
+}
+
+const find = (selector: string) => document.querySelector(selector) as HTMLElement;
+const getPosition = () => find('.area').scrollLeft;
+
+beforeEach(() => {
+  setUpApp();
+  registerTemplates(app.template);
+  Object.assign(app, {
+    activeComponents: new ActiveComponents(),
+    config: { ...app.config, ui: { ...app.config.ui, icons } },
+  });
+});
+
+test('shows the page that the container begins with', () => {
+  open(2);
+  expect(getPosition()).toBe(604);
+  expect(find('.next').ariaDisabled).toBe('true');
+  expect(document.body.classList).toContain('has-pagination');
+});
+
+test('arrows turn one page, and none at the ends', () => {
+  const switcher = open();
+  find('.prev').click();
+  find('.next').click();
+  expect(onSwitch.mock.calls).toEqual([[{ index: 1 }]]);
+  switcher.syncActive({ index: 1, disableAnimation: true });
+  expect(getPosition()).toBe(302);
+  expect(find('.pagination > .icon-circle')).toBe(find('.pagination').children[1]);
+});
+
+test('a swipe to another page switches once it rests; one that comes back does nothing', async () => {
+  open();
+  const area = find('.area');
+  area.dispatchEvent(new Event('touchstart'));
+  area.scrollTo({ left: 302 });
+  await vi.waitFor(() => expect(app.tarvo.isSwiping).toBe(true));
+  area.dispatchEvent(new Event('touchend'));
+  await vi.waitFor(() => expect(onSwitch.mock.calls).toEqual([[{ index: 1 }]]));
+  expect(app.tarvo.isSwiping).toBe(false);
+  area.scrollTo({ left: 320 });
+  await vi.waitFor(() => expect(getPosition()).toBe(302));
+  expect(onSwitch).toHaveBeenCalledTimes(1);
+});
+
+test('pages stay while something lies open over them', () => {
+  open();
+  app.activeComponents.add({ onClose() {} });
+  find('.area').dispatchEvent(new Event('touchstart'));
+  expect(getComputedStyle(find('.area')).overflowX).toBe('hidden');
+  find('.area').dispatchEvent(new Event('touchend'));
+  expect(getComputedStyle(find('.area')).overflowX).toBe('auto');
+});
+
+test('ends with its bar', () => {
+  open().dispose();
+  expect(document.body.classList).not.toContain('has-pagination');
+});
