@@ -34,6 +34,13 @@ export const listLabels = {
     'Nach Schlagwörtern lässt sich nur mit Verbindung suchen.',
   ),
 
+  LBL_MOBILE_NO_TAGS: texts('No tags begin like this', 'Kein Schlagwort beginnt so'),
+  LBL_MOBILE_CLOSE_TAGS: texts('Close the tags', 'Schlagwörter schließen'),
+
+  LBL_MOBILE_FILTER: texts('Filter', 'Filter'),
+  LBL_MOBILE_SORT_BY: texts('Sort by', 'Sortieren nach'),
+  LBL_MOBILE_ASCENDING: texts('In ascending order', 'Aufsteigend'),
+  LBL_MOBILE_DESCENDING: texts('In descending order', 'Absteigend'),
   LBL_LISTVIEW_FILTER_ALL: texts('All {{{module}}}', 'Alle {{{module}}}'),
   LBL_ASSIGNED_TO_ME: texts('My {{{module}}}', 'Meine {{{module}}}'),
   LBL_FAVORITES_FILTER: texts('My favorites', 'Meine Favoriten'),

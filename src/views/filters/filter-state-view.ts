@@ -129,7 +129,10 @@ export abstract class FilterStateView extends StaticView {
     this.setActiveFilter(this.getFilter(this.#previousId));
   }
 
-  /** Enters or leaves the time in which the user searches. What was chosen during a search of all modules ends with it. */
+  /**
+   * Enters or leaves the time in which the user searches. The filter stays, but what was chosen during a search of
+   * all modules ends with it.
+   */
   toggleSearchMode(isOn: boolean, searchText = ''): void {
     if (!this.filters.length) return;
     const former = this.getActiveFilter();
