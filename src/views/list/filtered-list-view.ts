@@ -1,10 +1,22 @@
+import type { EventHandler } from 'backbone';
+import { pick } from 'lodash-es';
+import type { HeaderConfig } from '../../app/screens/header-config';
+import { isOnline } from '../../app/utils/connection';
+import type { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { ContainerView } from '../../ui/container/container-view';
+import type { SyncOptions } from '../../framework/records/sync-options';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import type { TarvoView, TarvoViewOptions } from '../../ui/tarvo-view';
+import { setCurrentLocation } from '../filters/current-location';
 import type { FiltersOptions } from '../filters/filters-options';
+import { FiltersView } from '../filters/filters-view';
+import { SearchBoxView } from '../filters/search-box-view';
+import { type TagFilterChange, TagPanelView } from '../filters/tag-panel-view';
 import { type InnerListOptions, InnerListView } from './inner-list-view';
 import type { ListLoadOptions } from './list-state';
+import { MultiSelectContainerView } from './multi-select-container-view';
+import { MultiSelectPanelView } from './multi-select-panel-view';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -13,20 +25,48 @@ declare module '../../ui/component-registry' {
 }
 
 /** What the opener of a list can decide, for the screen and for the views it consists of. */
-export interface FilteredListOptions
-  extends ContainerViewOptions,
-    Omit<FiltersOptions, 'initOptions'>,
-    Omit<InnerListOptions, 'initOptions'> {
+export interface FilteredListOptions extends ContainerViewOptions, FiltersOptions, InnerListOptions {
   isSearchEnabled?: boolean;
   isTagsFilterEnabled?: boolean;
   /** False shows the order of the records alone. */
   isFilterSelectorEnabled?: boolean;
-  /** Fields to show, where the module's metadata isn't to decide. */
-  listMeta?: InnerListOptions['meta'];
+  initOptions?: FiltersOptions['initOptions'];
 }
 
+/** Options of the screen that are meant for the bar with filter and order. */
+const BAR_OPTIONS = [
+  'subType',
+  'initOptions',
+  'isSortEnabled',
+  'isConfigurableListEnabled',
+  'sortingConfig',
+  'sortingMetaRef',
+  'defaultSortingField',
+  'lastStateStoreKey',
+  'listViewMetaRef',
+] as const;
+
+/** Options of the screen that are meant for the list. */
+const LIST_OPTIONS = [
+  'collection',
+  'korvelLogicEnabled',
+  'listMeta',
+  'onItemClick',
+  'contextMenuDisabled',
+  'defaultFieldsLayout',
+  'itemsConfig',
+  'onPullDownToRefresh',
+  'navigationName',
+  'contextMenuActions',
+  'listViewMetaRef',
+  'initOptions',
+] as const;
+
+const WITHOUT_SEARCH = ['Dashboards', 'TxLog'];
+const WITHOUT_FILTERS = ['Activities', 'Teams', 'TxLog'];
+
 /** The list of a module's records with search box, tags, filter and order above it. */
-export class FilteredListView extends ContainerView {
+export class FilteredListView extends MultiSelectContainerView {
   declare options: FilteredListOptions;
   declare collection: BeanCollection;
   override _stringType = 'filtered-list';
@@ -35,32 +75,105 @@ export class FilteredListView extends ContainerView {
   isFilterEnabled = true;
   isTagsFilterEnabled = false;
   isMultiSelectAvailable = true;
+  listItemDataProvider?: string;
+  listItemTpl?: string;
+  /** The search box is open. */
+  searchActivated = false;
+  isTagPanelVisible = false;
+  /** The search box has been opened since the tags were closed. */
+  _canShowTagPanel = false;
+  #lastSearch?: Promise<void>;
 
-  // What the screen consists of. The options decide, before anything else is there.
-
-  isSearchAvailable(_options: FilteredListOptions): boolean {
-    return this.isSearchEnabled;
+  override initialize(options: FilteredListOptions): void {
+    this.isSearchEnabled = this.isSearchAvailable(options);
+    this.isFilterEnabled = this.isFiltersAvailable(options);
+    this.isTagsFilterEnabled = this.isTagsFilterAvailable(options);
+    this.isMultiSelectAvailable = this.isMultiSelectModeAvailable(options);
+    super.initialize(options);
   }
 
-  isFiltersAvailable(_options: FilteredListOptions): boolean {
-    return this.isFilterEnabled;
+  // What the screen consists of: decided by the options, before anything else is there
+
+  isSearchAvailable(options: FilteredListOptions): boolean {
+    const { isSearchEnabled = this.isSearchEnabled, subType } = options;
+    return isSearchEnabled && !WITHOUT_SEARCH.includes(getModule(options)) && subType !== 'relationships';
   }
 
-  isTagsFilterAvailable(_options: FilteredListOptions): boolean {
-    return this.isTagsFilterEnabled;
+  isFiltersAvailable(options: FilteredListOptions): boolean {
+    const { isFilterEnabled = this.isFilterEnabled } = options;
+    if (typeof isFilterEnabled === 'function') return isFilterEnabled();
+    const module = getModule(options);
+    const isExcluded = [...WITHOUT_FILTERS, ...app.config.modules.readonlyModules].includes(module);
+    return isFilterEnabled && !isExcluded && Boolean(app.metadata.getView(module, 'list'));
   }
 
-  isMultiSelectModeAvailable(_options: FilteredListOptions): boolean {
-    return this.isMultiSelectAvailable;
+  isTagsFilterAvailable({ isTagsFilterEnabled }: FilteredListOptions): boolean {
+    return isTagsFilterEnabled ?? this.isTagsFilterEnabled;
   }
 
-  getListViewClass(_options: FilteredListOptions): typeof InnerListView {
-    return InnerListView;
+  /** There must be something that can be done with the selected records. */
+  isMultiSelectModeAvailable({ isMultiSelectAvailable }: FilteredListOptions): boolean {
+    return (isMultiSelectAvailable ?? this.isMultiSelectAvailable) && Boolean(app.multiSelectActions);
   }
 
-  /** Describes the list itself; an array, when the screen has several. */
-  getListViewDef(_options: FilteredListOptions): ViewDefinition | ViewDefinition[] {
-    return {};
+  override getViewDefs(options: FilteredListOptions): ViewDefinition[] {
+    const { subType, initOptions, isFilterSelectorEnabled } = options;
+    const bar = { ...pick(options, BAR_OPTIONS), isFilterEnabled: isFilterSelectorEnabled };
+    const definitions: [isEnabled: boolean, ViewDefinition][] = [
+      [this.isMultiSelectAvailable, { viewId: 'multiSelectPanel', view: MultiSelectPanelView, initOptions }],
+      [this.isSearchEnabled, { viewId: 'search', view: SearchBoxView, subType }],
+      [this.isTagsFilterEnabled, { viewId: 'tags', view: TagPanelView, initOptions }],
+      [this.isFilterEnabled, { viewId: 'filter', view: FiltersView, ...bar }],
+    ];
+    const above = definitions.filter(([isEnabled]) => isEnabled).map(([, definition]) => definition);
+    const shared = { def: options.def, module: getModule(options) };
+    return [...above, ...[this.getListViewDef(options)].flat()].map((each) => ({ ...shared, ...each }));
+  }
+
+  /** Describes the list, or several of them. */
+  getListViewDef(options: FilteredListOptions): ViewDefinition | ViewDefinition[] {
+    const { extendLoadOptions, listItemDataProvider, listItemTpl } = options;
+    const definition: ViewDefinition & InnerListOptions = {
+      viewId: 'list',
+      view: this.getListViewClass(options),
+      ...pick(options, LIST_OPTIONS),
+      isMultiSelectAvailable: this.isMultiSelectAvailable,
+      listItemDataProvider: listItemDataProvider ?? this.listItemDataProvider,
+      listItemTpl: listItemTpl ?? this.listItemTpl,
+      extendLoadOptions: async (loadOptions, list) => {
+        // Writes into the conditions that the options already hold.
+        await this.handleCurrentLocationFilters();
+        return (await extendLoadOptions?.(loadOptions, list)) ?? loadOptions;
+      },
+    };
+    return definition;
+  }
+
+  getListViewClass(options: FilteredListOptions): typeof InnerListView {
+    const place = { baseType: 'inner-list', module: getModule(options) } as const;
+    return app.componentRegistry.getViewClass(place) ?? InnerListView;
+  }
+
+  override getDataView(): string | null {
+    return 'list';
+  }
+
+  // Its parts
+
+  get searchBox(): SearchBoxView | undefined {
+    return this.getViews().find((view) => view instanceof SearchBoxView);
+  }
+
+  get filterBar(): FiltersView | undefined {
+    return this.getViews().find((view) => view instanceof FiltersView);
+  }
+
+  get tagPanel(): TagPanelView | undefined {
+    return this.getViews().find((view) => view instanceof TagPanelView);
+  }
+
+  getListViews(): InnerListView[] {
+    return this.getViews().filter((view) => view instanceof InnerListView);
   }
 
   /** The list that is on show. */
@@ -68,35 +181,210 @@ export class FilteredListView extends ContainerView {
     return this.getListViews()[0];
   }
 
-  getListViews(): InnerListView[] {
-    return this.getViews().filter((view) => view instanceof InnerListView);
+  override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
+    return { ...super.getChildViewEvents(child), ...this.#getOwnEvents(child) };
+  }
+
+  #getOwnEvents(child: TarvoView): Record<string, EventHandler> {
+    if (child instanceof SearchBoxView) {
+      return { 'search:toggle': this.onToggleSearch, 'search:text': this.onSearch };
+    }
+    if (child instanceof FiltersView) {
+      return { 'filter:changed': this.filterChanged, 'sort:changed': this.sortingChanged };
+    }
+    if (child instanceof TagPanelView) {
+      return { 'tagfilter:changed': this.tagFilterChanged, 'tagpanel:closed': this.onTagPanelClosed };
+    }
+    if (!this.isMultiSelectAvailable) return {};
+    return {
+      'multiselect:toggle': this.toggleMultiSelect,
+      'multiselect:select:show': this.openMultiSelectActionSheet,
+      'multiselect:add': this.onAddToMultiSelect,
+      'multiselect:remove': this.onRemoveFromMultiSelect,
+      'multiselect:list:reload': () => this.reloadData(),
+    };
   }
 
   // Loading
 
-  override loadData(_options: ListLoadOptions = {}): Promise<void> {
-    return Promise.resolve();
+  /** Loads the list as search box, filter, order and tags want it now. Ends well in any case. */
+  override async loadData(options: ListLoadOptions = {}): Promise<void> {
+    this.updateListViewState();
+    await this.getCurrentList()?.loadData(options);
   }
 
-  /** Loads the list from its first page, as search box, tags, filter and order want it now. */
-  reloadData(_extra?: ListLoadOptions): Promise<void> {
-    return Promise.resolve();
+  /** Loads the list anew, from its first page. */
+  reloadData(options?: ListLoadOptions): Promise<void> {
+    this.disableMultiSelectMode();
+    return this.loadData({ forceFetch: true, ...options });
+  }
+
+  /** Tells the list what is asked for. Where two views speak of the same, the later one counts. */
+  updateListViewState(): void {
+    const parts = [this.searchBox, this.filterBar, this.tagPanel];
+    const list = this.getCurrentList();
+    list?.setCurrentState(Object.assign({}, ...parts.map((part) => part?.getPreparedState())));
+    list?.setSortByField();
+  }
+
+  /** A filter that asks for records near the device waits for its position. */
+  async handleCurrentLocationFilters(): Promise<void> {
+    const filter = this.filterBar?.getActiveFilter();
+    if (filter) await setCurrentLocation(filter);
+  }
+
+  // Search and tags
+
+  onHeaderSearchClick(): void {
+    this.searchBox?.showSearch();
+  }
+
+  onToggleSearch(isOpen: boolean): void {
+    this.searchActivated = isOpen;
+    if (isOpen) this._canShowTagPanel = true;
+    else if (!this.#hasTags) this.toggleTagsView(false);
+    this.#updateSearchMode();
+    this.updateSearchPlaceholder();
+  }
+
+  get #hasTags(): boolean {
+    return Boolean(this.tagPanel?.getSelectedTags().length);
+  }
+
+  #updateSearchMode(): void {
+    const text = this.searchBox?.getPreparedState().searchQuery;
+    this.filterBar?.toggleSearchMode(this.searchActivated || this.#hasTags, text);
+  }
+
+  updateSearchPlaceholder(): void {
+    if (!this.searchActivated) return;
+    this.searchBox?.setPlaceholder(this.filterBar?.getActiveFilter()?.name ?? this.modulePlural);
+  }
+
+  async onSearch(text: string): Promise<void> {
+    const search = this.search();
+    this.#lastSearch = search;
+    // Tags are a help: the records don't wait for them, and can do without.
+    await Promise.allSettled([search.then(() => this.#onSearchEnd(search)), this.searchTags(text)]);
+  }
+
+  /** An earlier search that was given up doesn't end the progress of the next one. */
+  #onSearchEnd(search: Promise<void>): void {
+    if (search === this.#lastSearch) this.searchBox?.hideProgress();
   }
 
   search(): Promise<void> {
     return this.reloadData();
   }
 
-  updateListViewState(): void {}
+  async searchTags(text: string): Promise<void> {
+    if (!this._canShowTagPanel || !this.searchActivated) return;
+    await this.tagPanel?.loadData({ query: text });
+    this.toggleTagsView(true);
+  }
 
-  // Several records at once
+  /** Only the server knows the tags of records. */
+  tagFilterChanged(change: TagFilterChange): void {
+    if (isOnline()) {
+      this.searchBox?.clearSearch();
+      this.reloadData();
+      return;
+    }
+    change.cancel = true;
+    app.alert.show('tag_offline_unsupported', {
+      level: 'warning',
+      messages: app.lang.get('LBL_TAG_OFFLINE_READ_NOT_SUPPORTED'),
+      autoClose: true,
+      closeable: true,
+    });
+  }
 
-  toggleMultiSelect(_isOn: boolean, _record?: TarvoBean): void {}
+  onTagPanelClosed(): void {
+    this._canShowTagPanel = false;
+    this.toggleTagsView(false);
+    if (!this.searchActivated) this.#updateSearchMode();
+  }
 
-  disableMultiSelectMode(): void {
-    this.toggleMultiSelect(false);
+  toggleTagsView(isShown: boolean): void {
+    this.isTagPanelVisible = isShown && this.tagPanel !== undefined;
+    this.tagPanel?.$el
+      .toggleClass('view__tag-panel-visible', isShown)
+      .toggleClass('view__tag-panel-hidden', !isShown);
+  }
+
+  // Filter and order
+
+  /** A filter that the list can't be loaded with makes way for the one before. */
+  filterChanged(): void {
+    this.updateSearchPlaceholder();
+    this.reloadData();
+    this.#stopWatchingFilter();
+    this.listenTo(this.collection, 'sync', this.#onFilterLoaded);
+    this.listenTo(this.collection, 'data:sync:error', this._onFilterListFailed);
+  }
+
+  /** The collection also tells what happens to its single records. */
+  #onFilterLoaded(target: unknown): void {
+    if (target === this.collection) this.#stopWatchingFilter();
+  }
+
+  #stopWatchingFilter(): void {
+    this.stopListening(undefined, 'sync', this.#onFilterLoaded);
+    this.stopListening(undefined, 'data:sync:error', this._onFilterListFailed);
+  }
+
+  _onFilterListFailed(method: string, options: SyncOptions, _error: HttpError): void {
+    if (method !== 'read') return;
+    this.#stopWatchingFilter();
+    const isFromServer = Boolean(options.params?.skipOfflineRead);
+    if (app.offlineEnabled && !isFromServer) return;
+    if (app.offlineEnabled) this.#explainMissingFilter(options);
+    this.filterBar?.resetToPreviousFilter();
+    this.updateListViewState();
+  }
+
+  #explainMissingFilter(requestOptions: SyncOptions): void {
+    app.alert.show('network_error', {
+      level: 'error',
+      messages: app.lang.get('LBL_MOBILE_FILTER_IS_NOT_AVAILABLE'),
+      autoClose: true,
+      forceUpdate: true,
+      pageHash: requestOptions.apiOptions?.pageHash,
+      requestOptions,
+    });
+  }
+
+  sortingChanged(): void {
+    this.reloadData();
   }
 
   /** Shows or hides the bar with filter and order. */
-  toggleFiltersView(_isShown: boolean): void {}
+  toggleFiltersView(isShown: boolean): void {
+    this.filterBar?.toggle(isShown);
+    this.$el.toggleClass('filters-hidden', !isShown);
+    this.getCurrentList()?.reflowScroller();
+  }
+
+  // Life on the screen
+
+  override headerConfig(config: HeaderConfig = {}): HeaderConfig {
+    return super.headerConfig({ ...config, search: this.isSearchEnabled });
+  }
+
+  override onAfterShow(): void {
+    super.onAfterShow();
+    if (!this.tagPanel) return;
+    this.toggleTagsView(this.#hasTags);
+    if (this.#hasTags) this.#updateSearchMode();
+  }
+
+  override onDetachFromDom(): void {
+    super.onDetachFromDom();
+    this.disableMultiSelectMode();
+    this.#stopWatchingFilter();
+  }
+}
+
+function getModule({ module, context }: TarvoViewOptions): string {
+  return module ?? context?.get('module') ?? '';
 }

@@ -3,14 +3,29 @@ import type { FilterClause } from '../../framework/records/filter-clause';
 import type { SyncSettings } from '../../framework/records/sync-options';
 
 /** What the search box, the filter and the tags above a list ask the server for. */
-export interface ListState {
+export interface ListState extends Facets {
   searchQuery?: string;
+  /** The same for a search through all modules; an empty text asks for all records. */
+  q?: string;
   filter?: FilterClause[];
   /** Field and direction, "date_modified:desc" for example. */
   order_by?: string;
+  /** Ids of the tags that the records must have. */
   tagFilters?: string[];
-  /** The parameters of the chosen filter. */
+  /** Further parameters of the chosen filter. */
   [parameter: string]: unknown;
+}
+
+/** Conditions that the server knows by name. */
+interface Facets {
+  my_items?: boolean;
+  favorites?: boolean;
+  created_by_me?: boolean;
+  modified_by_me?: boolean;
+  /** The modules to search, where it isn't all of them. */
+  available_modules?: string[];
+  /** What the user has seen lately. */
+  recents?: boolean;
 }
 
 /** How a list is loaded. */
@@ -24,7 +39,7 @@ export interface ListLoadOptions extends SyncSettings {
 
 /** The options with what the list's state asks for. Neither of the two is changed. */
 export function applyState(
-  { searchQuery, ...state }: ListState,
+  { searchQuery, q, ...state }: ListState,
   options: ListLoadOptions,
   module: string,
 ): ListLoadOptions {
@@ -34,5 +49,9 @@ export function applyState(
     : isPlainQuery
       ? { query: searchQuery }
       : { filter: [...(state.filter ?? []), ...buildSearchTermFilter(module, searchQuery)] };
-  return { ...options, params: { ...options.params, ...state, ...search } };
+  return {
+    ...options,
+    ...(q !== undefined && { query: q }),
+    params: { ...options.params, ...state, ...search },
+  };
 }
