@@ -80,7 +80,7 @@ export class RecordCardView extends RecordView implements ActionView {
 
   #showChange(): void {
     if (!this._rendered) return;
-    this.$('.bizcard').html(app.template.render('record-card-head', this.head));
+    this.$('.bizcard__head').html(app.template.render('record-card-head', this.head));
     this._renderActionButtons();
   }
 

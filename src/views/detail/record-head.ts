@@ -1,3 +1,4 @@
+import { truncate } from 'lodash-es';
 import { getRecordName, isNameErased } from '../../app/utils/record-names';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
@@ -26,6 +27,9 @@ export function getHeadFields(module: string): ViewField[] {
   return rows.flat();
 }
 
+/** More would push everything else off the screen. */
+const LONGEST_NAME = 120;
+
 export function getRecordHead(record: TarvoBean, cells: CellWriter): RecordHead {
   const { module } = record;
   const isErased = isNameErased(record);
@@ -33,7 +37,7 @@ export function getRecordHead(record: TarvoBean, cells: CellWriter): RecordHead 
   const fields = getHeadFields(module).filter((field) => cells.isText(field, module));
   return {
     module,
-    name: name || app.lang.getModuleName(module),
+    name: truncate(name, { length: LONGEST_NAME, omission: '…' }) || app.lang.getModuleName(module),
     isNameErased: isErased,
     isEditable: record.hasEditAccess(),
     isEscalated: Boolean(record.get('is_escalated')),
