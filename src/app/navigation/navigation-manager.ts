@@ -264,9 +264,9 @@ export class NavigationManager {
   }
 }
 
-/** Goes on when every layout on show lets go. */
+/** Goes on when every open layout lets go. */
 function leaveScreens(request: NavigationTarget, goOn: () => void): void {
-  const layouts = app.controller.layoutManager.getLayouts();
+  const layouts = app.controller.layoutManager.getLayouts({ withCovered: true });
   askWhetherToLeave(layouts, {
     params: request,
     callback: ({ cancel = false } = {}) => {

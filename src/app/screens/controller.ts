@@ -12,8 +12,9 @@ import { loadCallScreen } from './call-logging';
 import type { HeaderConfig } from './header-config';
 import { loadLayouts } from './layout-loading';
 import { type DisposeDynamicOptions, LayoutManager } from './layout-manager';
+import { askWhetherToLeave } from './leave-check';
 import { updateListMask } from './list-mask';
-import type { Initiator, NavigationTarget } from './navigation-target';
+import type { NavigationTarget } from './navigation-target';
 import { listenToRecords } from './record-events';
 import { linkChosenRecords } from './record-linking';
 import type { ScreenComponent, ScreenHeader, ScreenLayout } from './screen-layout';
@@ -108,23 +109,38 @@ export class TarvoController extends ElementOwner {
     // The keyboard closes.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     logProd('NAVIGATE', request);
-    if (this.#closeWhatLiesOver(request.initiator)) return;
     const isDeviceButton = request.initiator === BACK_BUTTON;
-    app.navigation.manager.navigate(isDeviceButton ? { ...request, initiator: BACK } : request);
+    this.#closeWhatLiesOver(request, () =>
+      app.navigation.manager.navigate(isDeviceButton ? { ...request, initiator: BACK } : request),
+    );
   }
 
-  /** Menus and dynamic screens go before the screen does. True when that was all there was to do. */
-  #closeWhatLiesOver(initiator?: Initiator): boolean {
+  /** Menus and dynamic screens go before the screen does, which follows unless they were all there was to close. */
+  #closeWhatLiesOver(request: NavigationTarget, goOn: () => void): void {
     const { activeComponents } = app;
+    const { initiator } = request;
     if (initiator === BACK_BUTTON && activeComponents.hasActiveComponents()) {
       activeComponents.closeRecent();
-      return true;
+      return;
     }
     const isStepBack = [UP, BACK, BACK_BUTTON].some((each) => each === initiator);
-    if (isStepBack && this.layoutManager.isDynamicLayoutLoaded()) return this.#closeDynamicScreen();
+    if (isStepBack && this.layoutManager.isDynamicLayoutLoaded()) {
+      this.#leaveDynamicScreen(request, goOn);
+      return;
+    }
     // Any other dynamic screen stays until the next screen is there: the navigation can still be refused.
     if (initiator !== UP) activeComponents.closeAll();
-    return false;
+    goOn();
+  }
+
+  #leaveDynamicScreen(request: NavigationTarget, goOn: () => void): void {
+    const layouts = this.layoutManager.getLayouts().filter((layout) => layout.getDefinition().isDynamic);
+    askWhetherToLeave(layouts, {
+      params: request,
+      callback: ({ cancel } = {}) => {
+        if (!cancel && !this.#closeDynamicScreen()) goOn();
+      },
+    });
   }
 
   /** True when there is a screen below. */

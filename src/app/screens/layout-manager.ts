@@ -41,9 +41,10 @@ export class LayoutManager {
 
   // What is on show
 
-  /** The layouts on show, the root pane's first. */
-  getLayouts(): ScreenLayout[] {
-    return compact([this.rootLayout.layoutRef, this.recordLayout.layoutRef]);
+  /** The layouts on show, the root pane's first; when asked, also those that dynamic ones cover. */
+  getLayouts({ withCovered = false } = {}): ScreenLayout[] {
+    const covered = withCovered ? this.#dynamicLayouts.map((each) => each.covered) : [];
+    return compact([this.rootLayout.layoutRef, this.recordLayout.layoutRef, ...covered]);
   }
 
   getRootLayout(): ScreenLayout | null {

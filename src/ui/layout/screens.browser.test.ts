@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
 import type { Emitter } from '../../framework/emitter';
 import { requests } from '../../framework/records/test-app';
@@ -54,6 +55,23 @@ test('a refused link leaves a dynamic screen where it is, any other takes it awa
   go('Contacts');
   expect(read()).toBe('Contacts: list Contacts');
   expect(app.controller.layoutManager.isDynamicLayoutLoaded()).toBe(false);
+});
+
+test('dynamic screens and those that they cover have a say in whether they are left', () => {
+  go('Accounts/a1');
+  const covered = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  const [picker] = openPicker();
+  const refuse = vi.fn(({ callback }: LeaveQuestion) => callback({ cancel: true }));
+  Object.assign(picker ?? {}, { onBeforeLeave: refuse });
+  app.controller.goBack();
+  app.controller.handleBackButton();
+  expect([read(), refuse.mock.calls.length]).toEqual([': picker', 2]);
+  Object.assign(picker ?? {}, { onBeforeLeave: undefined });
+  Object.assign(covered ?? {}, { onBeforeLeave: refuse });
+  go('Contacts');
+  expect([read(), refuse.mock.calls.length]).toEqual([': picker', 3]);
+  app.controller.goBack();
+  expect(read()).toBe('Accounts: detail Accounts a1');
 });
 
 test('a screen can lead on to another one as soon as it appears', () => {
