@@ -65,6 +65,7 @@ import { Keychain } from './plugins/keychain';
 import { hasNativeBridge } from './plugins/native-bridge';
 import { NativeDeviceServices } from './plugins/native-device-services';
 import { Network } from './plugins/network';
+import { Telephony } from './plugins/telephony';
 import { WebDeviceServices } from './plugins/web-device-services';
 import { builtInLabels, keptLabels } from './strings/built-in-labels';
 import { accessibility } from './ui/accessibility';
@@ -81,6 +82,8 @@ import { TarvoView } from './ui/tarvo-view';
 import { registerTemplateHelpers } from './ui/template-helpers';
 import { registerTemplates } from './ui/template-inventory';
 import { installTouchBehaviours } from './ui/touch/install-touch-behaviours';
+import { builtInActions } from './views/actions/built-in-actions';
+import { emailParticipants } from './views/actions/email-participants';
 import { configurableListFields } from './views/list/configurable-list-fields';
 import { listItemDataProviderRegistry } from './views/list/item-data/list-item-data-provider';
 
@@ -110,6 +113,7 @@ app.augment('localStorageKeyValueStore', new LocalStorageKeyValueStore());
 routeRequestsThroughProxy();
 app.augment('network', new Network());
 app.augment('deviceServices', hasNativeBridge() ? new NativeDeviceServices() : new WebDeviceServices());
+app.augment('telephony', new Telephony());
 if (hasNativeBridge()) app.augment('keychain', new Keychain());
 app.augment('Orientation', Orientation);
 app.augment('deviceOrientationManager', new DeviceOrientationManager());
@@ -162,7 +166,11 @@ registerTemplates(app.template);
 registerFields();
 registerViews(app.componentRegistry);
 
-// What lies over them
+// What can be done with records
+app.augment('builtInActions', builtInActions);
+app.augment('emailParticipants', emailParticipants);
+
+// What lies over the screens
 app.augment('activeComponents', new ActiveComponents());
 app.augment('overlayManager', new OverlayManager());
 app.augment('dialogs', new Dialogs(hasNativeBridge() ? nativeDialogs : webDialogs));

@@ -31,6 +31,7 @@ beforeEach(() => {
     plugins: new PluginManager(),
     user: { getPreference: () => undefined },
     metadata: { getModule: () => undefined },
+    telephony: { callPhone: (number: string) => phone._callPhone(number) },
     router: { buildRoute: (module: string, id: string) => `${module}/${id}` },
   });
 });

@@ -76,10 +76,7 @@ export abstract class DeviceServices {
   async callPhone(numbers: Choices, { model, ...origin }: CallOrigin & { model?: Bean } = {}): Promise<void> {
     const question = { title: 'LBL_MOBILE_CHOOSE_PHONE', withValues: true };
     const number = await choose(getSplitPhoneNumbers(numbers), question);
-    if (!number) return;
-    if (app.telephony)
-      app.telephony.callPhone(number, { ...origin, ...(model && describeCallOrigin(model)) });
-    else this._callPhone(number);
+    if (number) app.telephony.callPhone(number, { ...origin, ...(model && describeCallOrigin(model)) });
   }
 
   async sendSms(numbers: Choices, body = ''): Promise<void> {

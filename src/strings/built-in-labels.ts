@@ -1,4 +1,5 @@
 import { about } from './about';
+import { actions } from './actions';
 import { dates } from './dates';
 import { device } from './device';
 import { editing } from './editing';
@@ -31,6 +32,7 @@ export const builtInLabels = {
     ...menus,
     ...records,
     ...lists,
+    ...actions,
     ...filters,
     ...editing,
     ...fields,

@@ -1,6 +1,5 @@
 import type { ComponentClass } from '../../framework/components/component-classes';
 import type { View } from '../../framework/components/view';
-import type { CallOrigin } from '../../plugins/call-origin';
 import type { LocalNotification } from '../../plugins/device-services';
 
 /**
@@ -46,13 +45,6 @@ export interface PushNotifications {
   showLocalNotification(notification: LocalNotification): void;
 }
 
-/** Notes calls with the records that they were made from. */
-export interface Telephony {
-  callPhone(number: string, origin: CallOrigin): void;
-  callStateChanged(calls: unknown): void;
-  clearCallLog(): void;
-}
-
 declare module '../../framework/expected-services' {
   interface CallerId {
     start(): Promise<void>;
@@ -87,6 +79,5 @@ declare module '../../framework/app' {
     offlineProvider?: OfflineProvider;
     pushNotifications?: PushNotifications;
     userCache: { saveUser(): void; restoreUser(): void };
-    telephony?: Telephony;
   }
 }

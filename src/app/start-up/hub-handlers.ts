@@ -96,10 +96,11 @@ function onLogout(): void {
   if (app.offline?.isOfflineEnabled()) app.offlineProvider?.stop();
 }
 
-/** The server's administration can send a user to a screen of the app. */
+/** The server's administration can send a user to a screen of the app; a phone tells how a call is doing. */
 function onNativeMessage(message: NativeMessage): void {
   logProd(`Received native message: ${JSON.stringify(message)}`);
   if (message.target === 'redirect' && message.path) app.controller.navigate(message.path);
+  else if (message.target === 'telephony') app.telephony.callStateChanged(message.calls);
 }
 
 async function onDashboardsChanged(): Promise<void> {

@@ -8,7 +8,7 @@ export function publishGlobals(): void {
     alert: (message: string, options?: object) => app.dialogs.showAlert(message, options),
     onNativeError: (error: NativeError, callback?: () => void) => onNativeError(error, callback),
     shouldRotateToOrientation,
-    callStateChanged: (calls: string) => app.telephony?.callStateChanged(JSON.parse(calls)),
+    callStateChanged: (calls: string) => app.telephony.callStateChanged(JSON.parse(calls)),
     tarvoAppEventHandlerContext: hubHandlers,
   });
 }

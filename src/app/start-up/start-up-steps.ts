@@ -40,7 +40,7 @@ const postInitSteps: StartUpStep[] = [
   { name: 'apply the secure mode', run: setSecureModeState },
   { name: 'apply the font size', run: () => setFontSize(app.loginManager.getSetting('fontSize')) },
   { name: 'follow the sign-in', run: followSignIn },
-  { name: 'forget the calls of the last run', run: () => app.telephony?.clearCallLog() },
+  { name: 'forget the calls of the last run', run: () => app.telephony.clearCallLog() },
   { name: 'forget the documents of the last run', run: () => app.deviceServices?.removeCachedDoc() },
 ];
 

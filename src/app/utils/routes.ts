@@ -1,5 +1,5 @@
 import { app } from '../../framework/app';
-import type { Bean } from '../../framework/records/bean';
+import type { BeanLink } from '../../framework/records/bean';
 
 export interface RouteWishes {
   action?: string;
@@ -9,8 +9,15 @@ export interface RouteWishes {
   appendRoot?: boolean;
 }
 
-/** The route of a record's screen. */
-export function buildRoute(record: Bean, { hash = {} }: { hash?: RouteWishes } = {}): string {
+/** A record, or a list of records, whose address has no id. */
+interface RouteSubject {
+  module: string;
+  id?: string;
+  link?: BeanLink;
+}
+
+/** The route of a record's screen, or of one for a whole list. */
+export function buildRoute(record: RouteSubject, { hash = {} }: { hash?: RouteWishes } = {}): string {
   const parent = hash.link ? record.link?.bean : undefined;
   const route = parent
     ? app.router?.buildLinkRoute(parent.module, parent.id, hash.link, record.id, hash.action)

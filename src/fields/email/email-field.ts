@@ -104,9 +104,7 @@ export class EmailField extends TarvoField {
     this.model.set('email1', getPrimaryAddress(entries), { silent: true });
   }
 
-  /** Without a composer of its own the app follows the link, which opens the phone's. */
   writeMail(event: JQuery.TriggeredEvent): void {
-    if (!app.emailParticipants) return;
     event.preventDefault();
     const emailIndex = Number($(event.currentTarget).data('index'));
     app.emailParticipants.sendEmailAction(this.model, { emailIndex });

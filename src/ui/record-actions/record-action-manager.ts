@@ -3,8 +3,8 @@ import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection
 import { app } from '../../framework/app';
 import { BeanCollection } from '../../framework/records/bean-collection';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { BuiltInActions } from './built-in-actions';
 import type { ActionPlace, ActionView, RecordAction } from './record-action';
-import { buildRecordActions } from './record-actions';
 
 export interface ActionRequest {
   view: ActionView;
@@ -21,7 +21,7 @@ export const recordActionManager = {
   /** The actions of a list item's menu or of a record's toolbar. */
   getRecordActions(request: ActionRequest & { type: ActionPlace; maxCount?: number }): RecordAction[] {
     const { view, maxCount } = request;
-    const actions = view.contextMenuActions ?? collectActions(request, buildRecordActions);
+    const actions = view.contextMenuActions ?? collectActions(request, 'buildRecordActions');
     return this.processRecordActions({ ...request, actions })
       .filter((action) => (view.isActionVisible ? view.isActionVisible(action) : action.isVisible))
       .slice(0, maxCount);
@@ -33,7 +33,7 @@ export const recordActionManager = {
   }: ActionRequest & { viewType?: string }): RecordAction[] {
     return this.processRecordActions({
       ...request,
-      actions: collectActions(request),
+      actions: collectActions(request, 'buildRightMenuActions'),
       type: `right-menu-${viewType}`,
     }).filter((action) => action.isVisible);
   },
@@ -41,7 +41,7 @@ export const recordActionManager = {
   getEditViewActions(request: ActionRequest): RecordAction[] {
     return this.processRecordActions({
       ...request,
-      actions: collectActions(request),
+      actions: collectActions(request, 'buildEditMenuActions'),
       type: 'edit-menu',
     }).filter((action) => action.isVisible);
   },
@@ -73,12 +73,9 @@ export const recordActionManager = {
 };
 
 /** What the app offers for its own records, then what extensions offer for any. */
-function collectActions(
-  { view, model }: ActionRequest,
-  build?: (request: { view: ActionView; model: TarvoBean | BeanCollection }) => RecordAction[],
-): RecordAction[] {
+function collectActions({ view, model }: ActionRequest, build: keyof BuiltInActions): RecordAction[] {
   const isRecord = model instanceof TarvoBean || model instanceof BeanCollection;
-  const builtIn = isRecord && model.module ? build?.({ view, model }) : undefined;
+  const builtIn = isRecord && model.module ? app.builtInActions?.[build]({ view, model }) : undefined;
   return [...(builtIn ?? []), ...app.customizationApi.getCustomActions()];
 }
 

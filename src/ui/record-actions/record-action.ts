@@ -1,3 +1,5 @@
+import type { Initiator } from '../../app/screens/navigation-target';
+import type { RouteWishes } from '../../app/utils/routes';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { ContextMeta } from '../../framework/records/context-meta';
@@ -23,6 +25,7 @@ export interface ActionStates {
 export interface ActionView {
   module?: string;
   collection?: BeanCollection;
+  navigationName?: Initiator;
   /** The modules' fields by what can be done with them. */
   modContextData?: Record<string, ContextMeta | undefined>;
   addressFieldsGroups?: FieldGroups;
@@ -35,6 +38,10 @@ export interface ActionView {
   relateFields?: FieldDefinition[];
   relationship?: object | null;
 
+  closeContextMenu?(): void;
+  getCurrentState?(): { filter?: unknown };
+  loadData?(options?: { forceFetch?: boolean }): unknown;
+  _buildRecordRoute?(target: { model: TarvoBean; hash: RouteWishes }): string;
   _deleteRecord?(record: TarvoBean, isUnlink?: boolean): unknown;
   onToggleFieldValue?(record: TarvoBean, method: 'favorite' | 'follow', field: string): void;
 }

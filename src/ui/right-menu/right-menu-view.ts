@@ -1,5 +1,7 @@
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { glide } from '../glide';
 import type { RecordAction } from '../record-actions/record-action';
 import { recordActionManager } from '../record-actions/record-action-manager';
@@ -60,10 +62,8 @@ export class RightMenuView extends StaticView {
   }
 
   getAvailableActions(): RecordAction[] {
-    const { viewType, view } = findActingView(this.options.parentView);
-    if (!view) return [];
-    const model = viewType === 'list' ? view.collection : (view.model ?? view.collection);
-    return recordActionManager.getRightMenuActions({ view, model, viewType });
+    const { viewType, view, model } = findTarget(this.options.parentView);
+    return view ? recordActionManager.getRightMenuActions({ view, model, viewType }) : [];
   }
 
   /** Finds the actions anew and draws them. */
@@ -73,8 +73,8 @@ export class RightMenuView extends StaticView {
   }
 
   executeAction(action: RecordAction | undefined): void {
-    const { view } = findActingView(this.options.parentView);
-    recordActionManager.callAction(action, view, this.model);
+    const { view, model } = findTarget(this.options.parentView);
+    recordActionManager.callAction(action, view, model);
   }
 
   onActionClick(event: JQuery.ClickEvent): void {
@@ -125,16 +125,25 @@ export class RightMenuView extends StaticView {
   }
 }
 
-/** The view whose actions are offered, and which ones. */
-function findActingView(screen?: MenuScreen): { viewType?: string; view?: TarvoView } {
+/** Which actions are offered, the view that they work with, and what they are for. */
+interface MenuTarget {
+  viewType?: string;
+  view?: TarvoView;
+  model?: TarvoBean | BeanCollection;
+}
+
+function findTarget(screen?: MenuScreen): MenuTarget {
   const isOf = (baseType: string) => {
     const viewClass = app.componentRegistry.getViewClass({ baseType, module: screen?.module });
     return viewClass && screen instanceof viewClass;
   };
-  if (isOf('list')) {
-    const isSearch = screen?.name === 'global-search';
-    return { viewType: 'list', view: isSearch ? screen : (screen?.getCurrentList?.() ?? screen) };
+  // The search goes through all modules, whatever list it shows at the moment.
+  if (screen?.name === 'global-search') return { viewType: 'list', view: screen, model: screen.model };
+  if (isOf('list') || screen?.getCurrentList) {
+    const view = screen?.getCurrentList?.() ?? screen;
+    return { viewType: 'list', view, model: view?.collection };
   }
-  if (isOf('detail')) return { viewType: 'detail', view: screen?.getViewById?.('detail') ?? screen };
-  return { viewType: screen?.menuType, view: screen };
+  const isRecord = isOf('detail');
+  const view = (isRecord && screen?.getViewById?.('detail')) || screen;
+  return { viewType: isRecord ? 'detail' : screen?.menuType, view, model: view?.model ?? view?.collection };
 }

@@ -1,17 +1,32 @@
-import type { ActionSubject } from '../../ui/record-actions/built-in-actions';
+import type { ActionSubject, BuiltInActions } from '../../ui/record-actions/built-in-actions';
 import type { RecordAction } from '../../ui/record-actions/record-action';
+import { type ActionRow, formActions, recordActions, screenActions } from './action-table';
+import { buildSearchActions } from './search-actions';
 
-/** What can be done with a record in lists and on its screen. */
-export function buildRecordActions(_subject: ActionSubject): RecordAction[] {
-  return [];
+export function buildRecordActions(subject: ActionSubject): RecordAction[] {
+  return buildActions(recordActions, subject);
 }
 
-/** What a list or a record's screen offers behind the button at the end of its header. */
-export function buildRightMenuActions(_subject: ActionSubject): RecordAction[] {
-  return [];
+export function buildRightMenuActions(subject: ActionSubject): RecordAction[] {
+  const searchActions = subject.model.module === 'Search' ? buildSearchActions() : [];
+  return [...buildActions(screenActions, subject), ...searchActions];
 }
 
-/** What a form offers besides saving. */
-export function buildEditMenuActions(_subject: ActionSubject): RecordAction[] {
-  return [];
+export function buildEditMenuActions(subject: ActionSubject): RecordAction[] {
+  return buildActions(formActions, subject);
 }
+
+/** The rows as actions for one record or list. What is out of place stays among them: extensions may show it. */
+function buildActions(rows: ActionRow[], { model }: ActionSubject): RecordAction[] {
+  return rows.map(({ behindLink, describe, ...action }) => {
+    const isOutOfPlace = behindLink !== undefined && behindLink !== Boolean(model.link);
+    return { ...action, ...describe?.(model), ...(isOutOfPlace && { isVisible: false }) };
+  });
+}
+
+/** The app's own actions, as the places that offer them ask for them. */
+export const builtInActions: BuiltInActions = {
+  buildRecordActions,
+  buildRightMenuActions,
+  buildEditMenuActions,
+};

@@ -1,43 +1,148 @@
+import { pick } from 'lodash-es';
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { type EmailEntry, readAddresses } from '../../fields/email/addresses';
+import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { formatNameModel } from '../../framework/utils';
+import { hasForm } from './has-form';
 
 /** One address of a record. */
 export interface AddressItem {
-  emailId?: string;
+  emailId?: unknown;
   email: string;
+  /** Not known of a record that has its only address as a text. */
   primary?: boolean;
 }
 
 export interface MailRequest {
   /** The one address to write to, by its place among all of the record's; the primary one comes first. */
   emailIndex?: number;
-  /** The people to write to by recipient field, such as "to_collection". */
-  recipients?: Record<string, TarvoBean[]>;
+  /** The values of the records to write to, by recipient field: "to_collection" for example. */
+  recipients?: Record<string, Attributes[]>;
   attachmentsCollection?: BeanCollection;
-  /** Of several addresses only the primary one is written to. */
+  /** Writes only to the primary address of each record. */
   use_primary?: boolean;
 }
 
 /** Whether mails are written in the app, and not in the phone's own mail app. */
 export function shouldUseKorvelEmailClient(): boolean {
-  return false;
+  const isChosen = app.tarvo.getUserEmailClient() === 'korvel';
+  return isChosen && app.acl.hasAccess('edit', 'Emails') && hasForm('Emails');
 }
 
-/** The address at an index, or without one all addresses to which mail may go. */
+/** The address at an index of the list. Without one, all addresses to which mail may go. */
 export function extractRecordEmailAddress(
-  _attributes: Attributes,
-  _index = -1,
+  { email, email_address_id }: Attributes,
+  index = -1,
 ): AddressItem | AddressItem[] | undefined {
-  return undefined;
+  if (typeof email === 'string' && email) return { emailId: email_address_id, email };
+  const entries = getEntries(email);
+  const designated = entries[index];
+  if (designated) return toItem(designated);
+  return entries.length ? entries.filter(canTakeMail).map(toItem) : undefined;
 }
 
-/** The records as they stand in a mail's recipient field. */
-export function convertToEmailParticipants(_records: Attributes[], _link: string): TarvoBean[] {
-  return [];
+/** The addresses of a record to which mail may go, with their places among all of its addresses. */
+export function getMailChoices({ email }: Attributes): { email: string; emailIndex: number }[] {
+  return getEntries(email).flatMap((entry, emailIndex) =>
+    canTakeMail(entry) ? { email: entry.email_address, emailIndex } : [],
+  );
 }
 
-/** Opens a mail to the record, or to the given recipients. */
-export function sendEmailAction(_record?: TarvoBean, _request: MailRequest = {}): void {}
+function getEntries(email: unknown): EmailEntry[] {
+  return readAddresses(email).filter(({ email_address }) => email_address);
+}
 
+function canTakeMail({ invalid_email, opt_out }: EmailEntry): boolean {
+  return !invalid_email && !opt_out;
+}
+
+function toItem({ email_address_id, email_address, primary_address }: EmailEntry): AddressItem {
+  return { emailId: email_address_id, email: email_address, primary: primary_address };
+}
+
+/** What a mail keeps of records that stand for an address already. Of others it keeps the record itself. */
+const KEPT_VALUES: Record<string, (values: Attributes) => Attributes> = {
+  EmailAddresses: ({ id, ...values }) => ({
+    ...pick(values, 'email_address', 'invalid_email', 'opt_out'),
+    email_address_id: id,
+  }),
+  EmailParticipants: (values) =>
+    pick(values, 'parent', 'parent_type', 'parent_id', 'parent_name', 'email_address', 'email_address_id'),
+};
+
+/** The records as they stand in a recipient field of a mail. Those without an address are left out. */
+export function convertToEmailParticipants(records: Attributes[], link: string): TarvoBean[] {
+  return records.flatMap((values) => {
+    const participant = (KEPT_VALUES[String(values._module)] ?? describePerson)(values);
+    return participant ? app.data.createBean('EmailParticipants', { ...participant, _link: link }) : [];
+  });
+}
+
+function describePerson(values: Attributes): Attributes | undefined {
+  const [address] = [extractRecordEmailAddress(values, 0)].flat();
+  if (!address) return undefined;
+  const { id, _acl = {}, _erased_fields = [] } = values;
+  const module = String(values._module);
+  const { headerField } = app.contextMetaManager.getContextMeta('detail', module) ?? {};
+  const name = formatNameModel(module, values) || values[headerField?.name ?? 'name'];
+  return {
+    parent: { _acl, _erased_fields, type: module, id, name },
+    parent_type: module,
+    parent_id: id,
+    parent_name: name,
+    // Some screens read the one and some the other.
+    email: address.email,
+    email_address: address.email,
+    email_address_id: address.emailId,
+  };
+}
+
+/** Opens a mail to the record, or to the given recipients. Without either it has none yet. */
+export function sendEmailAction(record?: TarvoBean, request: MailRequest = {}): void {
+  if (!isOnline()) showOnlineOperationWarning('send_email_warning');
+  else if (shouldUseKorvelEmailClient()) {
+    app.controller.navigate('#Emails/create', { data: describeMail(record, request) });
+  } else app.deviceServices.sendEmail(getAddresses(record, request));
+}
+
+/** What the app's own screen for mails starts with. */
+function describeMail(record: TarvoBean | undefined, request: MailRequest): Attributes {
+  const { recipients, attachmentsCollection, emailIndex } = request;
+  const common = attachmentsCollection && { attachmentsCollection };
+  if (recipients) return { recipients, ...common };
+  if (!record) return { ...common };
+  const { id, module, attributes } = record;
+  const [address] = [extractRecordEmailAddress(attributes, emailIndex)].flat();
+  const name = attributes.full_name || attributes.name;
+  const recipient = { ...attributes, name, email: address?.email, email_address_id: address?.emailId };
+  const source = { id, name, parent_id: id, parent_name: name, parent_type: module };
+  return {
+    recipients: { to_collection: [recipient] },
+    sourceModel: app.data.createBean(module, source),
+    ...common,
+  };
+}
+
+function getAddresses(record: TarvoBean | undefined, request: MailRequest): string[] {
+  const { recipients, emailIndex = -1, use_primary = true } = request;
+  const readItems = (values: Attributes, index?: number) =>
+    [extractRecordEmailAddress(values, index) ?? []].flat();
+  if (record && emailIndex >= 0) return readItems(record.attributes, emailIndex).map(({ email }) => email);
+  const people = recipients ? Object.values(recipients).flat() : [record?.attributes ?? {}];
+  return people
+    .flatMap((values) => readItems(values))
+    .filter(({ primary = true }) => primary || !use_primary)
+    .map(({ email }) => email);
+}
+
+/** What other rooms ask about mails to the people behind records. */
 export const emailParticipants = { convertToEmailParticipants, sendEmailAction };
+
+declare module '../../framework/app' {
+  interface Services {
+    emailParticipants: typeof emailParticipants;
+  }
+}

@@ -1,0 +1,245 @@
+import { app } from '../../framework/app';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
+import { closeAndSave, closeRecord } from './close-record';
+import {
+  canCreateInList,
+  canCreateInPicker,
+  canDuplicate,
+  canEdit,
+  canMarkFavorite,
+  canUnlink,
+} from './conditions';
+import {
+  callRecord,
+  mailRecord,
+  needsMailAddress,
+  needsValue,
+  openLink,
+  textRecord,
+} from './contact-actions';
+import { deleteRecord } from './delete-record';
+import { createForPicker, duplicateRecord } from './dynamic-forms';
+import { editListRecord, goTo } from './record-screens';
+import { canExtendList, canExtendRecord, extendRecord } from './related-records';
+
+/** What the app itself offers to do: where it stands, for what, and in which order. */
+export interface ActionRow extends RecordAction {
+  /** Only for what was reached through a link of another record, or only for what wasn't. */
+  behindLink?: boolean;
+  /** What of the action depends on the record or list. */
+  describe?(subject: TarvoBean | BeanCollection): Partial<RecordAction>;
+}
+
+const LIST_ITEM = 'context-menu';
+const CARD = 'toolbar';
+const LIST_SCREEN = 'right-menu-list';
+const RECORD_SCREEN = 'right-menu-detail';
+const FORM = 'edit-menu';
+
+/** For a record in a list, or on its card. */
+export const recordActions: ActionRow[] = [
+  {
+    name: 'edit',
+    types: [LIST_ITEM],
+    rank: 1,
+    label: 'LBL_EDIT_BUTTON',
+    iconKey: 'actions.edit',
+    stateHandlers: { isVisible: canEdit },
+    handler: editListRecord,
+  },
+  {
+    name: 'delete',
+    types: [LIST_ITEM],
+    behindLink: false,
+    rank: 2,
+    label: 'LBL_DELETE_BUTTON',
+    iconKey: 'actions.delete',
+    stateHandlers: { isVisible: (_list, record) => record.hasDeleteAccess() },
+    handler: deleteRecord,
+  },
+  {
+    name: 'close',
+    types: [LIST_ITEM],
+    rank: 3,
+    label: 'LBL_CLOSE_BUTTON_TITLE',
+    iconKey: 'actions.close',
+    autoClose: true,
+    stateHandlers: { isVisible: (_list, record) => record.isCloseActionAvailable() },
+    handler: closeRecord,
+  },
+  {
+    name: 'phone',
+    types: [LIST_ITEM, CARD],
+    rank: 4,
+    label: 'LBL_CALL_BUTTON',
+    iconKey: 'actions.call',
+    autoClose: true,
+    stateHandlers: needsValue('phoneFields'),
+    handler: callRecord,
+  },
+  {
+    name: 'unlink',
+    types: [LIST_ITEM],
+    rank: 5,
+    label: 'LBL_UNLINK_BUTTON',
+    iconKey: 'actions.unlink',
+    stateHandlers: { isVisible: canUnlink },
+    handler: (list: ActionView, record: TarvoBean) => list._deleteRecord?.(record, true),
+  },
+  {
+    name: 'favorite',
+    types: [LIST_ITEM],
+    rank: 6,
+    isFavorite: true,
+    describe: (record: TarvoBean) =>
+      record.isFavorite()
+        ? { label: 'LBL_UNFAVORITE', iconKey: 'actions.favorite' }
+        : { label: 'LBL_FAVORITE', iconKey: 'actions.unfavorite' },
+    stateHandlers: { isVisible: canMarkFavorite },
+    handler: (list: ActionView, record: TarvoBean) =>
+      list.onToggleFieldValue?.(record, 'favorite', 'my_favorite'),
+  },
+  {
+    name: 'email',
+    types: [LIST_ITEM, CARD],
+    rank: 7,
+    label: 'LBL_EMAIL_BUTTON',
+    iconKey: 'actions.email',
+    autoClose: true,
+    stateHandlers: needsMailAddress,
+    handler: mailRecord,
+  },
+  {
+    name: 'message',
+    types: [LIST_ITEM, CARD],
+    rank: 9,
+    label: 'LBL_SMS_BUTTON',
+    iconKey: 'actions.sms',
+    autoClose: true,
+    stateHandlers: needsValue('phoneFields'),
+    handler: textRecord,
+  },
+  {
+    name: 'url',
+    types: [LIST_ITEM, CARD],
+    rank: 11,
+    label: 'LBL_URL_BUTTON',
+    iconKey: 'actions.url',
+    autoClose: true,
+    stateHandlers: needsValue('urlFields'),
+    handler: openLink,
+  },
+];
+
+/** For the whole screen of a list or of a record. */
+export const screenActions: ActionRow[] = [
+  {
+    name: 'link-related',
+    types: [LIST_SCREEN],
+    behindLink: true,
+    rank: 10,
+    describe: nameAfterModule('LBL_ASSOC_EXISTING'),
+    iconKey: 'menu.linkRelated',
+    stateHandlers: { isVisible: canExtendList('associate') },
+    handler: goTo('associate'),
+  },
+  {
+    name: 'create-related',
+    types: [LIST_SCREEN],
+    behindLink: true,
+    rank: 20,
+    describe: nameAfterModule('LBL_CREATE_RELATED'),
+    iconKey: 'menu.create',
+    isQuickAction: true,
+    stateHandlers: { isVisible: canExtendList('create') },
+    handler: goTo('create'),
+  },
+  {
+    name: 'create',
+    types: [LIST_SCREEN],
+    behindLink: false,
+    describe: nameAfterModule('LBL_CREATE_MODULE'),
+    iconKey: 'menu.create',
+    isQuickAction: true,
+    stateHandlers: { isVisible: canCreateInList },
+    handler: goTo('create'),
+  },
+  {
+    name: 'create-parent',
+    types: [LIST_SCREEN],
+    describe: nameAfterModule('LBL_CREATE_MODULE'),
+    iconKey: 'menu.create',
+    isQuickAction: true,
+    stateHandlers: { isVisible: canCreateInPicker },
+    handler: createForPicker,
+  },
+  {
+    name: 'edit',
+    types: [RECORD_SCREEN],
+    rank: 9,
+    label: 'LBL_EDIT_BUTTON',
+    iconKey: 'actions.edit',
+    stateHandlers: { isVisible: canEdit },
+    handler: goTo('edit'),
+  },
+  {
+    name: 'duplicate',
+    types: [RECORD_SCREEN],
+    rank: 10,
+    label: 'LBL_DUPLICATE_BUTTON_LABEL',
+    iconKey: 'menu.duplicate',
+    stateHandlers: { isVisible: canDuplicate },
+    handler: duplicateRecord,
+  },
+  {
+    name: 'link-related',
+    types: [RECORD_SCREEN],
+    behindLink: false,
+    rank: 10,
+    label: 'LBL_ASSOC_RELATED_RECORD',
+    iconKey: 'menu.linkRelated',
+    stateHandlers: { isVisible: canExtendRecord('associate') },
+    handler: extendRecord('associate'),
+  },
+  {
+    name: 'create-related',
+    types: [RECORD_SCREEN],
+    behindLink: false,
+    rank: 20,
+    label: 'LBL_CREATE_RELATED_RECORD',
+    iconKey: 'menu.create',
+    isQuickAction: true,
+    stateHandlers: { isVisible: canExtendRecord('create') },
+    handler: extendRecord('create'),
+  },
+  {
+    name: 'share',
+    types: [RECORD_SCREEN],
+    rank: 30,
+    label: 'LBL_RECORD_SHARE_BUTTON',
+    iconKey: 'menu.share',
+    handler: (_card: ActionView, record: TarvoBean) => app.deviceServices.shareRecord(record),
+  },
+];
+
+/** For the record of a form, besides saving it. */
+export const formActions: ActionRow[] = [
+  {
+    name: 'close',
+    types: [FORM],
+    rank: 10,
+    describe: ({ module }) => {
+      const moduleSingular = app.lang.getModuleName(module);
+      return { label: app.lang.get('LBL_CLOSE_AND_SAVE_BUTTON', module, { moduleSingular }) };
+    },
+    stateHandlers: { isVisible: (_header, record) => record.isCloseActionAvailable() },
+    handler: closeAndSave,
+  },
+];
+
+/** Names an action after the records that it is about. */
+function nameAfterModule(label: string): ActionRow['describe'] {
+  return ({ module }) => ({ label: app.lang.get(label, module, [app.lang.getModuleName(module)]) });
+}

@@ -1,0 +1,43 @@
+import { supportsFavorite } from '../../app/utils/modules';
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ActionView } from '../../ui/record-actions/record-action';
+import { AssociateListView } from '../pickers/associate-list-view';
+import { hasForm } from './has-form';
+
+/** Lists of several modules don't know the marks of their records. */
+const MIXED_LISTS = ['Search', 'Recents'];
+
+export function canMarkFavorite({ module = '' }: ActionView, record: TarvoBean): boolean {
+  return !MIXED_LISTS.includes(module) && supportsFavorite(record);
+}
+
+export function canEdit(_view: ActionView, record: TarvoBean): boolean {
+  return hasForm(record.module) && isEditActionVisible(record);
+}
+
+export function isEditActionVisible(record: TarvoBean): boolean {
+  return record.hasEditAccess() && app.acl.hasAccessToModel('view', record);
+}
+
+export function canUnlink(list: ActionView, record: TarvoBean): boolean {
+  const { unlinkVisible, relateFields, relationship } = list;
+  return Boolean(unlinkVisible) && record.hasUnlinkAccess(relateFields, relationship ?? {});
+}
+
+export function canCreate(module: string): boolean {
+  return hasForm(module) && app.tarvo.canCreateModule(module);
+}
+
+export function canDuplicate(_view: ActionView, { module }: TarvoBean): boolean {
+  return canCreate(module) && !app.config.modules.nonDuplicatableModules.includes(module);
+}
+
+/** A list in which records are chosen has its own way to make one. */
+export function canCreateInList(list: ActionView, { module }: Pick<TarvoBean, 'module'>): boolean {
+  return !(list instanceof AssociateListView) && canCreate(module);
+}
+
+export function canCreateInPicker(list: ActionView, { module }: Pick<TarvoBean, 'module'>): boolean {
+  return list instanceof AssociateListView && canCreate(module);
+}

@@ -1,0 +1,30 @@
+import { isOnline } from '../../app/utils/connection';
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ActionView } from '../../ui/record-actions/record-action';
+
+const MODULES_WITH_SERIES = ['Calls', 'Meetings'];
+
+/** Deletes a record when the user confirms it; of a recurring event the whole series, if that is wanted. */
+export function deleteRecord(list: ActionView, record: TarvoBean): void {
+  const isSeries = MODULES_WITH_SERIES.includes(record.module) && record.get('repeat_type');
+  if (!isSeries || !isOnline()) {
+    list._deleteRecord?.(record);
+    return;
+  }
+  const ways = [
+    { label: 'LBL_DELETE_BUTTON', run: () => list._deleteRecord?.(record) },
+    { label: 'LBL_MOBILE_DELETE_ALL_OCCURRENCES', run: () => deleteSeries(list, record) },
+  ];
+  list.closeContextMenu?.();
+  app.dialogs.showActionSheet(
+    ways.map(({ label }) => app.lang.get(label)),
+    { title: app.lang.get('LBL_MOBILE_DELETE_CONFIRM'), onSelectCb: (index) => ways[index]?.run() },
+  );
+}
+
+/** Other events of the list can belong to the series. */
+function deleteSeries(list: ActionView, record: TarvoBean): void {
+  const reload = () => list.loadData?.({ forceFetch: true });
+  record.destroy({ params: { all_recurrences: true }, wait: true, success: reload });
+}

@@ -1,0 +1,62 @@
+import type { HeaderConfig } from '../../app/screens/header-config';
+import { getHeaderConfig } from '../../app/screens/header-configs';
+import { isOnline } from '../../app/utils/connection';
+import { app } from '../../framework/app';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import { Context, type ContextAttributes } from '../../framework/records/context';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ComponentAction } from '../../ui/component-actions';
+import type { ActionView } from '../../ui/record-actions/record-action';
+import type { TarvoView } from '../../ui/tarvo-view';
+import { EditView } from '../edit/edit-view';
+
+/** Opens a form for a new record over the present screen. */
+function openForm(module: string, values: ContextAttributes, headerConfig: HeaderConfig) {
+  const [form] = app.controller.loadScreen({
+    view: app.componentRegistry.getViewClass({ baseType: 'edit', module }) ?? EditView,
+    baseType: 'edit',
+    module,
+    isDynamic: true,
+    context: new Context({ module, ...values }).prepare(),
+    headerConfig,
+  });
+  return form instanceof EditView ? form : undefined;
+}
+
+/** Opens a form with a copy of the record as the server has it now. */
+export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
+  const { module } = record;
+  const screen = app.controller.getScreenContext();
+  const { link, parentModule } = screen;
+  const header = getHeaderConfig({ baseType: 'edit', create: true, link, parentModule, module });
+  record.fetch({
+    view: 'edit',
+    params: isOnline() && app.offlineEnabled ? { skipOfflineRead: true } : undefined,
+    success() {
+      // The user may have gone on meanwhile.
+      if (screen !== app.controller.getScreenContext()) return;
+      openForm(module, { duplicate: true, sourceModel: record }, header);
+    },
+  });
+}
+
+/** Lets the user make the record that a picker is to choose. */
+export function createForPicker(picker: ActionView & TarvoView, { module }: BeanCollection): void {
+  const form = openForm(
+    module,
+    { create: true },
+    getHeaderConfig({ baseType: 'edit', create: true, module }),
+  );
+  if (!form) return;
+  form.skipNavigationAfterSave = true;
+  form.on('component:action', ({ name }: ComponentAction) => {
+    const { model } = form;
+    if (name !== 'edit:view:save' || !model) return;
+    const record = model.clone();
+    // The form still has to finish what it does after a save.
+    setTimeout(() => {
+      app.controller.disposeDynamic();
+      picker.trigger('selection:change', [record]);
+    });
+  });
+}

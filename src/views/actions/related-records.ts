@@ -1,0 +1,47 @@
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ActionView } from '../../ui/record-actions/record-action';
+import { pick } from '../pickers/pick';
+import { hasForm } from './has-form';
+import { getRouteLink } from './record-screens';
+
+/** Makes a new record for another one, or links one that is there already. */
+type LinkAction = 'create' | 'associate';
+
+/** What each of them takes: a parent's module, its link, and the module behind that. */
+const CONDITIONS: Record<LinkAction, (parent: string, link: string, module: string) => boolean> = {
+  create: (parent, link, module) => hasForm(module) && app.tarvo.canCreateRelated(module, parent, link),
+  associate: (parent, link, module) =>
+    app.tarvo.canLinkRelated(parent, link) && app.acl.hasAccess('list', module),
+};
+
+/** Whether a list of related records can get further ones. */
+export function canExtendList(action: LinkAction) {
+  return (_view: ActionView, { link, module }: Pick<TarvoBean, 'link' | 'module'>): boolean =>
+    link !== undefined && CONDITIONS[action](link.bean.module, link.name, module);
+}
+
+/** Whether some link of a record can get further records. */
+export function canExtendRecord(action: LinkAction) {
+  return (_view: ActionView, record: TarvoBean): boolean => getOpenLinks(record, action).length > 0;
+}
+
+function getOpenLinks({ module: parent }: TarvoBean, action: LinkAction) {
+  return app.subpanelUtils.getSubpanels(parent).flatMap(({ context: { link }, module = '', label = '' }) => {
+    const entry = { value: link, label: app.lang.get(label, parent), module };
+    return CONDITIONS[action](parent, link, module) ? entry : [];
+  });
+}
+
+/** Lets the user choose a link of a record, and goes on with it. */
+export function extendRecord(action: LinkAction) {
+  return async (view: ActionView, record: TarvoBean): Promise<void> => {
+    const title = app.lang.get('LBL_CHOOSE_LINK');
+    const [chosen] = (await pick({ title, entries: getOpenLinks(record, action) })) ?? [];
+    if (!chosen) return;
+    const link = getRouteLink(String(chosen.get('value')), action);
+    app.controller.navigate(app.router.buildLinkRoute(record, record.id, link, undefined, action), {
+      initiator: view.navigationName,
+    });
+  };
+}

@@ -1,0 +1,39 @@
+import { app } from '../../framework/app';
+import type { RecordAction } from '../../ui/record-actions/record-action';
+import { canCreate } from './conditions';
+import { sendEmailAction } from './email-participants';
+
+/** Their records are made elsewhere, or not at all. */
+const MODULES_WITHOUT_ENTRY = ['Tags', 'Calendar', 'OutboundEmail'];
+
+/** The search through all modules offers a new record of each. */
+export function buildSearchActions(): RecordAction[] {
+  return app.metadata
+    .getModuleNames({ filter: 'visible' })
+    .filter((module) => !MODULES_WITHOUT_ENTRY.includes(module))
+    .map((module) => ({
+      name: `create-${module}-record`,
+      types: ['right-menu-list'],
+      modules: ['Search'],
+      rank: 40,
+      iconKey: 'menu.create',
+      ...(module === 'Emails' ? writeMail : createIn(module)),
+    }));
+}
+
+const writeMail: Partial<RecordAction> = {
+  label: 'LBL_MOBILE_EMAIL_COMPOSE',
+  stateHandlers: { isVisible: () => app.tarvo.canCreateModule('Emails') },
+  handler: () => sendEmailAction(),
+};
+
+function createIn(module: string): Partial<RecordAction> {
+  const name = app.lang.getModuleName(module);
+  return {
+    label:
+      app.lang.getModString(`LNK_NEW_${module.toUpperCase().slice(0, -1)}`, module) ??
+      app.lang.get('LBL_CREATE_MODULE', module, [name]),
+    stateHandlers: { isVisible: () => canCreate(module) },
+    handler: () => app.controller.navigate(`Search/${module}/create`),
+  };
+}
