@@ -61,6 +61,8 @@ export class BeanCollection extends Collection<TarvoBean> {
   override preinitialize(_records?: BeanSource[] | null, options?: CollectionOptions): void {
     // Records take their ids from the same counter, so the two never meet.
     this.cid = new Model().cid;
+    // Without a module of its own the list can hold records of any.
+    if (!this.module) this.model = app.data.getBeanClass();
     this.link = options?.link;
     this.total = null;
     this.offset = 0;
