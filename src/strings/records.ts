@@ -13,6 +13,7 @@ export const records = {
   LBL_TEAMS: 'Teams',
   LBL_TAGS: 'Tags',
   LBL_COMMENTLOG: 'Comment Log',
+  LBL_ACTIVITY_POST: '{{{value}}}on {{{link}}}',
   LBL_LIST_RELATED_TO: 'Related To',
   LBL_HAS_VARIABLES: 'Has Variables',
   LBL_EMAIL: 'Email',

@@ -1,8 +1,10 @@
 import Handlebars from 'handlebars/runtime';
+import { comment } from './comment-helper';
 import { componentHelpers } from './component-helpers';
 import { conditionHelpers } from './condition-helpers';
 import { iconHelpers } from './icon-helpers';
 import { listHelpers } from './list-helpers';
+import { searchHelpers } from './search-helpers';
 import { textHelpers } from './text-helpers';
 
 /** Teaches the template engine the app's own helpers, beside those that the framework has. */
@@ -12,6 +14,8 @@ export function registerTemplateHelpers(): void {
     ...conditionHelpers,
     ...iconHelpers,
     ...listHelpers,
+    ...searchHelpers,
     ...textHelpers,
+    comment,
   });
 }

@@ -29,6 +29,10 @@ export class GlobalSearchListView extends FilteredListView {
     return modules.filter(([, { globalSearchEnabled }]) => globalSearchEnabled).map(([name]) => name);
   }
 
+  override isFiltersAvailable(): boolean {
+    return true;
+  }
+
   override isMultiSelectModeAvailable(): boolean {
     return false;
   }

@@ -82,6 +82,11 @@ export abstract class PagedListView extends SyncView {
     this._currentState = state;
   }
 
+  /** What the user has typed to find records. */
+  get searchText(): string | undefined {
+    return this._currentState.searchQuery || this._currentState.q;
+  }
+
   /** How a page is loaded as the list is set now. */
   _applyCurrentStateParams(options: ListLoadOptions = {}): ListLoadOptions {
     const collectionFields = this.displayFields.filter((field) => field.isCollection).map(({ name }) => name);

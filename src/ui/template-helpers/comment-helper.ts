@@ -1,0 +1,67 @@
+import type { HelperOptions } from 'handlebars';
+import Handlebars from 'handlebars/runtime';
+import { isPlainObject } from 'lodash-es';
+import { formatLinks, stringToHtmlEntities } from '../../app/utils/markup';
+import { getModuleColorClass } from '../../app/utils/modules';
+import { truncateComment } from '../../app/utils/text';
+import { app } from '../../framework/app';
+import { fillPlaceholders } from '../../framework/language/fill-placeholders';
+import { escapeHtml } from '../../framework/utils';
+
+interface RecordReference {
+  module: string;
+  id: string;
+  name: string;
+}
+
+interface Comment {
+  /** As the user has written it; a mention stands there as "@[Accounts:42:Harbour Bakery]". */
+  value: string;
+  /** The mentioned records. */
+  tags?: unknown[];
+  /** The record that the comment was written on. */
+  object?: RecordReference;
+}
+
+/**
+ * The text of a comment with its links and mentions. A block gets it as `value`, and learns whether it was cut to
+ * `maxLength`.
+ */
+export function comment(written: Comment, { hash, fn }: HelperOptions): Handlebars.SafeString {
+  const text = addPlace(written, addMentions(written));
+  const shown = truncateComment(text, hash.maxLength);
+  const value = new Handlebars.SafeString(shown);
+  if (!fn) return value;
+  const isTruncated = text.length > shown.length;
+  return new Handlebars.SafeString(fn({ comment: written, value, isTruncated }));
+}
+
+/** Text as markup in which addresses are links. */
+function toMarkup(text: string): string {
+  return formatLinks(stringToHtmlEntities({ stringToTransform: text, allowUrlChars: true }));
+}
+
+function addMentions({ value, tags = [] }: Comment): string {
+  const visible = [...app.metadata.getModuleNames({ filter: 'visible' }), 'Users'];
+  return tags.filter(isReference).reduce((text, tag) => {
+    const { module, id, name } = tag;
+    const mention = visible.includes(module) ? link(tag, app.lang.get(name)) : escapeHtml(name);
+    // A name can hold an address, which is a link by now.
+    return text.replaceAll(toMarkup(`@[${module}:${id}:${name}]`), () => mention);
+  }, toMarkup(value));
+}
+
+function isReference(tag: unknown): tag is RecordReference {
+  return isPlainObject(tag);
+}
+
+function addPlace({ object }: Comment, value: string): string {
+  if (!object?.module) return value;
+  const sentence = escapeHtml(app.lang.get('LBL_ACTIVITY_POST'));
+  return fillPlaceholders(sentence, { value, link: link(object, object.name) });
+}
+
+function link({ module, id }: RecordReference, text: string): string {
+  const className = `korvel_tag ${getModuleColorClass(module)}`;
+  return `<a href="#${escapeHtml(`${module}/${id}`)}" class="${escapeHtml(className)}">${escapeHtml(text)}</a>`;
+}

@@ -1,0 +1,53 @@
+import Handlebars from 'handlebars/runtime';
+import { escapeRegExp } from 'lodash-es';
+import { htmlEntitiesToString } from '../../app/utils/markup';
+import { isNameErased } from '../../app/utils/record-names';
+import type { Highlight } from '../../framework/api/global-search';
+import { app } from '../../framework/app';
+import { BeanCollection } from '../../framework/records/bean-collection';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { escapeHtml } from '../../framework/utils';
+
+/** Helpers that write what a search has found. */
+export const searchHelpers = { __sanitizeSearchResult: markFound, searchListItem, teamSearchItem };
+
+/** Text with the marks of the server's search, which alone stay markup. */
+function markFound(text: string): string {
+  // Every second piece stood between the tags of a mark.
+  const pieces = text.split(/<strong>(.*?)<\/strong>/s).map((piece, index) => {
+    const shown = escapeHtml(htmlEntitiesToString({ stringToTransform: piece }));
+    return index % 2 ? `<span class="highlight">${shown}</span>` : shown;
+  });
+  return pieces.join('');
+}
+
+/** The name of a found record, and a line for every other field that holds what was searched. */
+function searchListItem(record: TarvoBean): Handlebars.SafeString | '' {
+  const { module } = record;
+  if (!app.acl.hasAccess('list', module)) return '';
+  const found: Record<string, Highlight> = Object(Object(record.searchInfo).highlighted);
+  const { name, ...others } = found;
+  const ownName = isNameErased(record) ? app.lang.get('LBL_VALUE_ERASED', module) : record.get('name');
+  const title = name ? markTexts(name) : escapeHtml(ownName);
+  const lines = Object.values(others).map((field) => {
+    const label = escapeHtml(app.lang.get(field.label, field.module));
+    return `<div class="search-result clip">${label}: ${markTexts(field)}</div>`;
+  });
+  return new Handlebars.SafeString(`<div class="item-name clip">${title}</div>${lines.join('')}`);
+}
+
+function markTexts({ text }: Highlight): string {
+  return [text].flat().map(markFound).join('');
+}
+
+/** Both names of a found team, with the first place that was searched for in bold. */
+function teamSearchItem(team: TarvoBean): Handlebars.SafeString | '' {
+  const { collection } = team;
+  const query = collection instanceof BeanCollection && collection.query?.trim();
+  if (!query) return '';
+  const wanted = new RegExp(escapeRegExp(escapeHtml(query)), 'i');
+  const names = [team.get('name'), team.get('name_2')].map((name) => {
+    return `${escapeHtml(name).replace(wanted, (found) => `<b>${found}</b>`)} `;
+  });
+  return new Handlebars.SafeString(names.join(''));
+}
