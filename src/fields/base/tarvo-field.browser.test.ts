@@ -1,45 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
-import { Acl } from '../../framework/access/acl';
 import { app } from '../../framework/app';
-import type { ViewField } from '../../framework/metadata/metadata-types';
-import { Context } from '../../framework/records/context';
-import type { Attributes } from '../../framework/records/model';
-import { TarvoView } from '../../ui/tarvo-view';
-import { registerTemplates } from '../../ui/template-inventory';
-import { setUpApp } from '../../ui/test-app';
-import { registerFields } from '../field-registrations';
-import { TarvoField } from './tarvo-field';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import { openField, setUpFields } from '../test-field';
 
 const HOSTILE = '<img src=x onerror="a()">';
 
-beforeEach(() => {
-  setUpApp();
-  registerFields();
-  registerTemplates(app.template);
-  app.acl = new Acl();
-  setRights({});
-});
+beforeEach(() => setUpFields());
 
 function setRights(name: Record<string, string>): void {
   app.user.getAcls = () => ({ Accounts: { fields: { name } } });
-}
-
-class EditView extends TarvoView {
-  override isEditView(): boolean {
-    return true;
-  }
-}
-
-function openField(viewName: string, def: ViewField = {}, values: Attributes = {}): TarvoField {
-  const context = new Context({ module: 'Accounts', modelId: 'a1' }).prepare();
-  context.get('model')?.set({ name: 'Bakery', ...values });
-  const viewClass = viewName === 'edit' ? EditView : TarvoView;
-  const view = app.view.createView({ name: viewName, type: viewClass, context });
-  const settings = { name: 'name', type: 'text', ...def };
-  const field = app.view.createField({ view, def: settings, viewDefs: settings });
-  view._renderField(field);
-  if (!(field instanceof TarvoField)) throw new Error('The type has another class.');
-  return field;
 }
 
 test.each<
@@ -81,7 +50,7 @@ test.each(['detail', 'edit', 'list', 'login'])(
   },
 );
 
-test.each<[string, ViewField, boolean]>([
+test.each<[string, Partial<FieldDefinition>, boolean]>([
   ['a calculated value', { calculated: true }, false],
   ['a calculated value that the server insists on', { calculated: true, enforced: true }, true],
   ['a value to read only', { readonly: true, required: false }, true],

@@ -72,7 +72,7 @@ export class CurrencyField extends IntField {
   }
 
   override unformat(value: unknown): unknown {
-    return app.currency.unformatAmountLocale(String(value ?? '')) || value;
+    return app.currency.unformatAmountLocale(String(value ?? '')) || super.unformat(value);
   }
 
   /** Converts all amounts of the record to the chosen currency. */

@@ -15,7 +15,6 @@ declare module '../../ui/component-registry' {
 export class DateField extends TarvoField {
   static override listText?: ListText = formatDay;
   override fieldTag = 'input:not([type="checkbox"])';
-  override fieldType = 'date';
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .clear-button': this.onClear, 'focusout input': this.onBlur, ...own });
@@ -70,7 +69,7 @@ export class DateField extends TarvoField {
     return day === this.getFormattedValue() ? undefined : day;
   }
 
-  /** Whether the inputs show a day that doesn't exist, or only a part of one. */
+  /** Whether the inputs show a day that doesn't exist, or only a part of one: the year 20 is on the way to 2026. */
   #isHalfEntered(): boolean {
     return this.$('input:invalid').length > 0;
   }

@@ -63,7 +63,7 @@ export class IntField extends TarvoField {
   /** What is no number stays as it was typed, for the validation to find. */
   override unformat(value: unknown): unknown {
     const text = unformatNumberStringLocale(String(value ?? ''));
-    if (!text) return value;
+    if (!text) return super.unformat(value);
     // The record has the number that the field shows.
     return this.isFloat ? Number(text) : formatNumber(text, 0, 0);
   }

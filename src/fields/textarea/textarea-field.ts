@@ -24,7 +24,7 @@ export class TextareaField extends TarvoField {
   }
 
   #offerRest(text: Element): void {
-    this.$('.field-text__more').prop('hidden', text.scrollHeight <= text.clientHeight);
+    this.$('.field-text__more').prop('hidden', text.scrollHeight - text.clientHeight < 2);
   }
 
   toggleTextarea(): void {

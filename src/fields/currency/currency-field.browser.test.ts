@@ -1,0 +1,33 @@
+import { beforeEach, expect, it } from 'vitest';
+import { openField, setUpFields } from '../test-field';
+
+const amount = { name: 'amount', type: 'currency' };
+const others = [{ name: 'currency_id', type: 'currency_id', default: '-99' }];
+const currency_show_preferred = true;
+
+beforeEach(() => setUpFields({ currency_id: 'eur', currency_show_preferred }));
+
+it.each([
+  ['an imported record is in the base currency', false, { amount: 100 }, undefined, '-99'],
+  ['a record keeps a currency that is out of use', false, { amount: 1, currency_id: 'old' }, 'old', 'old'],
+  ['a new record takes the preferred currency', true, { currency_id: '-99' }, 'eur', 'eur'],
+  ['a new record keeps another currency than the default', true, { currency_id: 'old' }, 'old', 'old'],
+  ['a copied amount keeps its currency', true, { amount: 100, currency_id: '-99' }, '-99', '-99'],
+])('%s', (_rule, isCreate, values, kept, shown) => {
+  const field = openField('edit', amount, values, { isCreate, others });
+  expect([field.model.get('currency_id'), field.$('select').prop('value')]).toEqual([kept, shown]);
+});
+
+it('converts the amount when the user chooses another currency', () => {
+  const field = openField('edit', amount, { amount: 100 });
+  field.$('select').val('eur').trigger('change');
+  expect([field.$('input').val(), field.model.get('currency_id')]).toEqual(['50.00', 'eur']);
+});
+
+it('also tells the amount in the currency that the user prefers, and follows that of the record', () => {
+  const field = openField('detail', amount, { amount: 100 });
+  const getText = () => field.$('.field-detail__value').text().trim().split(/\s+/);
+  expect(getText()).toEqual(['$100.00', '€50.00']);
+  field.model.set({ currency_id: 'eur' });
+  expect(getText()).toEqual(['€100.00']);
+});

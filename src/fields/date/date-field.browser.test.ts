@@ -1,0 +1,56 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { openField, setUpFields } from '../test-field';
+
+beforeEach(() => setUpFields());
+afterEach(() => vi.useRealTimers());
+
+it.each([
+  ['date', '2024-02-29'],
+  ['datetimecombo', new Date(2024, 1, 29, 9, 30).toISOString()],
+])('a new record starts with the default of a %s field, which the user can clear for good', (type, value) => {
+  vi.useFakeTimers({ now: new Date(2024, 1, 28, 9, 30, 20), toFake: ['Date'] });
+  const def = { type, display_default: '+1 day' };
+  const field = openField('edit', def, { name: undefined }, { isCreate: true });
+  expect(field.model.get('name')).toBe(value);
+  field.$('.clear-button').trigger('click');
+  field.render();
+  expect(field.model.get('name')).toBe('');
+  expect(openField('edit', def, { name: undefined }).model.get('name')).toBeUndefined();
+});
+
+it('takes a day without drawing the input anew, and asks again when it is emptied', () => {
+  const field = openField('edit', { type: 'date', required: true }, { name: '' });
+  const input = field.$('input').get(0);
+  const isHintShown = () => field.$('.placeholder:not(.hide)').length > 0;
+  expect([isHintShown(), field.$('.clear-button').length]).toEqual([true, 0]);
+  field.$('input').val('2024-02-29').trigger('change');
+  expect([isHintShown(), field.model.get('name'), field.$('input').get(0)]).toEqual([
+    false,
+    '2024-02-29',
+    input,
+  ]);
+  field.$('input').val('').trigger('change');
+  expect(isHintShown()).toBe(true);
+});
+
+it('a day that does not exist leaves the value alone', async () => {
+  const field = openField('edit', { type: 'date' }, { name: '2024-02-29' });
+  field.$('input').trigger('focus');
+  await userEvent.keyboard('02292023{Tab}{Tab}');
+  expect([field.model.get('name'), field.$('input').val()]).toEqual(['2024-02-29', '2024-02-29']);
+});
+
+it('a moment stays as exact as it is until the user changes it', () => {
+  const moment = new Date(2024, 1, 29, 9, 30, 20);
+  const field = openField('edit', { type: 'datetimecombo' }, { name: moment.toISOString() });
+  const [day, time] = field.$('input').get();
+  field.$('input').trigger('change');
+  expect(field.model.get('name')).toBe(moment.toISOString());
+  if (time instanceof HTMLInputElement) time.value = '10:45';
+  field.$('input').trigger('change');
+  expect(field.model.get('name')).toBe(new Date(2024, 1, 29, 10, 45).toISOString());
+  if (day instanceof HTMLInputElement) day.value = '';
+  field.$('input').trigger('change');
+  expect([field.model.get('name'), field.$('[type="time"]').val()]).toEqual(['', '']);
+});

@@ -1,0 +1,36 @@
+import { beforeEach, expect, it } from 'vitest';
+import { openField, setUpFields } from '../test-field';
+
+const discount = { name: 'discount_amount', type: 'discount' };
+
+beforeEach(() => setUpFields());
+
+it('is an amount or a percentage, as the record says', () => {
+  const field = openField('detail', discount, { discount_amount: 5 });
+  expect(field.$el.text()).toContain('$5.00');
+  field.model.set({ discount_select: true });
+  expect(field.$el.text()).toContain('5.00%');
+  const { $el, model } = openField('edit', discount, { discount_amount: 5, discount_select: '1' });
+  expect($el.find('input').val()).toBe('5.00');
+  $el.find('input').val('7.5 %').trigger('change');
+  expect(model.get('discount_amount')).toBe('7.5');
+});
+
+it.each([
+  ['an amount', false, '2.500000'],
+  ['a percentage', true, 5],
+])('in another currency %s is %s', (_kind, discount_select, converted) => {
+  const { model } = openField('edit', discount, { discount_amount: 5, discount_select });
+  model.changeCurrencyId('eur');
+  expect(model.get('discount_amount')).toBe(converted);
+});
+
+it('has to be a number as long as the field is there', async () => {
+  const field = openField('edit', discount, { discount_amount: '' });
+  const { model } = field;
+  const check = () =>
+    new Promise((resolve) => model.isValidAsync(undefined, (_isValid, errors) => resolve(errors)));
+  expect(await check()).toEqual({ discount_amount: { number: '' } });
+  field.dispose();
+  expect(await check()).toEqual({});
+});

@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { app } from '../../framework/app';
+import { openField, setUpFields } from '../test-field';
+
+it.each([
+  ['.', 'Android', 'tel'],
+  ['.', 'iPhone', 'number'],
+  [',', 'iPhone', 'text'],
+  ['.', 'computer', 'text'],
+])('who writes "%s" has on the %s an input of type "%s"', (decimal_separator, device, type) => {
+  setUpFields({ decimal_separator });
+  Object.assign(app.platform, { android: device === 'Android', ios: device === 'iPhone' });
+  expect(openField('edit', { type: 'int' }).$('input').attr('type')).toBe(type);
+});
+
+it.each([
+  ['int', '-1.2a3', '123'],
+  ['float', '.5.x', '0.5'],
+])('on an iPhone the keys %s leave in an input for "%s" "%s"', async (type, keys, text) => {
+  setUpFields();
+  app.platform.ios = true;
+  const field = openField('edit', { type }, { name: '' });
+  field.$('input').trigger('focus');
+  await userEvent.keyboard(keys);
+  expect(field.$('input').val()).toBe(text);
+});

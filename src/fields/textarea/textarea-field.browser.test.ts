@@ -1,0 +1,19 @@
+import '../../styles';
+import { expect, it } from 'vitest';
+import { openField, setUpFields } from '../test-field';
+
+it('shows the beginning of a long text, and all of it after a tap', async () => {
+  setUpFields();
+  const name = `شركة الميناء\n${'Oven <b>\n'.repeat(12_000)}`.trim();
+  const field = openField('detail', { type: 'textarea' }, { name });
+  const text = field.$('.field-text').get(0);
+  const more = field.$('.field-text__more').get(0);
+  if (!text || !more) throw new Error('There is no text.');
+  expect([text.textContent, getComputedStyle(text).direction]).toEqual([name, 'rtl']);
+  await expect.poll(() => more.hidden).toBe(false);
+  expect(text.clientHeight).toBeLessThan(300);
+  more.click();
+  expect(text.clientHeight).toBeGreaterThan(10_000);
+  await expect.poll(() => more.hidden).toBe(true);
+  expect(openField('edit', { type: 'textarea' }, { name }).$('textarea').val()).toBe(name);
+});
