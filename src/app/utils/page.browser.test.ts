@@ -24,6 +24,7 @@ test('knows what can be seen', () => {
 
 test.each([
   ['www.example.com/a b', true, 'http://www.example.com/a%20b'],
+  ['https://example.com/a%20b?50%', true, 'https://example.com/a%20b?50%25'],
   ['mailto:mia@example.com', false, 'mailto:mia@example.com'],
   ['javascript:alert(1)', false, 'http://javascript:alert(1)'],
 ])('completes the address %s', (url, isEncoded, completed) => {

@@ -3,7 +3,8 @@ export const urlHasProtocolRegExp = /^(?!javascript)[a-z-]+:/i;
 
 /** Completes an address as a user or a server writes it: a missing scheme, or a path beside the app's page. */
 export function _normalizeUrl(url: string, encode = false): string {
-  const address = encode ? encodeURI(url) : url;
+  // What is encoded already stays as it is.
+  const address = encode ? encodeURI(url).replace(/%25(?=[\da-f]{2})/gi, '%') : url;
   if (urlHasProtocolRegExp.test(address)) return address;
   const page = location.href.replace(/#.*/, '').replace('index.html', '');
   return address.startsWith('../') ? page + address : `http://${address}`;
