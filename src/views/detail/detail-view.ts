@@ -1,9 +1,11 @@
+import type { EventHandler } from 'backbone';
 import { compact } from 'lodash-es';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
 import { app } from '../../framework/app';
 import { ContainerView } from '../../ui/container/container-view';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import type { TarvoView } from '../../ui/tarvo-view';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -84,6 +86,14 @@ export class DetailView extends ContainerView {
   get #tabs(): SwitchContainerView | undefined {
     const { tabs } = this.viewRefs;
     return tabs instanceof SwitchContainerView ? tabs : undefined;
+  }
+
+  /** On a low screen the card scrolls away: then another tab begins below the tabs, not where the last one was. */
+  override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
+    const showTop = () => {
+      this.el.scrollTop = Math.min(this.el.scrollTop, child.el.offsetTop);
+    };
+    return { ...super.getChildViewEvents(child), 'views:switch': showTop };
   }
 
   // Data

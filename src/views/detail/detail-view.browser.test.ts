@@ -1,0 +1,140 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '../../styles';
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { lastRequest, requests } from '../../framework/records/test-app';
+import { openLoadedRecord, openRecord, setUpDetail, toAnswers } from './test-detail';
+
+const find = (selector: string) => document.querySelector(selector) as HTMLElement;
+const getLines = () => requests.map(({ line }) => line);
+
+/** What can be read in the elements that are on show. */
+function getTexts(selector: string): (string | undefined)[] {
+  const shown = [...document.querySelectorAll<HTMLElement>(selector)].filter(
+    (element) => element.offsetParent,
+  );
+  return shown.map(({ textContent }) => textContent?.replace(/\s+/g, ' ').trim());
+}
+
+function showTab(name: 'LBL_DETAILS' | 'LBL_DETAIL_RELATED'): void {
+  const tabs = [...document.querySelectorAll<HTMLElement>('[role="tab"]')];
+  tabs.find((tab) => tab.textContent?.includes(name))?.click();
+}
+
+beforeEach(setUpDetail);
+
+test('shows the card and the fields of the record, which is read once', () => {
+  const screen = openRecord();
+  expect(getTexts('.record-summary__loading, .field-detail')).toEqual(['LBL_LOADING']);
+  lastRequest().answer({ name: 'Harbour Bakery', city: 'Porto', employees: 12, phone: '+351 21' });
+  expect(getTexts('.bizcard__name, .bizcard__value')).toEqual(['Harbour Bakery', 'Porto', '12']);
+  expect(getTexts('.record-summary__loading, .field-detail')).toEqual(['phone +351 21', 'employees 12']);
+  expect(getLines()).toEqual(['read Accounts/a1']);
+  screen.loadData({ forceFetch: true });
+  expect(getLines()).toEqual(['read Accounts/a1', 'read Accounts/a1']);
+});
+
+test('the name leads to the edit screen, for whoever may change the record', () => {
+  openLoadedRecord();
+  find('.box_detail__title > button').click();
+  expect(app.controller.navigate).toHaveBeenCalledWith('Accounts/a1/edit', { data: undefined });
+  app.config.modules.nonEditableModules.push('Accounts');
+  openLoadedRecord();
+  find('.box_detail__title').click();
+  expect(find('.box_detail__title > button')).toBeNull();
+  expect(app.controller.navigate).toHaveBeenCalledTimes(1);
+  app.config.modules.nonEditableModules.pop();
+});
+
+test('buttons do what is possible with the record as it is now', () => {
+  const handler = vi.fn();
+  const isEnabled = (_card: unknown, record: TarvoBean) => record.get('phone');
+  app.customizationApi.registerRecordAction({
+    name: 'call',
+    types: ['toolbar'],
+    stateHandlers: { isEnabled },
+    handler,
+  });
+  app.customizationApi.registerRecordAction({ name: 'text', types: ['toolbar'] });
+  const { model, viewRefs } = openLoadedRecord({ phone: '' });
+  find('[action="call"]').click();
+  expect(handler).not.toHaveBeenCalled();
+  model?.set('phone', '+351 22');
+  find('[action="call"]').click();
+  expect(handler).toHaveBeenCalledWith(viewRefs.detail, model, expect.anything());
+  expect(find('[action="call"]').offsetWidth).toBe(188);
+});
+
+test('a record that is gone is covered; one that could not be read can be read again', () => {
+  openRecord();
+  lastRequest().fail(404);
+  expect(getTexts('.record-screen > .box__overlay-record')).toEqual(['LBL_RECORD_NOT_FOUND']);
+  openRecord();
+  lastRequest().fail(500);
+  expect(getTexts('.record-summary__error h2, .box__overlay-record')).toEqual([
+    'ERR_MOBILE_RECORD_NOT_LOADED',
+  ]);
+  find('.record-summary__retry').click();
+  lastRequest().answer({ name: 'Harbour Bakery', employees: 12 });
+  expect(getTexts('.record-summary__error h2, .field-detail--int')).toEqual(['employees 12']);
+});
+
+test('what belongs to the record has its numbers from one request', () => {
+  openLoadedRecord();
+  showTab('LBL_DETAIL_RELATED');
+  expect(getTexts('.related-item__link')).toEqual(['Contacts', 'Calls']);
+  expect(lastRequest().body).toMatchObject({
+    requests: [
+      { method: 'GET', url: 'Accounts/a1/link/contacts?fields=id&max_num=10' },
+      { method: 'GET', url: 'Accounts/a1/link/calls?fields=id&max_num=10' },
+    ],
+  });
+  lastRequest().answer(toAnswers(3, 0));
+  expect(getTexts('.related-item__link')).toEqual(['Contacts (3)', 'Calls (0)']);
+  expect(find('.related-item__link').getAttribute('href')).toBe('#Accounts/a1/link/contacts');
+  expect(find('.related-item__create').getAttribute('href')).toBe('#Accounts/a1/link/contacts/create');
+});
+
+test('the user puts it in another order, which stays', async () => {
+  openLoadedRecord();
+  showTab('LBL_DETAIL_RELATED');
+  lastRequest().answer(toAnswers(1, 1));
+  find('.related-item:last-child > .grip').focus();
+  await userEvent.keyboard('{ArrowUp}');
+  expect(getTexts('.related-item__title')).toEqual(['Calls', 'Contacts']);
+  openLoadedRecord();
+  showTab('LBL_DETAIL_RELATED');
+  expect(getTexts('.related-item__title')).toEqual(['Calls', 'Contacts']);
+});
+
+test('after a save elsewhere only the numbers load again: at once, or when they are shown', async () => {
+  const screen = openLoadedRecord();
+  await screen.loadData({ partialLoad: true });
+  expect(getLines()).toEqual(['read Accounts/a1']);
+  showTab('LBL_DETAIL_RELATED');
+  expect(getLines()).toEqual(['read Accounts/a1', 'create bulk']);
+  lastRequest().answer(toAnswers(1, 1));
+  await screen.loadData({ partialLoad: true });
+  expect(getLines()).toEqual(['read Accounts/a1', 'create bulk', 'create bulk']);
+});
+
+test('numbers that are late reach nobody who has left, and load again for who is back', async () => {
+  const screen = openLoadedRecord();
+  showTab('LBL_DETAIL_RELATED');
+  const late = lastRequest();
+  showTab('LBL_DETAILS');
+  expect(late.aborted).toBe(true);
+  showTab('LBL_DETAIL_RELATED');
+  const second = lastRequest();
+  expect(second).not.toBe(late);
+  screen.dispose();
+  expect([second.aborted, document.body.textContent]).toEqual([true, '']);
+});
+
+test('a screen that ends while the record loads leaves nothing behind', () => {
+  const screen = openRecord();
+  screen.dispose();
+  lastRequest().answer({ name: 'Harbour Bakery' });
+  expect(app.logger.error).not.toHaveBeenCalled();
+});
