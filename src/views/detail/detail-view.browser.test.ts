@@ -4,6 +4,8 @@ import '../../styles';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { lastRequest, requests } from '../../framework/records/test-app';
+import type { FileFieldState } from '../record/record-view';
+import { RecordCardView } from './record-card-view';
 import { openLoadedRecord, openRecord, setUpDetail, toAnswers } from './test-detail';
 
 const find = (selector: string) => document.querySelector(selector) as HTMLElement;
@@ -78,6 +80,33 @@ test('a record that is gone is covered; one that could not be read can be read a
   find('.record-summary__retry').click();
   lastRequest().answer({ name: 'Harbour Bakery', employees: 12 });
   expect(getTexts('.record-summary__error h2, .field-detail--int')).toEqual(['employees 12']);
+});
+
+test('follows what becomes of the record on the device', () => {
+  openLoadedRecord();
+  const change = { module: 'Accounts', id: 'a1' };
+  app.events.trigger('offline:data:updated', { ...change, action: 'update' });
+  expect(lastRequest().params).toMatchObject({ skipServerSync: true });
+  app.events.trigger('offline:data:updated', { ...change, action: 'delete', status: 404 });
+  expect(getTexts('.box__overlay-record')).toEqual(['LBL_RECORD_NOT_FOUND']);
+});
+
+test('a new picture is stored at once, while the screen waits', () => {
+  const { model, viewRefs } = openLoadedRecord();
+  const report = (state: FileFieldState, data?: unknown) =>
+    viewRefs.detail instanceof RecordCardView &&
+    viewRefs.detail._onFileFieldChange({ name: 'logo' }, data, state);
+  const getAlerts = () => vi.mocked(app.alert.show).mock.calls.map(([key]) => key);
+  report('preparing');
+  expect(app.overlayManager.isActiveGlobal()).toBe(true);
+  report('prepared', { fileData: new File([''], 'new.png') });
+  expect(lastRequest().line).toBe('create Accounts/a1/file/logo');
+  lastRequest().answer({ logo: { name: 'stored.png' } });
+  expect([model?.get('logo'), app.overlayManager.isActiveGlobal()]).toEqual(['stored.png', false]);
+  report('preparing');
+  report('error', 'Not a picture');
+  expect(app.overlayManager.isActiveGlobal()).toBe(false);
+  expect(getAlerts()).toEqual(['upload_mask', 'file_upload_success', 'upload_mask', 'file_upload_error']);
 });
 
 test('what belongs to the record has its numbers from one request', () => {

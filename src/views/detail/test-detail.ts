@@ -22,6 +22,7 @@ const FIELDS = [{ name: 'name' }, { name: 'phone', type: 'phone' }, { name: 'emp
 export function setUpDetail(): void {
   setUpLists();
   Object.assign(app, {
+    alert: { ...app.alert, dismiss() {} },
     api: {
       ...app.api,
       buildURL: (...place: [string, string]) => buildEndpointUrl('', ...place),
@@ -57,7 +58,7 @@ export function setUpDetail(): void {
 export function openRecord(): DetailView {
   const context = new Context({ module: 'Accounts', modelId: 'a1' }).prepare();
   const screen = app.view.createView({ name: DetailView, module: 'Accounts', context });
-  document.body.innerHTML = '<div style="height: 800px; position: relative; width: 375px"></div>';
+  document.body.innerHTML = '<div id="tarvo" style="height: 800px; position: relative; width: 375px"></div>';
   document.body.firstElementChild?.append(screen.el);
   screen.render();
   screen.bindGlobalEvents();
