@@ -152,11 +152,14 @@ export abstract class RequestSender {
       this.#fail(request, new HttpError(request, outcome.textStatus, outcome.errorThrown));
       return;
     }
-    request.callbacks.success?.(outcome.answer, request);
-    // As long as others wait for a new token, the burst of requests that this one belongs to isn't complete.
-    const isPartOfBurst = this.#isRenewing && !isSignInAddress(request.params.url);
-    if (isPartOfBurst) this.#running.delete(request.uid);
-    else this.#complete(request);
+    try {
+      request.callbacks.success?.(outcome.answer, request);
+    } finally {
+      // As long as others wait for a new token, the burst of requests that this one belongs to isn't complete.
+      const isPartOfBurst = this.#isRenewing && !isSignInAddress(request.params.url);
+      if (isPartOfBurst) this.#running.delete(request.uid);
+      else this.#complete(request);
+    }
   }
 
   #getHeaders(url: string, skipHashes = false): Record<string, string> {

@@ -97,6 +97,17 @@ test('requests say what the app already knows, except where that is of no use', 
   expect(headers(() => api.login({ username: 'mia', password: 's3' }))).toEqual([]);
 });
 
+test('a request is complete even when its caller fails on the answer', () => {
+  const complete = vi.fn();
+  const success = () => {
+    throw new Error('unexpected answer');
+  };
+  const { uid } = api.call('read', '/a', null, { success, complete });
+  expect(() => network.last().answer({})).toThrow('unexpected answer');
+  expect(complete).toHaveBeenCalledOnce();
+  expect(api.getRequest(uid)).toBeUndefined();
+});
+
 test('the list of recent records has no next page', async () => {
   const success = vi.fn();
   api.records('read', 'Accounts', null, { recents: true }, { success });

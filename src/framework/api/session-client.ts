@@ -118,13 +118,15 @@ export class SessionClient extends RequestSender {
     if (this.debug) console.log(`====== IDM Settings ======\n${toMaskedJson(service, 2)}`);
   }
 
-  protected renewTokens(): Promise<HttpError | undefined> {
+  protected async renewTokens(): Promise<HttpError | undefined> {
     const { token_endpoint } = this.#identityService;
-    const answer = token_endpoint ? this.#askIdentityService(token_endpoint) : this.#askServer();
-    return answer.then(
-      (tokens) => (this.tokens.save(tokens) ? undefined : new HttpError({}, 'parsererror', NO_TOKEN)),
-      (error) => error,
-    );
+    const usedToken = this.getRefreshToken();
+    const request = token_endpoint ? this.#askIdentityService(token_endpoint) : this.#askServer();
+    const answer = await request.catch((error: HttpError) => error);
+    // Who has signed out or in anew meanwhile must not be back in the old session.
+    if (this.getRefreshToken() !== usedToken) return new HttpError({}, 'abort', 'abort');
+    if (answer instanceof HttpError) return answer;
+    return this.tokens.save(answer) ? undefined : new HttpError({}, 'parsererror', NO_TOKEN);
   }
 
   /** A server behind an identity service takes other requests only once it has seen the user with the new token. */

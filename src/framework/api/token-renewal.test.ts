@@ -96,6 +96,20 @@ test.each<[what: string, end: () => Promise<void>, heard: string]>([
   expect(client.getRefreshToken()).toBe('refresh');
 });
 
+test.each([
+  ['gives new tokens', { access_token: 'back again', refresh_token: 'refresh2' }, 200],
+  ['refuses them', { error: 'invalid_grant' }, 400],
+])('a renewal that %s after a new sign-in leaves that one alone', async (_what, answer, status) => {
+  send('a');
+  await network.last('/a').answer(EXPIRED, 401);
+  const renewal = network.last('/token');
+  client.login({ username: 'max', password: 'max' });
+  await network.last('/token').answer({ access_token: 'of max', refresh_token: 'refresh of max' });
+  await renewal.answer(answer, status);
+  expect(events).toEqual(['a abort', 'a complete']);
+  expect([client.getOAuthToken(), client.getRefreshToken()]).toEqual(['of max', 'refresh of max']);
+});
+
 test('only requests whose token was refused are sent again', async () => {
   const aborted = send('aborted');
   const abortedInQueue = send('abortedInQueue');
