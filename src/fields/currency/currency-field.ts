@@ -88,6 +88,6 @@ export class CurrencyField extends IntField {
   }
 
   #changeCurrency(id?: string): void {
-    if (id) this.model.changeCurrencyId(id);
+    if (id && id !== getCurrencyId(this.def, this.model)) this.model.changeCurrencyId(id);
   }
 }

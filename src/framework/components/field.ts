@@ -100,7 +100,8 @@ export class Field extends Component {
   override bindDataChange(): void {
     if (!this.model) return;
     this.listenTo(this.model, `change:${this.name}`, (_model, _value, options) => {
-      if (options?.disableRenderForContext !== this.view) this.render();
+      // Another listener to the same change may have replaced the view's fields.
+      if (!this.disposed && options?.disableRenderForContext !== this.view) this.render();
     });
   }
 
