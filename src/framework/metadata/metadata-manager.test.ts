@@ -131,6 +131,18 @@ test("keeps what it has when the labels can't be read, and takes the next answer
   expect(app.metadata.getModule('Accounts')).toBeDefined();
 });
 
+test('keeps what it has, also for the next start, when the new metadata is broken', async () => {
+  await sync();
+  const before = structuredClone(app.metadata.get());
+  Object.assign(server.metadata, { _hash: 'broken', modules: { Accounts: null } });
+  expect(await sync()).toBeInstanceOf(TypeError);
+  expect(app.metadata.get()).toEqual(before);
+  expect(app.metadata.getHash()).toBe('first');
+  app.metadata = new MetadataManager();
+  app.metadata.init();
+  expect(app.metadata.get()).toEqual(before);
+});
+
 test('follows another tab that has newer metadata', async () => {
   const syncApp = vi.spyOn(app, 'sync').mockImplementation(() => {});
   await sync();

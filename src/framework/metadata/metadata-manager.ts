@@ -91,8 +91,18 @@ export class MetadataManager extends MetadataReader {
 
   /** Reduces metadata to what the app supports and stores it, over what is there or in its place. */
   set(metadata: Metadata, isPublic = false, reset = false): void {
-    this.#apply(metadata, isPublic, reset);
-    if (app.config.cacheMeta && !isPublic) app.cache.set(DATA_KEY, this.metadata);
+    const previous = this.metadata;
+    const hash = this.getHash();
+    try {
+      this.#apply(metadata, isPublic, reset);
+    } catch (error) {
+      // Metadata that the app can't read must not cost it what it has.
+      this.metadata = previous;
+      app.cache.set(HASH_KEY, hash);
+      throw error;
+    } finally {
+      if (app.config.cacheMeta && !isPublic) app.cache.set(DATA_KEY, this.metadata);
+    }
   }
 
   clearCache(): void {

@@ -4,8 +4,9 @@ import type { Reduction } from './reduction';
 
 /** Having no language is no choice. */
 export function dropEmptyLanguage({ metadata }: Reduction): void {
-  const languages = metadata.app_list_strings?.available_language_dom;
-  if (languages && !Array.isArray(languages)) delete languages[''];
+  const lists = metadata.app_list_strings;
+  if (!lists?.available_language_dom) return;
+  lists.available_language_dom = toPairs(lists.available_language_dom).filter(([code]) => code !== '');
 }
 
 /** Reminder times are keyed by seconds: the shortest first, after "none" with the key -1. */

@@ -38,7 +38,7 @@ test('keeps what stands beside the modules as far as the app supports it', () =>
       config: { offlineEnabled: true, ui: { rtl: true }, defaultDecimalSeparator: ',' },
       currencies: { eur: { iso4217: 'EUR', rate: '0.9' } },
       views: {
-        dashablelist: { meta: {}, templates: { dashablelist: '{{script}}' } },
+        dashablelist: { meta: {}, templates: { dashablelist: '{{script}}' }, controller: 'alert(1)' },
         footer: { meta: {} },
         bubblechart: { meta: { filter_duration: [{ name: 'duration' }] } },
       },
@@ -47,7 +47,10 @@ test('keeps what stands beside the modules as far as the app supports it', () =>
       mod_strings: { Home: { LBL_A: 'a' }, Emails: { LBL_B: 'b' }, Calendar: { LBL_CALENDAR_MODULE: '' } },
       app_strings: { LBL_NONE: 'Keine' },
       app_list_strings: {
-        available_language_dom: { '': '', de_DE: 'Deutsch' },
+        available_language_dom: [
+          ['', ''],
+          ['de_DE', 'Deutsch'],
+        ],
         reminder_time_options: { 900: '15 min', 60: '1 min', 300: '5 min' },
         unused_dom: { a: 'A' },
       },
@@ -65,7 +68,7 @@ test('keeps what stands beside the modules as far as the app supports it', () =>
   expect(metadata.modules_info).toEqual({ Forecasts: { visible: false } });
   expect(Object.keys(metadata.modules ?? {})).toEqual(['Forecasts']);
   expect(metadata.mod_strings).toEqual({ Home: { LBL_A: 'a' } });
-  expect(metadata.app_list_strings).toEqual({ available_language_dom: { de_DE: 'Deutsch' } });
+  expect(metadata.app_list_strings).toEqual({ available_language_dom: [['de_DE', 'Deutsch']] });
 });
 
 test('puts reminder times in order, after "none"', () => {

@@ -11,13 +11,13 @@ export const SHARED_TABLE_STEPS: ReductionStep[] = [
   dropUnsupportedModules,
 ];
 
-/** Of the global views the app shows dashlets alone, with templates of its own. */
+/** Of the global views the app shows dashlets alone, with scripts and templates of its own. */
 function keepDashletViews({ metadata, base, config }: Reduction): void {
   const { views } = metadata;
   if (!views) return;
   for (const [name, view] of Object.entries(views)) {
     const isDashlet = Object.hasOwn(config.dashboards.dashlets, name) || view.meta?.tabs;
-    if (isDashlet) delete view.templates;
+    if (isDashlet) deleteMembers(view, ['controller', 'templates']);
     else deleteMembers(views, [name]);
   }
   metadata.views = { ...cloneDeep(base.views), ...views };
