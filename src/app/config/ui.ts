@@ -17,8 +17,8 @@ export const ui = {
   /** After a longer pause the screens on show load their data again. */
   refreshOnResumeTimeout: 30_000,
   searchDelay: 600,
-  /** Fields shown in a list below a record's name. */
-  numberOfAdditionalListFields: { defaultValue: 1, modules: {} as Record<string, number> },
+  /** Fields shown in a list below a record's name: one number for all modules, or numbers by module. */
+  numberOfAdditionalListFields: { defaultValue: 1, modules: {} } as ListFieldsAmount,
   displayListFieldLabel: false,
   /** A list loads its data anew each time it is shown. */
   forceListReload: false,
@@ -37,5 +37,7 @@ export const ui = {
   statusBarBackgroundColor: '#ffffff',
   statusBarBackgroundColorDark: '#2b2d2e',
 };
+
+type ListFieldsAmount = number | { defaultValue: number; modules?: Record<string, number> };
 
 export type FontSizeName = 'tiny' | 'small' | 'normal' | 'large' | 'larger' | 'huge' | 'extra_huge';

@@ -89,14 +89,17 @@ test('a new load gives up the running one; a late answer and other records’ re
   expect(list.at(0)?.attributes).not.toHaveProperty('_search');
 });
 
-test('a search in a module is a global search for it, best hits first, and leaves the list’s order alone', () => {
-  const list = loadList();
-  list.orderBy = { field: 'name', direction: 'asc' };
-  list.fetch({ query: 'lime' });
-  expect(lastRequest()).toMatchObject({ line: 'search', params: { q: 'lime', module_list: 'Accounts' } });
-  expect(lastRequest().params).not.toHaveProperty('order_by');
-  expect(list.orderBy.field).toBe('name');
-});
+test.each([{ query: 'lime' }, { params: { q: 'lime' } }])(
+  'a search in a module is a global search for it, best hits first, and leaves the list’s order alone: %o',
+  (options) => {
+    const list = loadList();
+    list.orderBy = { field: 'name', direction: 'asc' };
+    list.fetch(options);
+    expect(lastRequest()).toMatchObject({ line: 'search', params: { q: 'lime', module_list: 'Accounts' } });
+    expect(lastRequest().params).not.toHaveProperty('order_by');
+    expect(list.orderBy.field).toBe('name');
+  },
+);
 
 test('steps from record to record, over the end of the loaded page', () => {
   const list = loadList();
@@ -118,7 +121,7 @@ test('steps from record to record, over the end of the loaded page', () => {
 test('asks for the total once', () => {
   const list = app.data.createBeanCollection('Accounts');
   const success = vi.fn();
-  list.fetchTotal({ filterDef: [{ status: 'New' }], success });
+  list.fetchTotal({ filterDef: { status: 'New' }, success });
   expect(lastRequest()).toMatchObject({ line: 'count Accounts', params: { filter: [{ status: 'New' }] } });
   lastRequest().answer({ record_count: '12' });
   list.fetchTotal({ success });

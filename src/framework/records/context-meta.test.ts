@@ -46,6 +46,9 @@ test('a list knows its title, what stands below, and two fields without a role',
   const meta = app.contextMetaManager.getContextMeta('list', 'Notes');
   expect(meta?.listItemTitleField).toEqual(fields.name);
   expect(getNames(meta?.additionalListFields)).toEqual(['phone']);
+  app.config = { ...app.config, ui: { ...app.config.ui, numberOfAdditionalListFields: 2 } };
+  const wider = app.contextMetaManager.calculateContextMeta('Notes', 'list');
+  expect(getNames(wider?.additionalListFields)).toEqual(['phone', 'one']);
   expect(getNames(meta?.otherFields)).toEqual(['one', 'two']);
   expect(Object.keys(meta?.docFields ?? {})).toEqual(['plan', 'attachment_list']);
   expect(meta?.multiAttachmentFields).toEqual([]);

@@ -1,4 +1,4 @@
-import { keyBy, some, uniqBy } from 'lodash-es';
+import { isNumber, keyBy, some, uniqBy } from 'lodash-es';
 import { app } from '../app';
 import type { FieldDefinition, FieldDefinitions, Subpanel } from '../metadata/metadata-types';
 import { getMultiAttachmentFields, type MultiAttachmentField } from './documents/multi-attachments';
@@ -118,9 +118,10 @@ function getFileFields(module: string): FieldDefinition[] {
   return [...fields.filter((field) => field.type === 'file' || field.type === 'image'), ...attachments];
 }
 
-function getAdditionalFieldsAmount(module: string): number {
-  const { defaultValue, modules } = app.config.ui.numberOfAdditionalListFields;
-  return modules[module] ?? defaultValue;
+/** How many fields the items of a module's lists show below the title. */
+export function getAdditionalFieldsAmount(module: string): number {
+  const amount = app.config.ui.numberOfAdditionalListFields;
+  return isNumber(amount) ? amount : (amount.modules?.[module] ?? amount.defaultValue);
 }
 
 function getAvatarField(module: string): FieldDefinition | undefined {

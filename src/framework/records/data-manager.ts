@@ -142,7 +142,10 @@ export class DataManager extends Emitter {
   // Records and collections
 
   createBean(module?: string, attributes?: Attributes | null, options?: SetOptions): TarvoBean {
-    return new (this.getBeanClass(module))(attributes, options);
+    const record = new (this.getBeanClass(module))(attributes, options);
+    // Screens such as "Search" go by the name of a module that the server doesn't have.
+    if (module) record.module ??= module;
+    return record;
   }
 
   createBeanCollection(
@@ -151,7 +154,6 @@ export class DataManager extends Emitter {
     options?: CollectionOptions,
   ): BeanCollection {
     const collection = new (this.#collections.get(module) ?? this.beanCollection)(records, options);
-    // Lists such as "Recents" go by the name of a module that the server doesn't have.
     if (module) collection.module ??= module;
     return collection;
   }

@@ -1,6 +1,7 @@
 import type { RequestCallbacks } from '../api/record-requests';
 import { app } from '../app';
 import type { BeanCollection } from './bean-collection';
+import { toFilter } from './sync/query-parameters';
 import type { FilterDefinition, SyncSettings } from './sync-options';
 
 /** What a count takes besides its callbacks: a filter, and parameters for the server. */
@@ -27,7 +28,10 @@ export function fetchTotal(list: BeanCollection, options: CountOptions = {}): vo
   const owner = list.link?.bean;
   const path = owner?.id && list.link ? { id: owner.id, link: list.link.name } : null;
   const callbacks = { success: onAnswer, error, complete };
-  app.api.count(owner?.module ?? list.module, path, callbacks, { ...parameters, filter: filterDef });
+  app.api.count(owner?.module ?? list.module, path, callbacks, {
+    ...parameters,
+    filter: toFilter(filterDef),
+  });
 }
 
 export function hasAtLeast(list: BeanCollection, count: number, options: ProbeOptions = {}): void {

@@ -140,7 +140,10 @@ function createMetadata() {
     getModules: () => modules,
     getModule: (module: string, part?: string) => (part ? Object(modules[module])[part] : modules[module]),
     getModuleNames: () => Object.keys(modules),
-    getField: ({ module, name }: { module: string; name: string }) => modules[module]?.fields?.[name],
+    getField: ({ module, name }: { module: string; name?: string }) => {
+      const fields = modules[module]?.fields;
+      return name ? fields?.[name] : Object(fields);
+    },
     getView: (module: string, view: string) => modules[module]?.views?.[view]?.meta,
     getRelationship: (name: string) => relationships[name],
     getServerInfo: () => ({ version: '13.0.0', flavor: 'MIV' }),

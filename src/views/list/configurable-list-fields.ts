@@ -3,6 +3,7 @@ import { Stores } from '../../app/stores/settings-store';
 import { getModuleListViews } from '../../app/utils/modules';
 import { app } from '../../framework/app';
 import { toViewField } from '../../framework/components/panel-fields';
+import { getAdditionalFieldsAmount } from '../../framework/records/context-meta';
 import {
   arrangeFields,
   getPanelRules,
@@ -138,8 +139,7 @@ export const configurableListFields = {
     const { type, numberOfAdditionalListFields } = listParams;
     if (numberOfAdditionalListFields) return numberOfAdditionalListFields;
     if (type === 'dashablelist') return 2;
-    const { defaultValue, modules } = app.config.ui.numberOfAdditionalListFields;
-    return 1 + (modules[module] ?? defaultValue);
+    return 1 + getAdditionalFieldsAmount(module);
   },
 
   /** The fields that the items of a list can show to this user, and the names of those that they show at first. */

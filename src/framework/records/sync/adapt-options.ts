@@ -1,6 +1,7 @@
-import { difference, union } from 'lodash-es';
+import { difference, isString, union } from 'lodash-es';
 import type { RequestMethod } from '../../api/record-requests';
 import { app } from '../../app';
+import { lookUp } from '../../metadata/look-up';
 import { Bean } from '../bean';
 import { BeanCollection } from '../bean-collection';
 import { MixedBeanCollection } from '../mixed-bean-collection';
@@ -43,6 +44,7 @@ const MODULE_ADAPTATIONS: Record<string, Adaptation> = {
 /** Changes the options to what the module, the device and the error handling need in the request. */
 export function adaptOptions(method: RequestMethod, target: SyncTarget, options: SyncOptions): void {
   options.method = method;
+  if (isString(options.params?.q)) options.query ??= options.params.q;
   if (target instanceof BeanCollection) options.filterDef = options.filter ?? target.filterDef;
   // Errors and progress are shown on the screen, and in the list, that asked.
   options.apiOptions = {
@@ -61,7 +63,7 @@ export function adaptOptions(method: RequestMethod, target: SyncTarget, options:
   if (target instanceof MixedBeanCollection && !target._parentBean && options.module_list?.length) {
     options.fields = undefined;
   }
-  Object.assign(options, MODULE_ADAPTATIONS[target.module]?.(method, target, options));
+  Object.assign(options, lookUp(MODULE_ADAPTATIONS, target.module)?.(method, target, options));
 }
 
 function withRecurrence(method: RequestMethod, _target: SyncTarget, options: SyncOptions): SyncSettings {

@@ -48,7 +48,7 @@ function evaluate<Target>(parameters: Parameters<Target>, options: SyncOptions, 
 }
 
 /** The conditions of a filter as a list, copied: the request must not change when the filter does. */
-function toFilter(definition: FilterDefinition | undefined): unknown[] | undefined {
+export function toFilter(definition: FilterDefinition | undefined): unknown[] | undefined {
   const filter = isPlainObject(definition) ? (Object(definition).filter ?? definition) : definition;
   return isEmpty(filter) ? undefined : cloneDeep([filter].flat());
 }
