@@ -84,6 +84,7 @@ import { registerTemplates } from './ui/template-inventory';
 import { installTouchBehaviours } from './ui/touch/install-touch-behaviours';
 import { builtInActions } from './views/actions/built-in-actions';
 import { emailParticipants } from './views/actions/email-participants';
+import { Drafts } from './views/edit/drafts';
 import { configurableListFields } from './views/list/configurable-list-fields';
 import { listItemDataProviderRegistry } from './views/list/item-data/list-item-data-provider';
 
@@ -183,6 +184,7 @@ app.augment('syncableViewsManager', new SyncableViewsManager());
 app.augment('mainMenuItemsStore', mainMenuItemsStore);
 app.augment('listLayouts', configurableListFields);
 app.augment('listItemDataProviders', listItemDataProviderRegistry);
+app.augment('drafts', new Drafts());
 
 // The way from one screen to the next
 app.augment('stepRegistry', new StepRegistry());

@@ -7,6 +7,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { generateUUID } from '../../framework/utils';
 import type { ActionHandlers } from '../../ui/component-actions';
 import type { FileFieldState } from '../record/record-view';
 import { updateComposedName } from './composed-name';
@@ -91,8 +92,7 @@ export class EditView extends GuardedFormView implements ActionHandlers {
   }
 
   async #save(extraFields: string[], { skipResultHandling }: SaveRequest): Promise<SaveOutcome> {
-    // The record learns what is typed only now.
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    this.endTyping();
     this.#uploadCount = 0;
     if (this.model && this._getChangedFields().includes('email')) tidyEmailAddresses(this.model);
     const outcome = await runSaveSteps(this._getSavingTasks(extraFields));
@@ -157,7 +157,7 @@ export class EditView extends GuardedFormView implements ActionHandlers {
     const { model, serverSync, isCreate } = this;
     const isChecked = app.metadata.getModule(this.module ?? '', 'dupCheckEnabled');
     if (!model || model.id || !isCreate || !isChecked || !serverSync || !isOnline()) return undefined;
-    return (await confirmDuplicates(model, this.#saver?.newId ?? '')) ? undefined : 'duplicate';
+    return (await confirmDuplicates(model, this.newId)) ? undefined : 'duplicate';
   }
 
   /** Stores what belongs to the record and not to one of its fields. */
@@ -282,7 +282,7 @@ export class EditView extends GuardedFormView implements ActionHandlers {
     app.error.handleHttpError(error);
     if (!this.isCreate || app.offlineEnabled || !wasRefused(error)) return;
     this.model?.unset('id');
-    this.#saver?.startAgain();
+    this.newId = generateUUID();
   }
 
   // Deleting

@@ -1,14 +1,18 @@
-import { omit } from 'lodash-es';
+import { isEmpty, omit, omitBy } from 'lodash-es';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
+import type { LoadOptions } from '../../framework/components/load-context';
+import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes, Model } from '../../framework/records/model';
 import type { SyncSettings } from '../../framework/records/sync-options';
-import { getTimestamp } from '../../framework/utils';
+import { generateUUID, getTimestamp } from '../../framework/utils';
 import { EditFormView, type EditViewOptions } from './edit-form-view';
 import { OwnChanges } from './own-changes';
+
+const FAILED = 'edit--failed';
 
 /**
  * A form that knows what the user has entered. News of the record leaves that alone, and only the user can give it up.
@@ -16,7 +20,12 @@ import { OwnChanges } from './own-changes';
 export class GuardedFormView extends EditFormView {
   /** The record as the server has it; none for a new one. */
   _modelBackup: Attributes | null = null;
+  /** The id that a new record gets. */
+  newId = generateUUID();
   protected ownChanges?: OwnChanges;
+  /** Who has opened the screen, and where: by that a draft is found again. */
+  #place: [userId: string | undefined, screen: string] = [undefined, ''];
+  #isDraftTaken = false;
   #isAsking = false;
   #hasWarnedOfLocks = false;
 
@@ -24,12 +33,20 @@ export class GuardedFormView extends EditFormView {
     super.initialize(options);
     if (!this.model) return;
     this.ownChanges = new OwnChanges(this.model, (method) => this.getKeptFields(method));
+    const address = app.navigation.history.getCurrentUrl();
+    this.#place = [app.user.get('id'), [address, this.module, this.model.id].join(' ')];
     window.addEventListener('beforeunload', this.#onPageLeave);
   }
 
   override events(own?: DomEvents): DomEvents {
     const begin = () => this.ownChanges?.begin();
-    return super.events({ pointerdown: begin, keydown: begin, input: begin, ...own });
+    return super.events({
+      pointerdown: begin,
+      keydown: begin,
+      input: begin,
+      'click .edit__retry': () => this.loadData({ forceFetch: true }),
+      ...own,
+    });
   }
 
   override globalEvents(): GlobalEvents {
@@ -41,6 +58,22 @@ export class GuardedFormView extends EditFormView {
     this._modelBackup = attributes;
     this.context.set('_modelBackup', attributes);
     this.ownChanges?.countFrom(attributes);
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    if (this.isCreate) this.#takeDraft();
+  }
+
+  /** Brings back what the user has entered before the screen was taken away. */
+  #takeDraft(): void {
+    if (this.#isDraftTaken) return;
+    this.#isDraftTaken = true;
+    const draft = app.drafts.take(...this.#place);
+    if (!draft) return;
+    this.newId = draft.newId;
+    this.ownChanges?.begin();
+    this.model?.set(draft.values);
   }
 
   /** The parent's answer can come when the user has begun already. */
@@ -61,6 +94,12 @@ export class GuardedFormView extends EditFormView {
     const isText = input instanceof HTMLInputElement || input instanceof HTMLTextAreaElement;
     if (!isText || input.value === input.defaultValue) return [];
     return this.getFieldsAround(input).map(({ name }) => name);
+  }
+
+  /** Has the record learn what is being typed. */
+  protected endTyping(): void {
+    const { activeElement } = document;
+    if (activeElement instanceof HTMLElement && this.el.contains(activeElement)) activeElement.blur();
   }
 
   // Leaving
@@ -93,6 +132,16 @@ export class GuardedFormView extends EditFormView {
 
   // News of the record
 
+  /** Always ends well: where there is no record to change, the form says so. */
+  override async loadData(options?: LoadOptions): Promise<void> {
+    this.$el.removeClass(FAILED);
+    try {
+      await super.loadData(options);
+    } catch {
+      this.$el.toggleClass(FAILED, !this._modelBackup && !this.overlayIsShown);
+    }
+  }
+
   /** What other screens have is no news to somebody who is changing the record. */
   override receiveSyncData(): void {}
 
@@ -117,6 +166,7 @@ export class GuardedFormView extends EditFormView {
       this.backupModel();
       // Changes that the screen was opened with, unless the user has decided otherwise.
       model.set(omit(Object(this.options.data?.updateFields), this.ownChanges?.names ?? []));
+      this.#takeDraft();
     }
     if (this.isReadOnly || this.isReadOnly !== !model.hasEditAccess()) this.render();
     this.$('.delete').toggleClass('hide', !model.hasDeleteAccess() || Boolean(isRead && error));
@@ -151,8 +201,15 @@ export class GuardedFormView extends EditFormView {
     return Boolean(known && modified) && getTimestamp(String(known)) !== getTimestamp(modified);
   }
 
+  override onDetachFromDom(): void {
+    this.endTyping();
+    super.onDetachFromDom();
+  }
+
   protected override _dispose(): void {
     window.removeEventListener('beforeunload', this.#onPageLeave);
+    const values = omitBy(this.ownChanges?.values, (value) => value instanceof MixedBeanCollection);
+    if (!isEmpty(values)) app.drafts.keep(...this.#place, { values, newId: this.newId });
     this.ownChanges?.end();
     super._dispose();
   }

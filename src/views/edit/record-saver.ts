@@ -3,44 +3,48 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
+import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { generateUUID } from '../../framework/utils';
 import { findConflictingFields } from './conflicting-fields';
-import type { EditView } from './edit-view';
 
 const CONFLICT = 409;
+
+/** What the saving of a record needs from the form in which it was changed. */
+export interface RecordForm {
+  /** The record as the server has it; none for a new one. */
+  _modelBackup: Attributes | null;
+  /** The id that a new record gets. */
+  newId: string;
+  backupModel(attributes: Attributes): void;
+  _getChangedFields(): string[];
+  getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean>;
+  /** Says again that the record is being saved. */
+  syncAlert(request: { pause: true }): void;
+}
 
 /**
  * Sends what the user has changed in a record. A lost answer makes no second record, and what somebody else has changed
  * meanwhile stays, unless the user decides otherwise.
  */
 export class RecordSaver {
-  readonly #view: EditView;
+  readonly #form: RecordForm;
   readonly #record: TarvoBean;
-  /** The id of the record that is being made. */
-  newId = generateUUID();
   /** The record as it was sent without getting an answer: the server may have it. */
   #unanswered: Attributes = {};
 
-  constructor(view: EditView, record: TarvoBean) {
-    this.#view = view;
+  constructor(form: RecordForm, record: TarvoBean) {
+    this.#form = form;
     this.#record = record;
-  }
-
-  /** The record is gone from the server: the next save makes another one. */
-  startAgain(): void {
-    this.newId = generateUUID();
-    this.#unanswered = {};
   }
 
   async save(fields: string[]): Promise<void> {
     const server = await this.#send(fields, (record) => this.#findConflicts(record).length > 0);
     if (!server) return;
     this.#adopt(server, this.#getOwnValues());
-    const rest = this.#view._getChangedFields();
+    const rest = this.#form._getChangedFields();
     if (rest.length) {
       // The refused request has taken the alert down.
-      this.#view.syncAlert({ pause: true });
+      this.#form.syncAlert({ pause: true });
       await this.#send(rest, () => true);
     } else {
       this.#record.trigger('sync', this.#record, server, { method: 'update' });
@@ -50,7 +54,10 @@ export class RecordSaver {
   /** Gives the server's record when somebody has changed it in a way that leaves the user's changes alone. */
   async #send(fields: string[], isForUser: (server: Attributes) => boolean): Promise<Attributes | undefined> {
     try {
-      await this.#record.saveAsync(null, { ...this.#view.getModelSaveOptions(fields), newId: this.newId });
+      await this.#record.saveAsync(null, {
+        ...this.#form.getModelSaveOptions(fields),
+        newId: this.#form.newId,
+      });
       return undefined;
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
@@ -71,14 +78,14 @@ export class RecordSaver {
 
   /** A new record that the server has already is this one: only its answer was lost. */
   #findConflicts(server: Attributes): string[] {
-    const { _modelBackup } = this.#view;
+    const { _modelBackup } = this.#form;
     if (!_modelBackup) return [];
     return findConflictingFields(this.#getOwnValues(), server, [_modelBackup, this.#unanswered]);
   }
 
   /** What the server doesn't have from the user. */
   #getOwnValues(): Attributes {
-    const reference = this.#view._modelBackup ?? this.#unanswered;
+    const reference = this.#form._modelBackup ?? this.#unanswered;
     return pick(this.#record.attributes, Object.keys(this.#record.getChangeDiff(reference)));
   }
 
@@ -90,6 +97,6 @@ export class RecordSaver {
     record.inSync = null;
     record.setSyncedAttributes(server);
     if (record.link) record.link.isNew = false;
-    this.#view.backupModel(copyAttributes(server));
+    this.#form.backupModel(copyAttributes(server));
   }
 }
