@@ -20,3 +20,9 @@ export function getOfflineStatusClass(): string {
   if (status && status.state === State?.ERROR) return 'status-error';
   return status && status.state === State?.WARNING ? 'status-warning' : 'status-success';
 }
+
+/** Whether this user tests the app by making requests fail. */
+export function isErrorEmulationEnabled(): boolean {
+  const { enabled, user } = app.config.errorEmulation;
+  return enabled && app.user.get('user_name') === user.toLowerCase();
+}

@@ -1,5 +1,6 @@
 import { isObject, merge, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
+import { decodeTexts, encodeTexts } from '../../framework/metadata/reduction/base64-texts';
 import { hasNativeBridge } from '../../plugins/native-bridge';
 
 interface EmailAddress {
@@ -67,6 +68,16 @@ export const forExtensions = {
       clearInterval(timer);
       callback(isMet ? undefined : { message: 'Max wait timeout' });
     }, POLL_INTERVAL);
+  },
+
+  /** Calls back with every match of a global expression. */
+  execRegex(text: string, regex: RegExp, callback: (match: RegExpExecArray) => void): void {
+    for (const match of text.matchAll(regex)) callback(match);
+  },
+
+  /** Encodes every text in the object as base64, or decodes it. */
+  base64Parse<Data extends object>(data: Data, isEncoding = false): Data {
+    return Object.assign(data, isEncoding ? encodeTexts(data) : decodeTexts(data));
   },
 
   /** The next multiple of the step above the value. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { forExtensions } from './for-extensions';
 import { promise } from './promises';
 import { getSplitPhoneNumbers, normalizeTagFilterDef } from './records';
 import { isEmptyValue, isInt64, merge } from './values';
@@ -77,4 +78,16 @@ test('a throw becomes a failure, and waiting for all of them never fails', async
     1,
     2,
   ]);
+});
+
+test('encodes the texts of a record for the way, and decodes them', () => {
+  const record = { label: 'Größe', id: 7, steps: [{ name: '✓' }] };
+  const copy = structuredClone(record);
+  expect(forExtensions.base64Parse(copy, true)).toEqual({
+    label: 'R3LDtsOfZQ==',
+    id: 7,
+    steps: [{ name: '4pyT' }],
+  });
+  forExtensions.base64Parse(copy);
+  expect(copy).toEqual(record);
 });

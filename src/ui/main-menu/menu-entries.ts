@@ -1,3 +1,4 @@
+import { isErrorEmulationEnabled } from '../../app/utils/connection';
 import { getDesktopUrl } from '../../app/version-info';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -98,10 +99,7 @@ const appRows: Row[] = [
     icon: 'menu.errorEmulation',
     label: 'Error Emulation',
     view: { baseType: 'errorEmulation' },
-    isSupported: () => {
-      const { enabled, user } = app.config.errorEmulation;
-      return enabled && app.user.get('user_name') === user;
-    },
+    isSupported: isErrorEmulationEnabled,
   },
   { link: '#About', icon: 'menu.about', label: 'LNK_ABOUT', view: { baseType: 'about' } },
 ];

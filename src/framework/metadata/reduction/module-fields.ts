@@ -1,7 +1,7 @@
 import { app } from '../../app';
 import { lookUp } from '../look-up';
 import type { FieldDefinition, ModuleMetadata } from '../metadata-types';
-import { decodeTexts } from './decode-texts';
+import { decodeTexts } from './base64-texts';
 import { fixFields } from './field-fixes';
 import { deleteMembers, type Reduction } from './reduction';
 
