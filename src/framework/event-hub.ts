@@ -1,4 +1,3 @@
-import type { HttpError } from './api/http-error';
 import { type RequestEvent, requestEvents } from './api/request-events';
 import type { App } from './app';
 import { Emitter } from './emitter';
@@ -56,5 +55,3 @@ export class EventHub extends Emitter {
     Emitter.prototype.trigger.call(this, event.type, event);
   };
 }
-
-export type SyncError = HttpError | { code: string; label: string };
