@@ -44,6 +44,7 @@ export abstract class PagedListView extends SyncView {
   labelShowMoreBottom = '';
   readonly skeletonRows = range(SKELETON_ROWS);
   _currentState: ListState = {};
+  #reloads = 0;
   /** The last load has failed: the next one waits for the user. */
   #hasFailed = false;
   /** Records have come that may not fill the screen. */
@@ -104,8 +105,12 @@ export abstract class PagedListView extends SyncView {
 
   /** Loads the first page. Always ends well: the list itself shows what went wrong. */
   override async loadData(options: ListLoadOptions = {}): Promise<void> {
+    if (options.forceFetch) this.#reloads += 1;
+    const reload = this.#reloads;
     const settings = await this.applyLoadOptions(options);
-    if (!this.disposed) await super.loadData({ ...settings, message: null }).catch(() => {});
+    // Meanwhile the user may have asked for something else.
+    if (this.disposed || reload !== this.#reloads) return;
+    await super.loadData({ ...settings, message: null }).catch(() => {});
   }
 
   override abortActiveRequests(): boolean {

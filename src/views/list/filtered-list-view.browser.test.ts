@@ -1,0 +1,223 @@
+import '../../styles';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { app } from '../../framework/app';
+import { fillPlaceholders } from '../../framework/language/fill-placeholders';
+import { Context } from '../../framework/records/context';
+import { lastRequest, requests } from '../../framework/records/test-app';
+import { lists } from '../../strings/lists';
+import type { SavedFilter } from '../filters/saved-filter';
+import { type FilteredListOptions, FilteredListView } from './filtered-list-view';
+import { answerPage, makeAccounts, setUpLists } from './test-list';
+
+let screen: FilteredListView;
+
+beforeEach(() => {
+  setUpLists();
+  Object.assign(app, { multiSelectActions: undefined });
+  Object.assign(app.config, { modules: { ...app.config.modules, readonlyModules: ['Manufacturers'] } });
+  app.config.ui.searchDelay = 30;
+  Object.assign(app.lang, {
+    getModuleName: (module: string) => module,
+    get: (key: string, _module?: string, values?: object) =>
+      fillPlaceholders(new Map(Object.entries(lists)).get(key) ?? key, { ...values }),
+  });
+});
+afterEach(() => screen.dispose());
+
+const NEARBY = { $distance: { $in_radius_from_coords: [{ radius: 5 }] } };
+const FILTERS: SavedFilter[] = [
+  { id: 'all', name: 'Everything', active: true },
+  { id: 'mine', name: 'Mine', filter_definition: [{ status: 'Mine' }] },
+  { id: 'near', name: 'Near', filter_definition: [NEARBY], requiresCurrentLocation: true },
+];
+
+/** Opens the list of accounts as a screen, with its first page. */
+async function open(records = makeAccounts(3)): Promise<void> {
+  const context = new Context({ module: 'Accounts' }).prepare();
+  const initOptions = { predefinedFilters: FILTERS, isStatePersistent: false };
+  screen = app.view.createView({ name: FilteredListView, module: 'Accounts', context, initOptions });
+  document.body.innerHTML =
+    '<div id="content" style="height: 600px; position: relative"></div><div id="actionsheet-overlay"></div>';
+  document.querySelector('#content')?.append(screen.el);
+  screen.render();
+  screen.onAfterShow();
+  screen.loadData();
+  await waitForRequests(1);
+  answerPage(records);
+}
+
+const waitForRequests = (count: number) => expect.poll(() => requests.length).toBe(count);
+const getNames = () =>
+  screen
+    .$('.list-item__title')
+    .get()
+    .map((title) => title.textContent);
+const getFilter = () => lastRequest().params?.filter;
+const startsWith = (text: string) => [{ name: { $starts: text } }];
+const isShown = (selector: string) => screen.$(selector).get(0)?.offsetParent != null;
+
+const getActiveFilter = () => screen.filterBar?.getActiveFilter()?.name;
+const press = (selector: string) => screen.$(selector).trigger('click');
+
+function choose(filter: string): void {
+  press('.filter__item-main .chip');
+  const items = [...document.querySelectorAll<HTMLElement>('.bar-menu .item')];
+  items.find((item) => item.textContent.includes(filter))?.click();
+}
+
+async function type(text: string): Promise<void> {
+  if (!screen.searchActivated) screen.onHeaderSearchClick();
+  await userEvent.keyboard(text);
+}
+
+describe('a search', () => {
+  test('shows what was typed last, however late the answer to an earlier text comes', async () => {
+    await open();
+    await type('ha');
+    await waitForRequests(2);
+    const early = lastRequest();
+    await type('rb');
+    await waitForRequests(3);
+    expect(getFilter()).toEqual(startsWith('harb'));
+    early.answer({ records: makeAccounts(3), next_offset: -1 });
+    expect(screen.$('.in-progress')).toHaveLength(1);
+    answerPage([{ id: 'h', name: 'Harbour' }]);
+    expect(getNames()).toEqual(['Harbour']);
+    await expect.poll(() => screen.$('.in-progress').length).toBe(0);
+  });
+
+  test('that is cleared brings all records back', async () => {
+    await open();
+    await type('x');
+    await waitForRequests(2);
+    answerPage([]);
+    expect(isShown('.no-records-found')).toBe(true);
+    await type('{Backspace}');
+    await waitForRequests(3);
+    expect(getFilter()).toBeUndefined();
+    answerPage(makeAccounts(3));
+    expect([getNames().length, isShown('.no-records-found')]).toEqual([3, false]);
+  });
+
+  test('that fails can be tried again', async () => {
+    await open([]);
+    await type('har');
+    await waitForRequests(2);
+    lastRequest().fail(500);
+    await expect.poll(() => screen.$('.in-progress').length).toBe(0);
+    screen.$('.list-error__retry').trigger('click');
+    await waitForRequests(3);
+    expect(getFilter()).toEqual(startsWith('har'));
+  });
+});
+
+describe('filter and order', () => {
+  test('join what is searched, and each change starts from the first page', async () => {
+    await open();
+    await type('har');
+    await waitForRequests(2);
+    choose('Mine');
+    await waitForRequests(3);
+    answerPage(makeAccounts(20), 20);
+    press('.filter__item-sort button');
+    await waitForRequests(4);
+    expect(lastRequest().params).toMatchObject({
+      filter: [{ status: 'Mine' }, ...startsWith('har')],
+      order_by: 'date_modified:asc',
+    });
+    expect(lastRequest().params).not.toHaveProperty('offset');
+  });
+
+  test('a filter that the list can not be loaded with makes way for the one before', async () => {
+    await open();
+    choose('Mine');
+    await waitForRequests(2);
+    lastRequest().fail(500);
+    expect(getActiveFilter()).toBe('Everything');
+    screen.getCurrentList()?.loadData({ forceFetch: true });
+    await waitForRequests(3);
+    expect(getFilter()).toBeUndefined();
+    answerPage(makeAccounts(3));
+  });
+
+  test('a filter stays when a later load fails', async () => {
+    await open();
+    choose('Mine');
+    await waitForRequests(2);
+    answerPage(makeAccounts(1));
+    press('.filter__item-sort button');
+    await waitForRequests(3);
+    lastRequest().fail(500);
+    expect(getActiveFilter()).toBe('Mine');
+  });
+
+  test('a filter by distance waits for the position of the device, unless something else is chosen', async () => {
+    const answers: ((position: object) => void)[] = [];
+    const getCurrentLocation = () => new Promise((resolve) => answers.push(resolve));
+    Object.assign(app, { mapsApps: { getCurrentLocation } });
+    await open();
+    choose('Near');
+    choose('Mine');
+    await waitForRequests(2);
+    choose('Near');
+    for (const answer of answers) answer({ coords: { latitude: 38.7, longitude: -9.1 } });
+    await waitForRequests(3);
+    const here = { radius: 5, latitude: 38.7, longitude: -9.1 };
+    expect(getFilter()).toEqual([{ $distance: { $in_radius_from_coords: [here] } }]);
+  });
+});
+
+describe('selecting several records', () => {
+  const run = vi.fn();
+  const getTitle = () => screen.$('.view__multiselect-panel--visible .multiselect-panel__title').text();
+  const tap = (index: number) => screen.$('.list-item__multi-select').eq(index).trigger('click');
+
+  beforeEach(async () => {
+    run.mockReset();
+    const getMultiSelectActions = () => [{ name: 'delete', label: 'Delete', handler: run }];
+    Object.assign(app, { multiSelectActions: { getMultiSelectActions } });
+    await open();
+    screen.$('.list-item').eq(1).trigger('longTap');
+  });
+
+  test('counts them, and offers what can be done with them', () => {
+    expect(getTitle()).toBe('1 selected');
+    tap(2);
+    expect(getTitle()).toBe('2 selected');
+    press('.multiselect-panel__btn--actions');
+    const [labels, options] = vi.mocked(app.dialogs.showActionSheet).mock.lastCall ?? [];
+    expect(labels).toEqual(['Delete']);
+    options?.onSelectCb?.(0);
+    expect(run.mock.lastCall?.[1].pluck('id')).toEqual(['a1', 'a2']);
+  });
+
+  test.each<[what: string, end: () => unknown]>([
+    ['the last one is deselected', () => tap(1)],
+    ['it is cancelled', () => press('.multiselect-panel__btn--cancel')],
+    ['Back is pressed', () => expect(screen.handleBackButtonAction()).toBe(true)],
+    ['the list loads anew', () => screen.reloadData()],
+    ['the screen is left', () => screen.onDetachFromDom()],
+  ])('ends when %s', (_what, end) => {
+    end();
+    expect([getTitle(), screen.$('.multi-select--enabled').length]).toEqual(['', 0]);
+    expect(screen.handleBackButtonAction()).toBe(false);
+  });
+});
+
+test.each<[what: string, module: string, parts: string[], FilteredListOptions?]>([
+  ['a module', 'Accounts', ['search', 'filter', 'list']],
+  ['what belongs to a record', 'Accounts', ['filter', 'list'], { subType: 'relationships' }],
+  [
+    'an opener with wishes',
+    'Accounts',
+    ['search', 'tags', 'list'],
+    { isFilterEnabled: () => false, isTagsFilterEnabled: true },
+  ],
+  ['a module that can only be read', 'Manufacturers', ['search', 'list']],
+  ['changes that wait to be sent', 'TxLog', ['list']],
+])('the list of %s', (_what, module, parts, options) => {
+  Object.assign(app.metadata, { getView: () => ({}) });
+  screen = app.view.createView({ ...options, name: FilteredListView, module });
+  expect(screen._viewDefs.map(({ viewId }) => viewId)).toEqual(parts);
+});
