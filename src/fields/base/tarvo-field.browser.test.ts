@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { openField, setUpFields } from '../test-field';
@@ -67,6 +68,13 @@ test('what the user enters reaches the record trimmed, and every field that show
   field.$('input').val('  Mill ').trigger('change');
   expect(field.model.get('name')).toBe('Mill');
   expect(other.$el.text()).toContain('Mill');
+});
+
+test('the cursor stays in the input when Enter draws that anew', async () => {
+  const field = openField('edit');
+  field.$('input').trigger('focus').trigger('select');
+  await userEvent.keyboard(' Mill{Enter}s');
+  expect(field.$('input').val()).toBe('Mills');
 });
 
 test('a change that the own view has made leaves the field as it is', () => {

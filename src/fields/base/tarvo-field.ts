@@ -9,12 +9,11 @@ import { addVibration } from '../../ui/dom-vibration';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { type ListText, toPlainText } from '../list-text';
 import { startCascadingEdit } from './cascading-edit';
+import { keepFocus } from './keep-focus';
 import { showValidationMessages } from './validation-messages';
 
 /** Never changed in the app, whatever the screen. */
 const ALWAYS_DISABLED = 'mft_part_num';
-
-const CONTROLS = 'a[href], button, input, select, textarea';
 
 /** The field that every field type of the app extends; shows plain text itself. */
 export class TarvoField extends Field {
@@ -88,11 +87,8 @@ export class TarvoField extends Field {
 
   protected override _render(): void {
     this.onBeforeRender();
-    // The control that is in use gives way to a new one.
-    const focused = this.$(CONTROLS).index(document.activeElement ?? document.body);
-    super._render();
+    keepFocus(this.$el, () => super._render());
     this.onAfterRender();
-    if (focused >= 0) this.$(CONTROLS).eq(focused).trigger('focus');
     this.trigger('field:after:render');
   }
 

@@ -1,4 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
+import { app } from '../../framework/app';
+import type { ActionSheetChoice } from '../../ui/overlays/dialogs';
 import { openField, setUpFields } from '../test-field';
 
 const amount = { name: 'amount', type: 'currency' };
@@ -22,6 +24,16 @@ it('converts the amount when the user chooses another currency', () => {
   const field = openField('edit', amount, { amount: 100 });
   field.$('select').val('eur').trigger('change');
   expect([field.$('input').val(), field.model.get('currency_id')]).toEqual(['50.00', 'eur']);
+});
+
+it('offers the currencies in an action sheet where the device has no good lists', () => {
+  app.supportedFeatures.enumViaActionSheet = true;
+  const field = openField('edit', amount, { amount: 100 });
+  const showActionSheet = (labels: string[], { onSelectCb }: ActionSheetChoice) =>
+    onSelectCb?.(labels.indexOf('EUR'));
+  Object.assign(app, { dialogs: { showActionSheet } });
+  field.$('button').trigger('click');
+  expect([field.$('input').val(), field.$('button').text()]).toEqual(['50.00', '€']);
 });
 
 it('also tells the amount in the currency that the user prefers, and follows that of the record', () => {

@@ -62,5 +62,6 @@ function currencySelect(currencies: Record<string, Currency>): Handlebars.SafeSt
     return new Handlebars.SafeString(app.template.render('currency-select', { currencies }));
   }
   const chosen = find(currencies, 'selected') ?? Object.values(currencies)[0];
-  return new Handlebars.SafeString(`<span class="actionsheet-select">${escapeHtml(chosen?.symbol)}</span>`);
+  const symbol = escapeHtml(chosen?.symbol);
+  return new Handlebars.SafeString(`<button type="button" class="actionsheet-select">${symbol}</button>`);
 }
