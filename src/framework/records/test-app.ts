@@ -43,8 +43,11 @@ function send({ callbacks, ...sent }: Sent): SentRequest {
     uid: requests.length + 1,
     aborted: false,
     answer: (data: unknown) => end(() => callbacks?.success?.(data, request)),
-    fail: (status: number, payload?: unknown) =>
-      end(() => callbacks?.error?.(Object.assign(new HttpError(request), { status, payload }))),
+    fail(status: number, payload?: unknown) {
+      const { error: code, error_message: message = '' } = Object(payload);
+      const error = Object.assign(new HttpError(request), { status, payload, code, message });
+      end(() => callbacks?.error?.(error));
+    },
     abort() {
       request.aborted = true;
       request.fail(0);
@@ -101,6 +104,8 @@ const api = {
   buildURL: (path: string) => path,
   call: (method: string, url: string, body: unknown, callbacks?: RequestCallbacks) =>
     send({ line: `${method} ${url}`, body, callbacks }),
+  callAsync: (method: string, url: string, body: unknown) =>
+    new Promise((success, error) => send({ line: `${method} ${url}`, body, callbacks: { success, error } })),
   enumOptions: (module: string, field: string, callbacks?: RequestCallbacks) =>
     send({ line: `read ${module}/enum/${field}`, callbacks }),
   count: (module: string, body: unknown, callbacks?: RequestCallbacks, params?: QueryParams) =>

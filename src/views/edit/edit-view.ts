@@ -215,6 +215,7 @@ export class EditView extends GuardedFormView implements ActionHandlers {
     const { error } = outcome;
     this.syncAlert({ err: error });
     if (!(error instanceof HttpError)) throw error;
+    // The user hears of all others from the error service.
     if (error.isFileUploadError) this.#onUploadError(error);
     else if (error.status === 422) this.#showRefusal(error);
   }

@@ -25,7 +25,8 @@ export class OwnChanges {
       const { method } = Object(options);
       // What comes back from a save is what the user has entered, as the server writes it.
       const kept = [...findKept(method), ...(method === 'read' ? this.names : [])];
-      this.#withheld = pick(Object(values), kept);
+      const stored: Attributes = { ...this.#before, ...Object(values) };
+      this.#withheld = Object.fromEntries(kept.map((name) => [name, stored[name]]));
       return omit(Object(values), kept);
     };
   }
@@ -44,14 +45,9 @@ export class OwnChanges {
     return pick(this.#record.attributes, this.names);
   }
 
-  /** The record as the server has it. */
+  /** The record as the server has it after a read. */
   getServerValues(): Attributes {
-    const { names } = this;
-    return copyAttributes({
-      ...omit(this.#record.attributes, names),
-      ...pick(this.#before, names),
-      ...this.#withheld,
-    });
+    return copyAttributes({ ...this.#record.attributes, ...this.#withheld });
   }
 
   /** Changes count from these values on. */
@@ -62,6 +58,7 @@ export class OwnChanges {
   /** Whatever the record holds now is no change any more. */
   forget(): void {
     this.#before = undefined;
+    this.#withheld = {};
   }
 
   /** Lets answers into the record as they come. */

@@ -1,0 +1,212 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { SyncAlertManager } from '../../app/errors/sync-alert-manager';
+import { SyncableViewsManager } from '../../app/errors/syncable-views-manager';
+import { registerFields } from '../../fields/field-registrations';
+import { app } from '../../framework/app';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { Attributes } from '../../framework/records/model';
+import { lastRequest, requests, type SentRequest } from '../../framework/records/test-app';
+import { read, setUpScreens } from '../../ui/layout/test-screens';
+import { registerTemplates } from '../../ui/template-inventory';
+import { Drafts } from './drafts';
+import { EditView } from './edit-view';
+
+const FIELDS: ViewField[] = [
+  { name: 'name', type: 'text' },
+  { name: 'status', type: 'text' },
+  { name: 'employees', type: 'text' },
+];
+
+const showConfirm = vi.fn();
+
+beforeEach(() => {
+  setUpScreens();
+  registerFields();
+  registerTemplates(app.template);
+  app.componentRegistry.registerComponent({ cmp: EditView, baseType: 'edit' });
+  const modules = app.metadata.getModules();
+  Object.assign(modules.Accounts ?? {}, { views: { edit: { meta: { panels: [{ fields: FIELDS }] } } } });
+  Object.assign(app.metadata, {
+    getViewFields: () => Object.fromEntries(FIELDS.map((field) => [field.name, field])),
+  });
+  Object.assign(app.user, { get: () => 'u1' });
+  Object.assign(app.error, { getErrorString: (rule: string) => rule });
+  showConfirm.mockReset();
+  Object.assign(app, {
+    dialogs: { showConfirm },
+    drafts: new Drafts(),
+    network: { type: 'wifi' },
+    syncAlertManager: new SyncAlertManager(),
+    syncableViewsManager: new SyncableViewsManager(),
+  });
+});
+
+function getForm(): EditView {
+  const view = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  if (!(view instanceof EditView)) throw new Error('There is no form.');
+  return view;
+}
+
+const nextTurn = () => new Promise((resolve) => setTimeout(resolve));
+
+const STORED = { id: 'a1', name: 'Bakery', status: 'New', employees: 5, date_modified: '2026-01-01' };
+
+function openStored(values: Attributes = {}): EditView {
+  app.controller.navigate('Accounts/a1/edit');
+  lastRequest().answer({ ...STORED, ...values });
+  return getForm();
+}
+
+const getInput = (name: string) => document.querySelector<HTMLInputElement>(`[name="${name}"]`);
+
+/** Types as a user does, who hasn't left the input yet. */
+function type(name: string, text: string): void {
+  const input = getInput(name);
+  input?.focus();
+  input?.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true }));
+  document.execCommand('selectAll');
+  document.execCommand('insertText', false, text);
+}
+
+test('news of the record leave alone what the user has entered, and what is being typed', async () => {
+  const view = openStored();
+  type('name', 'Mill');
+  type('status', 'Old');
+  view.loadData({ forceFetch: true });
+  lastRequest().answer({ ...STORED, name: 'Forge', status: 'Gone', employees: 7 });
+  expect(['name', 'status', 'employees'].map((name) => getInput(name)?.value)).toEqual(['Mill', 'Old', '7']);
+  view.save();
+  await vi.waitFor(() => expect(lastRequest().body).toEqual({ id: 'a1', name: 'Mill', status: 'Old' }));
+});
+
+test('a proposed value is set after each read, until the user decides otherwise', async () => {
+  app.controller.navigate('Accounts/a1/edit', { data: { updateFields: { status: 'Proposed' } } });
+  lastRequest().answer(STORED);
+  const view = getForm();
+  expect(getInput('status')?.value).toBe('Proposed');
+  type('status', 'Own');
+  const saving = view.save();
+  await vi.waitFor(() => expect(lastRequest().body).toEqual({ id: 'a1', status: 'Own' }));
+  lastRequest().fail(500);
+  expect(await saving).toMatchObject({ result: 'error', error: { status: 500 } });
+  view.loadData({ forceFetch: true });
+  lastRequest().answer(STORED);
+  expect(getInput('status')?.value).toBe('Own');
+});
+
+test('only the user gives up what was entered', async () => {
+  app.controller.navigate('Accounts');
+  openStored();
+  app.controller.goUp();
+  expect(read()).toContain('list');
+
+  openStored();
+  type('name', 'Mill');
+  showConfirm.mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+  app.controller.goUp();
+  app.controller.goBack();
+  await nextTurn();
+  expect([showConfirm.mock.calls.length, getInput('name')?.value]).toEqual([1, 'Mill']);
+  app.controller.goBack();
+  await nextTurn();
+  expect([showConfirm.mock.calls.length, read()]).toEqual([2, expect.stringContaining('list')]);
+  openStored();
+  expect(getInput('name')?.value).toBe('Bakery');
+});
+
+test('what was entered when the session ended is there again for the same user', () => {
+  const endSession = () => app.controller.clean({ disposeAll: true });
+  openStored();
+  type('name', 'Mill');
+  endSession();
+  openStored({ employees: 6 });
+  expect([getInput('name')?.value, getInput('employees')?.value]).toEqual(['Mill', '6']);
+  expect(getForm().getFieldsToSave()).toEqual(['name']);
+  endSession();
+  app.user.get = () => 'u2';
+  openStored();
+  expect(getInput('name')?.value).toBe('Bakery');
+});
+
+test('the first wrong value is shown and ready to be corrected; nothing is sent', async () => {
+  const view = openStored();
+  type('name', '');
+  type('employees', '-4');
+  requests.length = 0;
+  expect(await view.save()).toEqual({ result: 'invalid' });
+  const wrong = document.querySelectorAll('.field.error');
+  expect([wrong.length, wrong[0]?.contains(getInput('name')), document.activeElement]).toEqual([
+    2,
+    true,
+    getInput('name'),
+  ]);
+  expect(requests).toEqual([]);
+});
+
+test('a value that the server refuses is marked at its field', async () => {
+  const view = openStored();
+  type('employees', '8');
+  const saving = view.save();
+  await vi.waitFor(() => expect(lastRequest().line).toBe('update Accounts/a1'));
+  lastRequest().fail(422, { error: 'invalid_parameter', error_message: 'Invalid value for employees' });
+  await saving;
+  expect(document.querySelector('.field.error')?.textContent).toContain('Invalid value for employees');
+  expect(document.activeElement).toBe(getInput('employees'));
+});
+
+test('nothing is sent for a record without changes, and the screen closes', async () => {
+  app.controller.navigate('Accounts');
+  const view = openStored();
+  requests.length = 0;
+  expect(await view.save(['status'])).toEqual({ result: 'unchanged' });
+  expect([requests.length, read()]).toEqual([0, expect.stringContaining('list')]);
+});
+
+/** Answers the requests of a save, one after the other, and gives their lines. */
+async function answerAll(
+  save: Promise<unknown>,
+  answers: ((request: SentRequest) => void)[],
+): Promise<string[]> {
+  requests.length = 0;
+  for (const [index, answer] of answers.entries()) {
+    await vi.waitFor(() => expect(requests.length).toBeGreaterThan(index));
+    const request = requests[index];
+    if (request) answer(request);
+  }
+  await save;
+  const lines = requests.map(({ line }) => line);
+  // The next screen comes.
+  await nextTurn();
+  return lines;
+}
+
+const accept = (request: SentRequest) => request.answer({ id: 'new', logo: { name: 'logo.png' } });
+
+test.each<[what: string, status: number, again: string[]]>([
+  ['was refused, the record with it,', 413, ['create Accounts/other', 'create Accounts/new/file/logo']],
+  ['got lost', 0, ['update Accounts/new', 'create Accounts/new/file/logo']],
+])('a new record whose file %s is saved once', async (_what, status, again) => {
+  app.controller.navigate('Accounts/create');
+  const view = getForm();
+  type('name', 'Mill');
+  const file = { fieldName: 'logo', fileData: { name: 'logo.png', binary: 'x' } };
+  view._enqueueFileHandler('create', { name: 'logo' }, file);
+  view.newId = 'first';
+  const lines = await answerAll(view.save(), [accept, (upload) => upload.fail(status)]);
+  expect(lines).toEqual(['create Accounts/first', 'create Accounts/new/file/logo']);
+  if (view.newId !== 'first') view.newId = 'other';
+  expect(await answerAll(view.save(), [accept, accept])).toEqual(again);
+});
+
+test('the user decides what similar records mean, and the new one is none of them', async () => {
+  Object.assign(app.metadata.getModules().Accounts ?? {}, { dupCheckEnabled: true });
+  app.controller.navigate('Accounts/create');
+  const view = getForm();
+  type('name', 'Mill');
+  showConfirm.mockResolvedValue(false);
+  const find = (id: string) => (request: SentRequest) => request.answer({ records: [{ id }] });
+  expect(await answerAll(view.save(), [find('other')])).toEqual(['create Accounts']);
+  expect(showConfirm).toHaveBeenCalledOnce();
+  expect(await answerAll(view.save(), [find(view.newId), accept])).toHaveLength(2);
+  expect(showConfirm).toHaveBeenCalledOnce();
+});

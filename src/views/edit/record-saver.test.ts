@@ -1,0 +1,143 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { startServer, type TestClient, type TestServer } from '../../../server/test-client.ts';
+import { HttpLayer, type Transport } from '../../framework/api/http-layer';
+import { RestClient } from '../../framework/api/rest-client';
+import { createMemoryStore } from '../../framework/api/tokens';
+import { app } from '../../framework/app';
+import { copyAttributes } from '../../framework/records/bean-changes';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { setUpApp } from '../../framework/records/test-app';
+import { generateUUID } from '../../framework/utils';
+import { type RecordForm, RecordSaver } from './record-saver';
+
+let server: TestServer;
+let colleague: TestClient;
+/** The next write reaches the server, and its answer doesn't come back. */
+let losesAnswer = false;
+const showConfirm = vi.fn();
+
+const send: Transport = ({ method, url, headers, body }, onEnd) => {
+  const response = { readyState: 4, status: 0, statusText: '', responseText: '' };
+  let type: string | null = null;
+  fetch(url, { method, headers, body }).then(async (answer) => {
+    if (losesAnswer && method !== 'GET') {
+      losesAnswer = false;
+      onEnd('error');
+      return;
+    }
+    type = answer.headers.get('content-type');
+    Object.assign(response, { status: answer.status, responseText: await answer.text() });
+    onEnd('load');
+  });
+  return Object.assign(response, {
+    getResponseHeader: () => type,
+    getAllResponseHeaders: () => '',
+    abort() {},
+  });
+};
+
+beforeAll(async () => {
+  server = await startServer();
+  colleague = await server.signIn('teresa');
+});
+afterAll(() => server.close());
+
+beforeEach(async () => {
+  setUpApp();
+  await server.control.send('POST reset');
+  const { body: metadata } = await colleague.send('GET metadata');
+  Object.assign(app.metadata.getModules(), { Accounts: metadata.modules.Accounts });
+  app.data.declareModels();
+  const keyValueStore = createMemoryStore();
+  keyValueStore.set('AuthAccessToken', (await server.signIn('max')).tokens.access_token);
+  const http = new HttpLayer(send);
+  app.api = new RestClient({ http, keyValueStore, serverUrl: `${server.url}/rest/v11_20` });
+  Object.assign(app, { dialogs: { showConfirm } });
+  showConfirm.mockReset();
+  losesAnswer = false;
+});
+
+/** A record on an edit screen, without the screen. */
+class Form implements RecordForm {
+  _modelBackup: Attributes | null = null;
+  newId = generateUUID();
+  readonly record: TarvoBean;
+  readonly #saver: RecordSaver;
+
+  constructor(attributes?: Attributes) {
+    this.record = app.data.createBean('Accounts', attributes);
+    if (attributes) this.backupModel(copyAttributes(attributes));
+    this.#saver = new RecordSaver(this, this.record);
+  }
+
+  backupModel(attributes: Attributes): void {
+    this._modelBackup = attributes;
+  }
+
+  _getChangedFields(): string[] {
+    return Object.keys(this.record.getChangeDiff(this._modelBackup ?? {}));
+  }
+
+  getModelSaveOptions(fields: string[]) {
+    return { fields };
+  }
+
+  syncAlert(): void {}
+
+  /** Says whether the user's changes were saved. */
+  async save(changes: Attributes = {}): Promise<boolean> {
+    this.record.set(changes);
+    return this.#saver.save(this._getChangedFields()).then(
+      () => true,
+      () => false,
+    );
+  }
+}
+
+test.each<
+  [
+    what: string,
+    theirs: Attributes,
+    answer: boolean | undefined,
+    saves: boolean[],
+    phone: string,
+    website: string,
+  ]
+>([
+  ['another field', { website: 'new.example' }, undefined, [true], '2', 'new.example'],
+  ['the same field alike', { phone_office: '2' }, undefined, [true], '2', 'old.example'],
+  ['the same field, and the user insists', { phone_office: '3' }, true, [false, true], '2', 'old.example'],
+  ['the same field, and the user gives in', { phone_office: '3' }, false, [false], '3', 'old.example'],
+])('a colleague has changed %s', async (_what, theirs, answer, saves, phone, website) => {
+  const before = { phone_office: '1', website: 'old.example' };
+  const { body } = await colleague.send('PUT Accounts/account-1', { body: before });
+  const form = new Form(body);
+  await colleague.send('PUT Accounts/account-1', { body: theirs });
+  showConfirm.mockResolvedValue(answer);
+  const results = [await form.save({ phone_office: '2' })];
+  if (saves.length > 1) results.push(await form.save());
+  expect(results).toEqual(saves);
+  expect(showConfirm).toHaveBeenCalledTimes(answer === undefined ? 0 : 1);
+  const stored = await colleague.send('GET Accounts/account-1');
+  expect(stored.body).toMatchObject({ phone_office: phone, website });
+  expect(form.record.attributes).toMatchObject({ phone_office: phone, website });
+});
+
+test.each<[what: string, isNew: boolean, later: Attributes]>([
+  ['change', false, {}],
+  ['change that the user has gone on with', false, { phone_office: '3' }],
+  ['new record', true, {}],
+  ['new record that the user has gone on with', true, { phone_office: '3' }],
+])('a lost answer to a %s does no harm when it is saved again', async (_what, isNew, later) => {
+  const { body } = await colleague.send('GET Accounts/account-1');
+  const form = new Form(isNew ? undefined : body);
+  const changes = { name: 'Quiet Harbour', phone_office: '2' };
+  losesAnswer = true;
+  expect(await form.save(changes)).toBe(false);
+  expect(await form.save(later)).toBe(true);
+  expect(showConfirm).not.toHaveBeenCalled();
+  const query = { filter: [{ name: 'Quiet Harbour' }] };
+  const { body: found } = await colleague.send('GET Accounts', { query });
+  expect(found.records).toMatchObject([{ id: form.record.id, ...changes, ...later }]);
+});
