@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { app } from '../../framework/app';
 import { openField, setUpFields } from '../test-field';
 
 beforeEach(() => setUpFields());
@@ -32,6 +33,15 @@ it('takes a day without drawing the input anew, and asks again when it is emptie
   ]);
   field.$('input').val('').trigger('change');
   expect(isHintShown()).toBe(true);
+});
+
+it('an iPhone turns through many days until the user leaves the input', () => {
+  Object.assign(app.platform, { ios: true, phone: true });
+  const field = openField('edit', { type: 'date' }, { name: '2024-02-28' });
+  field.$('input').val('2024-02-29').trigger('change');
+  expect(field.model.get('name')).toBe('2024-02-28');
+  field.$('input').trigger('blur');
+  expect(field.model.get('name')).toBe('2024-02-29');
 });
 
 it('a day that does not exist leaves the value alone', async () => {
