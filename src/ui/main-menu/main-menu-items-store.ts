@@ -36,8 +36,10 @@ export const mainMenuItemsStore = {
 /** Functions can't be stored, and the route of an entry without its own is another in each run. */
 function getStoredMenuItems(): MainMenuItem[] | undefined {
   const stored = app.settingsStore.getSetting(place);
+  // Another version may have stored something else.
+  if (!Array.isArray(stored)) return undefined;
   const custom = app.customizationApi.getCustomMainMenuItems();
-  return stored && compact(stored.map((item) => (item.hasHandler ? custom.find(hasLabelOf(item)) : item)));
+  return compact(stored.map((item) => (item.hasHandler ? custom.find(hasLabelOf(item)) : item)));
 }
 
 function hasLabelOf({ label }: MainMenuItem): (item: MainMenuItem) => boolean {
