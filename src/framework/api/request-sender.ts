@@ -46,6 +46,8 @@ export abstract class RequestSender {
   readonly #store: TokenStore;
   readonly #running = new Map<number, HttpRequest>();
   readonly #waiting = new Set<HttpRequest>();
+  /** Requests that have succeeded while others waited for a new token. */
+  readonly #succeeded = new Set<HttpRequest>();
   #isRenewing = false;
   #isExternalLogin = false;
   #onRenewed = (repeatRequests: () => void) => repeatRequests();
@@ -157,7 +159,7 @@ export abstract class RequestSender {
     } finally {
       // As long as others wait for a new token, the burst of requests that this one belongs to isn't complete.
       const isPartOfBurst = this.#isRenewing && !isSignInAddress(request.params.url);
-      if (isPartOfBurst) this.#running.delete(request.uid);
+      if (isPartOfBurst) this.#succeeded.add(request);
       else this.#complete(request);
     }
   }
@@ -181,8 +183,7 @@ export abstract class RequestSender {
 
   #fail(request: HttpRequest, error: HttpError): void {
     if (this.#canSucceedLater(request, error)) {
-      this.#hold(request);
-      if (!this.#isRenewing) this.#renew(error);
+      this.#tryLater(request, error);
       return;
     }
     // The server refuses the new token as well: this sign-in is over.
@@ -207,6 +208,18 @@ export abstract class RequestSender {
   #complete(request: HttpRequest): void {
     this.#running.delete(request.uid);
     request.callbacks.complete?.(request);
+  }
+
+  /** Lets the refused request wait with the others; it is the first one that asks for a new token. */
+  #tryLater(request: HttpRequest, refusal: HttpError): void {
+    const token = this.tokens.get('access');
+    const isRefusedLate = !!token && token !== request.params.headers['OAuth-Token'];
+    if (this.#isRenewing || this.#waiting.size) this.#hold(request);
+    else if (isRefusedLate) this.#repeat(request);
+    else {
+      this.#hold(request);
+      this.#renew(refusal);
+    }
   }
 
   #hold(request: HttpRequest): void {
@@ -234,15 +247,23 @@ export abstract class RequestSender {
       // Nobody has refused the tokens: a lost connection doesn't end the sign-in.
       this.#failWaiting(failure);
     }
+    for (const request of this.#succeeded) {
+      this.#succeeded.delete(request);
+      this.#complete(request);
+    }
   }
 
   #repeatWaiting(): void {
     for (const request of this.#waiting) {
       this.#waiting.delete(request);
       request.isRepeated = true;
-      request.params.headers['OAuth-Token'] = this.tokens.get('access') ?? '';
-      this.#send(request);
+      this.#repeat(request);
     }
+  }
+
+  #repeat(request: HttpRequest): void {
+    request.params.headers['OAuth-Token'] = this.tokens.get('access') ?? '';
+    this.#send(request);
   }
 
   #failWaiting(error: HttpError): void {

@@ -31,31 +31,32 @@ function send(name: string, method = 'read') {
 }
 
 test('requests with an expired token wait for a new one and are repeated in the order in which they failed', async () => {
-  for (const name of ['a', 'b', 'c', 'd']) send(name);
+  for (const name of ['a', 'b', 'late', 'd']) send(name);
   await network.last('/b').answer(EXPIRED, 401);
   await network.last('/a').answer(EXPIRED, 401);
-  await network.last('/c').answer(EXPIRED, 401);
   await network.last('/d').answer({});
   expect(events).toEqual(['d success']);
 
   expect(network.last()).toMatchObject({ url: '/rest/v10/oauth2/token?platform=mobile', headers: {} });
   expect(network.last().headers).not.toHaveProperty('OAuth-Token');
   await network.last().answer({ access_token: 'new', refresh_token: 'refresh2', download_token: 'download' });
+  await network.last('/late').answer(EXPIRED, 401);
 
   expect(network.sent.slice(-3).map(({ url, headers }) => [url, headers])).toEqual(
-    ['b', 'a', 'c'].map((name) => [
+    ['b', 'a', 'late'].map((name) => [
       `/rest/v10/${name}?platform=mobile`,
       { 'OAuth-Token': 'new', 'X-Metadata-Hash': 'h1' },
     ]),
   );
-  for (const name of ['b', 'a', 'c']) await network.last(`/${name}`).answer({});
+  for (const name of ['b', 'a', 'late']) await network.last(`/${name}`).answer({});
   expect(events.slice(1)).toEqual([
+    'd complete',
     'b success',
     'b complete',
     'a success',
     'a complete',
-    'c success',
-    'c complete',
+    'late success',
+    'late complete',
   ]);
   expect(network.sent).toHaveLength(8);
   expect([client.getOAuthToken(), client.getRefreshToken(), client.getDownloadToken()]).toEqual([
