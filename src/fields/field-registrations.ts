@@ -8,12 +8,16 @@ import { CurrencyField } from './currency/currency-field';
 import { DateField } from './date/date-field';
 import { DateTimeComboField } from './datetimecombo/date-time-combo-field';
 import { DiscountField } from './discount/discount-field';
+import { DiscountSelectField } from './discount-select/discount-select-field';
 import { EmailField } from './email/email-field';
 import { EnumField } from './enum/enum-field';
+import { EnumSortableField } from './enum-sortable/enum-sortable-field';
 import { FavoriteField } from './favorite/favorite-field';
+import { FilterField } from './filter-field/filter-field';
 import { FloatField } from './float/float-field';
 import { FollowField } from './follow/follow-field';
 import { IntField } from './int/int-field';
+import { InviteesField } from './invitees/invitees-field';
 import { LabelField } from './label/label-field';
 import { MultienumField } from './multienum/multienum-field';
 import { DocumentNameField } from './name/document-name-field';
@@ -46,10 +50,14 @@ const FIELDS: Registration[] = [
   { baseType: 'datetimecombo', cmp: DateTimeComboField },
   { baseType: 'email', cmp: EmailField },
   { baseType: 'enum', cmp: EnumField },
+  { baseType: 'enum-sortable', cmp: EnumSortableField },
+  { baseType: 'discount-select', cmp: DiscountSelectField },
   { baseType: 'favorite', cmp: FavoriteField },
+  { baseType: 'filter-field', cmp: FilterField },
   { baseType: 'float', cmp: FloatField },
   { baseType: 'follow', cmp: FollowField },
   { baseType: 'int', cmp: IntField },
+  { baseType: 'invitees', cmp: InviteesField },
   { baseType: 'label', cmp: LabelField },
   { baseType: 'multienum', cmp: MultienumField },
   { baseType: 'parent', cmp: ParentField },

@@ -14,6 +14,7 @@ import { menus } from './menus';
 import { moduleLabels } from './module-labels';
 import { offline } from './offline';
 import { overlays } from './overlays';
+import { pickers } from './pickers';
 import { records } from './records';
 import { serverLabels, serverLists, serverModuleLabels } from './server-labels';
 import { validation } from './validation';
@@ -36,6 +37,7 @@ export const builtInLabels = {
     ...filters,
     ...editing,
     ...fields,
+    ...pickers,
     ...login,
     ...about,
   },

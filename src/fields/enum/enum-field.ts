@@ -1,5 +1,19 @@
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { lookUp } from '../../framework/metadata/look-up';
+import type { EnumFetchItem } from '../../framework/records/enum-options';
 import { TarvoField } from '../base/tarvo-field';
 import type { ListText } from '../list-text';
+import {
+  arrangeChoices,
+  type Choice,
+  getDefaultKey,
+  getRoleFilter,
+  isRuntimeFilter,
+  type OptionSource,
+  type Options,
+  toChoices,
+} from './choices';
 import { getOptionText } from './option-text';
 
 declare module '../../ui/component-registry' {
@@ -8,11 +22,183 @@ declare module '../../ui/component-registry' {
   }
 }
 
+/** How likely a deal is to be won, as the server has worked it out: to be seen, not to be chosen. */
+const SCORE_FIELDS = ['ai_conv_score_classification_c', 'ai_opp_conv_score_enum_c'];
+const SCORE_STYLES: Record<string, string> = {
+  '01_not_likely': 'badge--notlikely',
+  '02_less_likely': 'badge--lesslikely',
+  '04_more_likely': 'badge--morelikely',
+  '05_very_likely': 'badge--verylikely',
+};
+
 /** One of the options of a list. */
 export class EnumField extends TarvoField {
   static override listText?: ListText = getOptionText;
+  override cacheDisabled = true;
+  /** Where the phone's own dropdown is of no use, an action sheet lists the options. */
+  readonly _viaActionSheet = Boolean(app.supportedFeatures.enumViaActionSheet);
+  override fieldTag = this._viaActionSheet ? '.actionsheet-select' : 'select';
+  /** Options that go before those of the definition. */
+  items?: Options;
+  /** What the user can choose from. */
+  renderItems: Choice[] = [];
+  #isLoading = false;
+  #hasLoadFailed = false;
 
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      ...(this._viaActionSheet
+        ? { 'click .actionsheet-select': this.onFocus }
+        : { 'focusin select': this.onFocus, 'focusout select': this.onBlur }),
+      ...own,
+    });
+  }
+
+  // The value
+
+  /** The key of the record's value; empty when it has none. */
+  getValue(): string {
+    return this.toKey(this.model.get(this.name));
+  }
+
+  protected toKey(value: unknown): string {
+    return String(value ?? '');
+  }
+
+  /** For a form the key, else its text. */
   override format(value: unknown): unknown {
-    return getOptionText(value, this.def);
+    const key = this.toKey(value);
+    if (this.isInput) return key;
+    return this.#isLoading ? app.lang.get('LBL_LOADING') : this.#getText(key);
+  }
+
+  #getText(key: string): string {
+    return getOptionText(key, { options: this.items ?? this.def.options }, this.model);
+  }
+
+  get valueText(): string {
+    return this.#getText(this.getValue());
+  }
+
+  get _isBadge(): boolean {
+    return SCORE_FIELDS.includes(this.name);
+  }
+
+  get _badgeStyle(): string {
+    return SCORE_STYLES[this.getValue()] ?? 'badge--default';
+  }
+
+  /** What a new record starts with. */
+  getDefaultValue(): string {
+    const choices = toChoices(this.items ?? this.def.options);
+    return getDefaultKey(String(this.def.default ?? ''), choices, getRoleFilter(this.def.options));
+  }
+
+  /** A record that the server has is left alone: its value may still be on its way. */
+  #fillNewRecord(): void {
+    const isNew = this.context.isCreate() || !this.model.id;
+    const value = isNew && !this.model.has(this.name) && this.getDefaultValue();
+    if (value) this.model.set(this.name, this.unformat(value), { silent: true });
+  }
+
+  // The options
+
+  /** The options as far as they are known; those that only the server knows are loaded now. */
+  getItems(): Options {
+    if (this.#isLoadNeeded()) this.#load();
+    return this.items ?? this.def.options;
+  }
+
+  #isLoadNeeded(): boolean {
+    if (this.items || this.#isLoading || this.#hasLoadFailed) return false;
+    if (isRuntimeFilter(this)) return !this.def.options;
+    const definition = this.model.getFieldDefinition(this.name);
+    if (!definition || definition.options) return false;
+    return !toChoices(this.def.options).some(([key]) => key === this.getValue());
+  }
+
+  #load(): void {
+    const { module = this.module ?? '', field = this.name }: OptionSource = Object(this.viewDefs.initOptions);
+    const request = { inMemory: true, module, field, value: this.getValue() };
+    const present = app.enumOptionsManager.getEnumOptions(request);
+    // What failed for another field gets a second chance.
+    const item = present.isFailed
+      ? app.enumOptionsManager.getEnumOptions({ ...request, shouldRefresh: true })
+      : present;
+    if (item.isComplete) this.#takeOptions(item);
+    else this.#waitFor(item);
+  }
+
+  async #waitFor(item: EnumFetchItem): Promise<void> {
+    this.#isLoading = true;
+    await item.promise?.catch(() => {});
+    this.#isLoading = false;
+    if (this.disposed) return;
+    this.#takeOptions(item);
+    this.render();
+  }
+
+  #takeOptions({ items }: EnumFetchItem): void {
+    const options = items?.();
+    this.def = { ...this.def, options };
+    this.#hasLoadFailed = lookUp(options, this.getValue()) === undefined;
+  }
+
+  /** Arranges the options for the user to choose from. */
+  setRenderItems(items: Options): void {
+    const status = this.module === 'Leads' ? this.model.get('status') : undefined;
+    this.renderItems = arrangeChoices(toChoices(items, this.module), {
+      value: this.getValue(),
+      roleFilter: getRoleFilter(this.def.options),
+      // A lead is converted by a process of its own.
+      withheld: status && status !== 'Converted' ? ['Converted'] : [],
+      isSortedByText: Boolean(this.def.sort_alpha),
+    });
+  }
+
+  // On the screen
+
+  override onBeforeRender(): void {
+    const items = this.getItems();
+    if (this.isEdit) {
+      if (toChoices(items).length) this.#fillNewRecord();
+      this.setRenderItems(items);
+    }
+    super.onBeforeRender();
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    if (this.isInput) this.$('.field').toggleClass('hide', !this.renderItems.length);
+  }
+
+  onFocus(): void {
+    if (this._viaActionSheet) this.#openActionSheet();
+    else this.$('.placeholder').addClass('hide');
+  }
+
+  onBlur(): void {
+    this.syncPlaceholderVisible();
+  }
+
+  #openActionSheet(): void {
+    const texts = this.renderItems.map(([, text]) => text);
+    const onSelectCb = (index: number) => {
+      const [key = ''] = this.renderItems.find(([, text]) => text === texts[index]) ?? [];
+      this.$(this.fieldTag)
+        .val(key)
+        .find('.actionsheet-select__value')
+        .text(texts[index] ?? '');
+      this.onFieldChange();
+    };
+    app.dialogs.showActionSheet(texts, { title: this.label, onSelectCb });
+  }
+
+  override onFieldChange(): void {
+    this.value = this.$(this.fieldTag).val();
+    this.model.set(this.name, this.unformat(this.value), { disableRenderForContext: this.view });
+    this.syncPlaceholderVisible();
+    // The phone's list has closed; with a keyboard the user may want to go on.
+    if (matchMedia('(pointer: coarse)').matches) this.$(this.fieldTag).trigger('blur');
   }
 }

@@ -1,9 +1,17 @@
+import { isString } from 'lodash-es';
 import { app } from '../../framework/app';
-import type { FieldSettings } from '../../framework/components/field-settings';
 import { lookUp } from '../../framework/metadata/look-up';
+import { type Options, toChoices } from './choices';
 
 /** The text of one of a field's options; a key that the list doesn't have speaks for itself. */
-export function getOptionText(key: unknown, { options }: Pick<FieldSettings, 'options'>): string {
-  const texts = typeof options === 'string' ? app.lang.getAppListStrings(options) : Object(options);
-  return String(lookUp(texts, String(key ?? '')) ?? key ?? '');
+export function getOptionText(
+  value: unknown,
+  { options }: { options?: Options },
+  record?: { module: string },
+): string {
+  const key = String(value ?? '');
+  const text = isString(options)
+    ? lookUp(app.lang.getAppListStrings(options), key)
+    : new Map(toChoices(options, record?.module)).get(key);
+  return text ?? key;
 }

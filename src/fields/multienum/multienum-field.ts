@@ -1,5 +1,11 @@
-import type { FieldSettings } from '../../framework/components/field-settings';
-import { EnumField } from '../enum/enum-field';
+import { isEqual, isString, union, without } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { lookUp } from '../../framework/metadata/look-up';
+import type { Endpoint, SyncCallbacks } from '../../framework/records/sync-options';
+import { type PickerEntry, pick } from '../../views/pickers/pick';
+import { TarvoField } from '../base/tarvo-field';
+import { type Choice, getRoleFilter, isRuntimeFilter, type OptionSource, toChoices } from '../enum/choices';
 import { getOptionText } from '../enum/option-text';
 import type { ListText } from '../list-text';
 
@@ -9,23 +15,147 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Any number of the options of a list. */
-export class MultienumField extends EnumField {
-  static override listText?: ListText = joinOptions;
+const joinOptions: ListText = (value, field, record) =>
+  readKeys(value)
+    .map((key) => getOptionText(key, field, record))
+    .join(', ');
 
+/** Any number of the options of a list. */
+export class MultienumField extends TarvoField {
+  static override listText?: ListText = joinOptions;
+  /** What can be chosen, as far as it is known. */
+  enumOptions: Choice[] = [];
+  /** The options are on their way. */
+  isLoading = false;
+  #isLoadTried = false;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .multienum-list__remove': this.onRemoveClick,
+      'click .field': this.onClick,
+      ...own,
+    });
+  }
+
+  override onBeforeRender(): void {
+    if (this.isEdit && isEqual(this.model.get(this.name), [''])) {
+      this.model.set(this.name, [], { silent: true });
+    }
+    this.enumOptions = this.#findOptions();
+    const isMissing = !this.enumOptions.length && !this.isValueEmpty() && this.view.name !== 'list';
+    if (isMissing && !this.#isLoadTried) this.#load();
+    super.onBeforeRender();
+  }
+
+  /** For a form the chosen options one by one, else their texts. */
   override format(value: unknown): unknown {
-    return joinOptions(value, this.def);
+    const keys = readKeys(value);
+    const chosen = keys.flatMap((key) => this.enumOptions.filter(([each]) => each === key));
+    if (!this.isInput) return chosen.map(([, text]) => text).join(', ');
+    return chosen.map(([key, text]) => ({ key, text }));
+  }
+
+  override getPlaceholderText(): string {
+    return super.getPlaceholderText() || String(this.def.placeholder ?? '');
+  }
+
+  // The options
+
+  /** The options of the definition, of a list of the app, or those that the server has sent before. */
+  #findOptions(): Choice[] {
+    const { options } = this.def;
+    if (options && !isString(options)) return toChoices(options, this.module);
+    const listed = isString(options) ? getListChoices(options) : [];
+    if (!listed.length) return this.#readCache();
+    const own = this.model.getFieldDefinition(this.name)?.options;
+    const allowed = isString(own) ? [] : toChoices(own).map(([key]) => key);
+    return allowed.length ? listed.filter(([key]) => allowed.includes(key)) : listed;
+  }
+
+  get #source(): Required<OptionSource> {
+    return { module: this.module ?? '', field: this.name, ...Object(this.viewDefs.initOptions) };
+  }
+
+  get #cacheKey(): string {
+    const { module, field } = this.#source;
+    return `enumoptions:${module}:${field}`;
+  }
+
+  #readCache(): Choice[] {
+    const text = app.cache.get(this.#cacheKey);
+    return isString(text) ? toChoices(JSON.parse(text)) : [];
+  }
+
+  /** Asks the server for the options, and keeps them for the next time. */
+  #load({ success, error, complete }: Partial<SyncCallbacks> = {}) {
+    const { module, field } = this.#source;
+    this.#isLoadTried = true;
+    this.isLoading = true;
+    return app.api.enumOptions(module, field, {
+      success: (options, request) => {
+        app.cache.set(this.#cacheKey, JSON.stringify(options));
+        success?.(options, request);
+      },
+      error,
+      complete: (request) => {
+        this.isLoading = false;
+        complete?.(request);
+        if (!this.disposed) this.render();
+      },
+    });
+  }
+
+  // Choosing
+
+  async onClick(event: JQuery.TriggeredEvent): Promise<void> {
+    if (event.isDefaultPrevented() || this.isDisabled()) return;
+    const { model } = this;
+    const records = await pick({
+      title: app.lang.get('LBL_CHOOSE_ITEMS'),
+      fullScreen: isRuntimeFilter(this),
+      multiselect: true,
+      isPaginationEnabled: false,
+      ...(this.enumOptions.length ? { entries: this.#getEntries() } : { endpoint: this.#loadEntries }),
+    });
+    if (!records || this.view.disposed) return;
+    const keys = records.map((record) => String(record.get('value')));
+    model.set(this.name, union(readKeys(model.get(this.name)), keys));
+  }
+
+  /** What isn't chosen yet, and not withheld from the user's role. */
+  #getEntries(): PickerEntry[] {
+    const chosen = readKeys(this.model.get(this.name));
+    const withheld = getRoleFilter(this.def.options).flatMap(([key, isOffered]) => (isOffered ? [] : key));
+    return this.enumOptions
+      .filter(([key]) => ![...chosen, ...withheld, ''].includes(key))
+      .map(([value, label]) => ({ value, label }));
+  }
+
+  readonly #loadEntries: Endpoint = (_method, _list, _options, callbacks) =>
+    this.#load({
+      ...callbacks,
+      success: (_answer, request) => {
+        this.enumOptions = this.#findOptions();
+        callbacks.success({ records: this.#getEntries(), next_offset: -1 }, request);
+      },
+    });
+
+  onRemoveClick({ currentTarget }: JQuery.TriggeredEvent): false {
+    const key = currentTarget.closest('[item-id]').getAttribute('item-id');
+    this.model.set(this.name, without(readKeys(this.model.get(this.name)), key));
+    return false;
   }
 }
 
-function joinOptions(value: unknown, field: Pick<FieldSettings, 'options'>): string {
-  return readKeys(value)
-    .map((key) => getOptionText(key, field))
-    .join(', ');
+/** The options of a list of the app. Where that has no keys, the texts themselves are kept. */
+function getListChoices(name: string): Choice[] {
+  const list = lookUp(app.metadata.getStrings('app_list_strings'), name);
+  const texts = Array.isArray(list) ? list.filter(isString) : [];
+  return texts.length ? texts.map((text) => [text, text]) : toChoices(name);
 }
 
 /** Older servers send the keys as one text, "^Food^,^Retail^". */
-function readKeys(value: unknown): unknown[] {
-  if (Array.isArray(value)) return value;
-  return typeof value === 'string' ? value.replaceAll('^', '').split(',').filter(Boolean) : [];
+function readKeys(value: unknown): string[] {
+  const keys = isString(value) ? value.replaceAll('^', '').split(',') : value;
+  return Array.isArray(keys) ? keys.map(String).filter(Boolean) : [];
 }

@@ -1,6 +1,15 @@
+import { sortBy } from 'lodash-es';
+import { isNameErased } from '../../app/utils/record-names';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { type PickerEntry, type PickOptions, pick } from '../../views/pickers/pick';
+import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
+import { toChoices } from '../enum/choices';
 import { type ListText, toPlainText } from '../list-text';
 import { buildRecordLink } from '../relate/record-link';
+import { describeRelated } from '../relate/related-record';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -8,15 +17,82 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** The name of a related record, which can be of one of several modules. */
+/** One related record, which can be of one of several modules. */
 export class ParentField extends TarvoField {
   static override listText?: ListText = toPlainText;
   /** Leads to the related record's screen. */
   link: string | null = null;
 
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .secondary-btn': this.onSecondaryClick,
+      'click .field': this.onClick,
+      ...own,
+    });
+  }
+
   override onBeforeRender(): void {
     super.onBeforeRender();
-    const { id_name = 'parent_id', type_name = 'parent_type' } = this.def;
-    this.link = buildRecordLink(String(this.model?.get(type_name) ?? ''), this.model?.get(id_name));
+    this.link = buildRecordLink(this.#parentType, this.model?.get('parent_id'));
+  }
+
+  get #parentType(): string {
+    return String(this.model?.get('parent_type') ?? '');
+  }
+
+  /** The user can take back also a value that has been erased. */
+  get canClear(): boolean {
+    return !this.isValueEmpty() || this.isErased;
+  }
+
+  override getErased(): boolean {
+    return this.isValueEmpty() && this.#isParentErased();
+  }
+
+  #isParentErased(): boolean {
+    const parent = this.model?.get('parent');
+    return Boolean(parent) && isNameErased(app.data.createBean(this.#parentType, Object(parent)));
+  }
+
+  /** Asks for the module, then for the record. */
+  async onClick(event: JQuery.TriggeredEvent): Promise<void> {
+    if (event.isDefaultPrevented() || this.isDisabled()) return;
+    const records = await pick({
+      title: app.lang.get('LBL_CHOOSE_LINK'),
+      entries: this.#getModules(),
+      next: (chosen) => this.#getRecordOptions(String(chosen.get('value'))),
+    });
+    const [record] = records ?? [];
+    if (record) getCurrentField(this)?.setParent(record);
+  }
+
+  #getModules(): PickerEntry[] {
+    const visible = app.metadata.getModuleNames({ filter: 'visible' });
+    const modules = toChoices(this.def.options)
+      .filter(([module]) => visible.includes(module) && app.acl.hasAccess('read', module))
+      .map(([module, label]) => ({ value: module, label, module }));
+    return sortBy(modules, 'label');
+  }
+
+  #getRecordOptions(module: string): PickOptions {
+    const title = app.lang.get('LBL_ASSIGN', module, [app.lang.getModuleName(module)]);
+    return { module, title, header: { rightMenu: true } };
+  }
+
+  setParent(record: TarvoBean): void {
+    const { model } = this;
+    const wasEmpty = this.isValueEmpty();
+    const parent = { ...describeRelated(record), type: record.module };
+    model.set({ parent_id: record.id, parent_name: parent.name, parent_type: record.module, parent });
+    // An erased name over an empty one is no change, and yet looks different.
+    if (wasEmpty && !parent.name) model.trigger('change:parent_name', model, parent.name);
+  }
+
+  onSecondaryClick(): false {
+    const { model } = this;
+    const wasErased = this.#isParentErased();
+    model.set({ parent_id: '', parent_name: '', parent_type: '', parent: null });
+    if (wasErased) model.trigger('change:parent_name', model, '');
+    return false;
   }
 }

@@ -1,6 +1,18 @@
+import { without } from 'lodash-es';
+import { getRecordName, isNameErased } from '../../app/utils/record-names';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { FieldOptions } from '../../framework/components/field';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { InitialFilter } from '../../views/filters/populate-filter';
+import { pick } from '../../views/pickers/pick';
+import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
+import { type Population, readPopulateList } from './populate-list';
 import { buildRecordLink } from './record-link';
+import { describeRelated } from './related-record';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -8,15 +20,153 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** The name of a related record. */
+/** One related record of a module that the field is for. */
 export class RelateField extends TarvoField {
   static override listText?: ListText = toPlainText;
   /** Leads to the related record's screen. */
   link: string | null = null;
+  /** Values of the chosen record are taken over without a question. */
+  autoPopulateRelated = false;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .secondary-btn': this.onClearButtonClick,
+      'click .field': this.onClick,
+      ...own,
+    });
+  }
+
+  override initialize(options: FieldOptions): void {
+    super.initialize(options);
+    this.autoPopulateRelated = Boolean(this.def.auto_populate);
+  }
+
+  override bindDataChange(): void {
+    super.bindDataChange();
+    if (this.model) this.listenTo(this.model, `change:${this.def.link ?? '_erased_fields'}`, this.render);
+  }
 
   override onBeforeRender(): void {
     super.onBeforeRender();
     const { module = '', id_name = '' } = this.def;
-    this.link = buildRecordLink(module, this.model?.get(id_name), this.context.get('module'));
+    this.link = this.buildLink(module, this.model?.get(id_name));
+    if (this.isEdit && !this.#canChoose(module)) this.action = 'disabled';
   }
+
+  #canChoose(module: string): boolean {
+    return this.getAccess() && app.acl.hasAccess('read', module) && Boolean(app.metadata.getModule(module));
+  }
+
+  buildLink(module: string, id: unknown): string | null {
+    return buildRecordLink(module, id, this.context.get('module'));
+  }
+
+  /** The user can take back also a value that has been erased. */
+  get canClear(): boolean {
+    return !this.isValueEmpty() || this.isErased;
+  }
+
+  override getErased(): boolean {
+    const { link = '', module } = this.def;
+    if (!this.isValueEmpty()) return false;
+    if (!this.model?.getFieldDefinition(link)) return super.getErased();
+    return isNameErased(app.data.createBean(module, Object(this.model.get(link))));
+  }
+
+  // Choosing a record
+
+  async onClick(event: JQuery.TriggeredEvent): Promise<void> {
+    if (event.isDefaultPrevented() || this.isDisabled()) return;
+    const { module = '' } = this.def;
+    // A product is chosen for a field that says more than "product template".
+    const name = module === 'ProductTemplates' ? this.label : app.lang.getModuleName(module);
+    const records = await pick({
+      module,
+      title: app.lang.get('LBL_ASSIGN', module, [name]),
+      header: { rightMenu: true },
+      initialFilter: this.#getInitialFilter(),
+      populateListFields: this.#getPopulations().map(([source]) => source),
+    });
+    const [record] = records ?? [];
+    if (record) await getCurrentField(this)?.onRelatedItemSelected(record);
+  }
+
+  #getInitialFilter(): InitialFilter | undefined {
+    const filter: InitialFilter = Object(this.viewDefs);
+    return filter.initial_filter ? { ...filter, relatedModel: this.model } : undefined;
+  }
+
+  #getPopulations(): Population[] {
+    return readPopulateList(this.model.getFieldDefinition(this.name)?.populate_list);
+  }
+
+  /** Takes the chosen record, and its values for other fields when the user agrees. */
+  async onRelatedItemSelected(record: TarvoBean): Promise<void> {
+    const { model, name } = this;
+    const changes = this.#getReference(record);
+    const populations = this.#getPopulations();
+    const isWanted =
+      populations.length && (this.autoPopulateRelated || (await this.#ask(record, populations)));
+    if (this.view.disposed) return;
+    if (isWanted) Object.assign(changes, takeValues(model, record, populations));
+    model.set(changes);
+    // An erased name over an empty one is no change, and yet looks different.
+    if (!changes[name]) model.trigger(`change:${name}`, model, changes[name]);
+  }
+
+  #getReference(record: TarvoBean): Attributes {
+    const { id_name = '', link } = this.def;
+    const reference = { [id_name]: record.id, [this.name]: getRecordName(record) };
+    if (link) return { ...reference, [link]: describeRelated(record) };
+    if (!isNameErased(record)) return reference;
+    return { ...reference, _erased_fields: [this.name, ...getErasedFields(this.model)] };
+  }
+
+  #ask(record: TarvoBean, populations: Population[]): Promise<boolean> {
+    const labels = populations
+      .flatMap(([, targets]) => targets)
+      .map((target) => app.lang.get(this.model.getFieldDefinition(target)?.vname ?? target, this.module));
+    const names = {
+      entityName: app.lang.getModuleName(record.module).toLowerCase(),
+      localizedFieldNames: labels.join(', '),
+    };
+    return app.dialogs.showConfirm(app.lang.get('LBL_OVERWRITE_PROCESS_CLAIM_QUESTION', undefined, names), {
+      buttonLabels: [app.lang.get('LBL_CANCEL_BUTTON_LABEL'), app.lang.get('LBL_CONFIRM')],
+    });
+  }
+
+  /** Lets the screen decide whether the user is asked before other fields are filled. */
+  setAutoPopulate({ shouldPopulate }: { shouldPopulate: boolean }): void {
+    this.autoPopulateRelated = shouldPopulate;
+  }
+
+  onClearButtonClick(): false {
+    const { model, name } = this;
+    const { id_name = '', link } = this.def;
+    const wasEmpty = this.isValueEmpty();
+    const rest = link ? { [link]: {} } : { _erased_fields: without(getErasedFields(model), name) };
+    model.set({ [name]: '', [id_name]: '', ...rest });
+    if (wasEmpty) model.trigger(`change:${name}`, model, '');
+    return false;
+  }
+}
+
+function getErasedFields(record: TarvoBean): string[] {
+  const erased: unknown = record.get('_erased_fields');
+  return Array.isArray(erased) ? erased : [];
+}
+
+/** The values that the user may take over. */
+function takeValues(model: TarvoBean, record: TarvoBean, populations: Population[]): Attributes {
+  const values: Attributes = {};
+  for (const [source, targets] of populations) {
+    const value = record.get(source);
+    if (value === undefined) continue;
+    for (const target of targets) {
+      if (app.acl.hasAccessToModel('edit', model, target)) values[target] = value;
+    }
+    // The record's own amounts are converted.
+    if (source === 'currency_id' && value !== model.get(source)) model.changeCurrencyId(String(value));
+  }
+  return values;
 }

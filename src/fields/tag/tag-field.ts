@@ -1,5 +1,12 @@
-import { TarvoField } from '../base/tarvo-field';
+import { sortBy } from 'lodash-es';
+import { normalizeTagFilterDef, type SelectedTag } from '../../app/utils/records';
+import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { pick } from '../../views/pickers/pick';
+import { getCurrentField } from '../base/current-field';
 import type { ListText } from '../list-text';
+import { SelectableListField } from '../selectable/selectable-list-field';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -7,15 +14,70 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** The words under which the record is filed. */
-export class TagField extends TarvoField {
-  static override listText?: ListText = joinTags;
+/** The words under which the record is filed, in alphabetical order. */
+export class TagField extends SelectableListField {
+  static override listText?: ListText = (value) =>
+    readTags(value)
+      .map(({ name }) => name)
+      .join(', ');
+
+  override initActions(): void {
+    super.initActions();
+    if (this.actions.addAction) this.actions.addAction.label = 'LBL_TAG_ADD';
+  }
 
   override format(value: unknown): unknown {
-    return joinTags(value);
+    return readTags(value);
+  }
+
+  override async addActionClick(): Promise<void> {
+    const records = await pick({
+      screen: 'tag-selection',
+      module: 'Tags',
+      title: app.lang.get('LBL_TAG_ADD'),
+      excludeRecords: readTags(this.model.get(this.name)),
+    });
+    if (records) getCurrentField(this)?._addSelectedTags(records);
+  }
+
+  /** Adds the chosen tag, unless the record has one that reads the same. */
+  _addSelectedTags([chosen]: TarvoBean[]): void {
+    const tags = readTags(this.model.get(this.name));
+    const [added] = normalizeTagFilterDef(chosen?.attributes);
+    if (!added || tags.some((tag) => tag.name_lower === added.name_lower)) return;
+    this.model.set(this.name, readTags([...tags, added]));
+  }
+
+  override onItemDelete(index: number): void {
+    this.model.set(
+      this.name,
+      readTags(this.model.get(this.name)).filter((_tag, position) => position !== index),
+    );
+  }
+
+  /** Shows what else is filed under the tag. */
+  override onItemClick(index: number): void {
+    const tag = readTags(this.model.get(this.name))[index];
+    const view = app.componentRegistry.getViewClass({ baseType: 'list', module: 'Search' });
+    if (this.isEdit || !tag || !view) return;
+    app.controller.loadScreen({
+      view,
+      module: 'Search',
+      isDynamic: true,
+      fullScreen: true,
+      context: new Context({ module: 'Search', mixed: true }).prepare(),
+      initOptions: { tagFilter: [tag] },
+      headerConfig: {
+        back: true,
+        title: app.lang.get('LBL_MOBILE_GLOBAL_SEARCH'),
+        mainMenu: true,
+        rightMenu: true,
+        search: true,
+      },
+    });
   }
 }
 
-function joinTags(value: unknown): string {
-  return Array.isArray(value) ? value.map((tag) => Object(tag).name ?? tag).join(', ') : '';
+function readTags(value: unknown): SelectedTag[] {
+  return sortBy(normalizeTagFilterDef(value), 'name_lower');
 }

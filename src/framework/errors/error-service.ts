@@ -32,6 +32,7 @@ const VALIDATOR_LABELS: Record<string, string> = {
   isAfter: 'ERROR_IS_AFTER',
   greaterThan: 'ERROR_IS_GREATER_THAN',
   lessThan: 'ERROR_IS_LESS_THAN',
+  tagNameInvalid: 'ERROR_TAG_NAME_INVALID',
 };
 
 /**

@@ -1,15 +1,11 @@
 import type { EventHandler } from 'backbone';
 import type { HeaderConfig } from '../../app/screens/header-config';
-import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { ContainerView } from '../../ui/container/container-view';
-import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import type { ViewDefinition } from '../../ui/container/view-definition';
 import { HeaderView } from '../../ui/header/header-view';
 import type { TarvoView } from '../../ui/tarvo-view';
-import type { InitialFilter } from '../filters/populate-filter';
-import type { SavedFilter } from '../filters/saved-filter';
-import { SearchBoxView } from '../filters/search-box-view';
-import type { ItemListOptions } from '../list/item-list-view';
+import type { FilterSettings } from '../filters/filters-options';
+import { type FilteredListOptions, FilteredListView } from '../list/filtered-list-view';
 import { AssociateListView, type SelectionOptions } from './associate-list-view';
 import { type PickerPreset, PRESETS } from './presets';
 
@@ -22,85 +18,62 @@ declare module '../../ui/component-registry' {
 /** What the opener of a picker can decide. */
 export interface SelectionSettings
   extends SelectionOptions,
+    FilterSettings,
     Pick<
-      ItemListOptions,
+      FilteredListOptions,
       | 'extendLoadOptions'
       | 'getListStateParams'
       | 'isMultiSelectAvailable'
       | 'isPaginationEnabled'
+      | 'isSearchEnabled'
+      | 'isSortEnabled'
       | 'listItemDataProvider'
       | 'listItemTpl'
     > {
   preset?: PickerPreset;
-  isSearchEnabled?: boolean;
-  isFilterEnabled?: boolean | (() => boolean);
-  isSortEnabled?: boolean;
-  initialFilter?: InitialFilter;
-  predefinedFilters?: SavedFilter[];
-  shouldFetchFilters?: boolean;
   /** Fields to load besides those that the items show. */
   populateListFields?: string[];
 }
 
-export type SelectionListOptions = ContainerViewOptions & SelectionSettings;
+export interface SelectionListOptions extends FilteredListOptions, SelectionOptions {
+  preset?: PickerPreset;
+}
 
 /**
  * The list of a module in which the user chooses records for another screen. It says "selection:change" with the
  * chosen ones.
  */
-export class SelectionListView extends ContainerView {
+export class SelectionListView extends FilteredListView {
   declare options: SelectionListOptions;
-  declare collection: BeanCollection;
   override _stringType = 'selection-list';
-  override className = 'view__selection-list';
-  isSearchEnabled = true;
   /** Given by the opener, who takes the choice when the user has finished. */
   onHeaderSaveClick?(): unknown;
   onHeaderCancelClick?(): unknown;
 
   override initialize(options: SelectionListOptions): void {
-    Object.assign(options, getPreset(options).self);
-    this.isSearchEnabled = options.isSearchEnabled ?? true;
-    super.initialize(options);
+    const { preset = 'base', subType = 'selector' } = options;
+    super.initialize(Object.assign(options, { subType }, PRESETS[preset].self));
     this.listenTo(this.collection, 'sync', this.changeSaveBtnState);
   }
 
-  override onAfterShow(): void {
-    super.onAfterShow();
-    this.changeSaveBtnState();
+  /** The marks for actions on several records would stand beside those of the choice. */
+  override isMultiSelectModeAvailable(options: SelectionListOptions): boolean {
+    return options.isMultiSelectAvailable === true && super.isMultiSelectModeAvailable(options);
   }
 
-  override getViewDefs(options: SelectionListOptions): ViewDefinition[] {
-    const search = { viewId: 'search', view: SearchBoxView };
-    return [...(this.isSearchEnabled ? [search] : []), this.getListViewDef(options)];
+  override getListViewClass(): typeof AssociateListView {
+    return AssociateListView;
   }
 
-  getListViewDef(options: SelectionListOptions): ViewDefinition {
-    const { initOptions, listItemTpl, listItemDataProvider } = options;
-    const multiselect = Boolean(options.multiselect);
-    const own = { initOptions, multiselect, listItemTpl, listItemDataProvider };
-    return { viewId: 'list', view: AssociateListView, ...own, ...getPreset(options).innerList };
-  }
-
-  override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
-    const events = super.getChildViewEvents(child);
-    if (child instanceof SearchBoxView) return { ...events, 'search:text': () => this.reloadData() };
-    return { ...events, 'selection:change': (records: TarvoBean[]) => this.onSelectionChange(records) };
-  }
-
-  reloadData(): Promise<unknown> {
-    const list = this.getCurrentList();
-    list?.setCurrentState({ ...list.getCurrentState(), ...this.#searchBox?.getPreparedState() });
-    return this.loadData({ forceFetch: true });
-  }
-
-  get #searchBox(): SearchBoxView | undefined {
-    return this.getViews().find((view) => view instanceof SearchBoxView);
+  override getListViewDef(options: SelectionListOptions): ViewDefinition[] {
+    const { preset = 'base', multiselect = false } = options;
+    const definitions = [super.getListViewDef(options)].flat();
+    return definitions.map((each) => ({ ...each, multiselect, ...PRESETS[preset].innerList }));
   }
 
   // The choice
 
-  getCurrentList(): AssociateListView | undefined {
+  override getCurrentList(): AssociateListView | undefined {
     return this.getViews().find((view) => view instanceof AssociateListView);
   }
 
@@ -109,20 +82,35 @@ export class SelectionListView extends ContainerView {
     return this.getCurrentList()?.getSelectedModels() ?? [];
   }
 
-  /** Hears every change of the selection. An opener can put a handler of its own here. */
+  override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
+    const events = super.getChildViewEvents(child);
+    if (!(child instanceof AssociateListView)) return events;
+    // The opener can have put a handler of its own in the place of this one.
+    return { ...events, 'selection:change': (records: TarvoBean[]) => this.onSelectionChange(records) };
+  }
+
+  /** Hears every change of the selection. */
   onSelectionChange(records: TarvoBean[]): void {
+    const { multiselect, submitAfterSelect } = this.options;
     this.trigger('selection:change', records);
-    if (this.options.submitAfterSelect === true && !this.options.multiselect) return;
-    if (this.options.multiselect) this.#showSearch(!records.length);
+    if (this.disposed || (submitAfterSelect && !multiselect)) return;
+    if (multiselect) this.#toggleSearch(!records.length);
     this.changeSaveBtnState();
   }
 
   /** Whoever has begun to choose finishes first: a search would take the chosen records out of sight. */
-  #showSearch(isShown: boolean): void {
-    const searchBox = this.#searchBox;
-    this.#header?.setButtonVisible({ search: isShown && this.isSearchEnabled });
-    if (!isShown) searchBox?.hideSearch({ silent: true });
+  #toggleSearch(isAvailable: boolean): void {
+    const { searchBox } = this;
+    if (!searchBox && !this.filterBar) return;
+    this.#header?.setButtonVisible({ search: isAvailable && this.isSearchEnabled });
+    this.toggleFiltersView(isAvailable);
+    if (!isAvailable) searchBox?.hideSearch({ silent: true });
     else if (searchBox?.getPreparedState().searchQuery) searchBox.showSearch({ silent: true });
+  }
+
+  override onToggleSearch(isOpen: boolean): void {
+    if (isOpen) this.toggleFiltersView(true);
+    super.onToggleSearch(isOpen);
   }
 
   // The header
@@ -134,7 +122,6 @@ export class SelectionListView extends ContainerView {
       saveLabel: 'LBL_DONE_BUTTON_LABEL',
       cancel: true,
       mainMenu: false,
-      search: this.isSearchEnabled,
     };
   }
 
@@ -148,11 +135,8 @@ export class SelectionListView extends ContainerView {
     this.#header?.setSaveBtnState({ enabled: this.getSelectedModels().length > 0 });
   }
 
-  onHeaderSearchClick(): void {
-    this.#searchBox?.showSearch();
+  override onAfterShow(): void {
+    super.onAfterShow();
+    this.changeSaveBtnState();
   }
-}
-
-function getPreset({ preset = 'base' }: SelectionSettings) {
-  return PRESETS[preset];
 }

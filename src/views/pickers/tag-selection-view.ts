@@ -1,5 +1,16 @@
-import type { SelectedTag } from '../filters/tag-panel-view';
-import { SelectionListView } from './selection-list-view';
+import { type DebouncedFunc, debounce } from 'lodash-es';
+import type { HeaderConfig } from '../../app/screens/header-config';
+import { isOnline } from '../../app/utils/connection';
+import { buildFilterDef } from '../../app/utils/model-search';
+import type { SelectedTag } from '../../app/utils/records';
+import { showValidationMessages } from '../../fields/base/validation-messages';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { Attributes } from '../../framework/records/model';
+import type { Endpoint } from '../../framework/records/sync-options';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { generateUUID } from '../../framework/utils/uuid';
+import { type SelectionListOptions, SelectionListView } from './selection-list-view';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -10,7 +21,90 @@ declare module '../../ui/component-registry' {
 /** A tag that a record has already. */
 export type KnownTag = Pick<SelectedTag, 'id' | 'name' | 'name_lower'>;
 
+export interface TagSelectionOptions extends SelectionListOptions {
+  /** The tags that are not to be offered. */
+  excludeRecords?: KnownTag[];
+}
+
 /** The tags that begin with what the user types, and a new one of that name. */
 export class TagSelectionView extends SelectionListView {
+  declare options: TagSelectionOptions;
   override _stringType = 'tag-selection';
+  override template = 'tag-selection';
+  override className = 'view__filtered-list view__tag-selection';
+  /** What a tag's name must not contain. */
+  restrictedChars = [','];
+  #name = '';
+  #searchSoon?: DebouncedFunc<() => void>;
+
+  override events(own?: DomEvents): DomEvents {
+    const searchSoon = () => this.#searchSoon?.();
+    return super.events({ 'input input': searchSoon, 'change input': searchSoon, ...own });
+  }
+
+  override initialize(options: TagSelectionOptions): void {
+    super.initialize(Object.assign(options, { preset: 'none', isSearchEnabled: false, isFilterEnabled: false }));
+    this.#searchSoon = debounce(() => this.search(), app.config.ui.searchDelay);
+    this.collection.setOption({ endpoint: this.#findTags });
+  }
+
+  override headerConfig(): HeaderConfig {
+    return { title: app.lang.get('LBL_TAG_ADD'), cancel: true, save: false };
+  }
+
+  override onAfterShow(): void {
+    super.onAfterShow();
+    this.$('input').trigger('focus');
+  }
+
+  /** Finds tags for what is typed now. A name that no tag can have leaves the list as it is. */
+  override async search(): Promise<void> {
+    const name = String(this.$('input').val()).trim();
+    const isValid = !this.restrictedChars.some((character) => name.includes(character));
+    const forbiddenChars = this.restrictedChars.join(',');
+    showValidationMessages(this.$el, isValid ? undefined : { tagNameInvalid: { forbiddenChars } });
+    if (!isValid) return;
+    this.#name = name;
+    await this.reloadData();
+  }
+
+  /** By name: a tag that is called just like that comes first. */
+  override updateListViewState(): void {
+    const filter = this.#name ? { filter: [buildFilterDef('name_lower', '$starts', this.#name)] } : {};
+    this.getCurrentList()?.setCurrentState({ order_by: 'name_lower:asc', ...filter });
+  }
+
+  readonly #findTags: Endpoint = (method, _list, { params, offset, apiOptions }, callbacks) => {
+    const name = offset ? '' : this.#name;
+    const success: typeof callbacks.success = (answer, request) =>
+      callbacks.success({ ...Object(answer), records: this.#offer(Object(answer).records, name) }, request);
+    return app.api.records(method, 'Tags', {}, params, { ...callbacks, success }, apiOptions);
+  };
+
+  /** Leaves out what the record has, and begins with a new tag when there is none of that name. */
+  #offer(found: Attributes[] = [], name: string): Attributes[] {
+    const { excludeRecords = [] } = this.options;
+    const name_lower = name.toLowerCase();
+    const isKnown = [...excludeRecords, ...found].some((tag) => tag.name_lower === name_lower);
+    const others = found.filter(
+      (tag) => !excludeRecords.some((known) => known.id === tag.id || known.name_lower === tag.name_lower),
+    );
+    if (!name || isKnown || !isOnline()) return others;
+    const label = `${name} ${app.lang.get('LBL_TAG_NEW_TAG')}`;
+    return [{ id: generateUUID(), name: label, name_lower, originalName: name }, ...others];
+  }
+
+  /** A new tag gets its id from the server. */
+  override onSelectionChange(records: TarvoBean[]): void {
+    const chosen = records.map((record) => {
+      const { originalName: name, name_lower } = record.attributes;
+      return name ? app.data.createBean('Tags', { name, name_lower }) : record;
+    });
+    super.onSelectionChange(chosen);
+  }
+
+  protected override _dispose(): void {
+    this.#searchSoon?.cancel();
+    super._dispose();
+  }
 }

@@ -1,0 +1,51 @@
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { EnumField } from '../enum/enum-field';
+import { isOn } from '../is-on';
+import type { ListText } from '../list-text';
+
+declare module '../../ui/component-registry' {
+  interface FieldTypes {
+    'discount-select': typeof DiscountSelectField;
+  }
+}
+
+const PERCENT = 'percent';
+const AMOUNT = 'amount';
+
+/** Whether a discount is a percentage, for which the record has a flag, or an amount. */
+export class DiscountSelectField extends EnumField {
+  static override listText?: ListText = (value, _field, record) =>
+    isOn(value) ? '%' : (getCurrency(record)?.iso4217 ?? '');
+
+  override bindDataChange(): void {
+    super.bindDataChange();
+    if (this.model) this.listenTo(this.model, 'change:currency_id', this.render);
+  }
+
+  override onBeforeRender(): void {
+    const { symbol = '', iso4217 = '' } = getCurrency(this.model) ?? {};
+    this.items = [
+      [AMOUNT, `${symbol}(${iso4217})`],
+      [PERCENT, '%'],
+    ];
+    super.onBeforeRender();
+  }
+
+  protected override toKey(value: unknown): string {
+    return isOn(value) ? PERCENT : AMOUNT;
+  }
+
+  override unformat(value: unknown): boolean {
+    return value === PERCENT;
+  }
+}
+
+function getCurrency(record: TarvoBean) {
+  const id =
+    record.get('currency_id') ||
+    record.getFieldDefinition('currency_id')?.default ||
+    app.user.getPreference('currency_id') ||
+    app.currency.getBaseCurrencyId();
+  return app.metadata.getCurrency(String(id));
+}

@@ -1,0 +1,112 @@
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { FieldOptions } from '../../framework/components/field';
+import { TarvoField } from '../base/tarvo-field';
+
+/** A button below the entries. */
+export interface ListAction {
+  visible: boolean;
+  /** A label's key. */
+  label: string;
+  handler: (event: JQuery.TriggeredEvent) => unknown;
+}
+
+/** The base of fields that show a list of entries, which can be tapped and deleted, and buttons to add more. */
+export class SelectableListField extends TarvoField {
+  /** By name, in their order. */
+  actions: Record<string, ListAction> = {};
+  visibleActions: ListAction[] = [];
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .selectable-item': this._onItemClick,
+      'longTap .selectable-item': this._onItemLongTap,
+      'click .field--selectable__add': this.onActionClick,
+      ...own,
+    });
+  }
+
+  override initialize(options: FieldOptions): void {
+    super.initialize(options);
+    this.initActions();
+  }
+
+  /** Sets up the buttons. A subclass names the first one, and adds others. */
+  initActions(): void {
+    this.actions = { addAction: { visible: true, label: '', handler: () => this.addActionClick() } };
+  }
+
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    this.updateVisibleActions();
+  }
+
+  updateVisibleActions(): void {
+    this.visibleActions = Object.values(this.actions).filter(({ visible }) => visible);
+  }
+
+  /** Where a type has no template of its own, that of lists goes before that of plain texts. */
+  override _loadTemplate(): void {
+    super._loadTemplate();
+    const { type, tplName } = this;
+    const shared = ['list', 'detail', 'edit', 'readonly'].map((view) => app.template.getField('base', view));
+    if (!tplName || !shared.includes(this.template)) return;
+    this.type = 'selectable';
+    super._loadTemplate();
+    this.type = type;
+  }
+
+  // What the user does with an entry
+
+  _onItemClick(event: JQuery.TriggeredEvent): void {
+    const index = this._extractEventItem(event);
+    if (index === null || this.view.type === 'list') return;
+    const isDeletion = event.target instanceof Element && event.target.closest('.selectable-action-delete');
+    if (isDeletion) this.onItemDeleteClick(index);
+    else this.onItemClick(index);
+  }
+
+  _onItemLongTap(event: JQuery.TriggeredEvent): void {
+    const index = this._extractEventItem(event);
+    if (index !== null) this.onItemLongTap(index);
+  }
+
+  /** The position of the entry; what stands around the field is not concerned. */
+  _extractEventItem(event: JQuery.TriggeredEvent): number | null {
+    event.preventDefault();
+    event.stopPropagation();
+    return readIndex(event);
+  }
+
+  onItemClick(_index: number): void {}
+
+  onItemLongTap(_index: number): void {}
+
+  async onItemDeleteClick(index: number): Promise<void> {
+    const confirmed = await this.onBeforeItemDelete(index).catch(() => null);
+    if (confirmed !== null) this.onItemDelete(confirmed);
+  }
+
+  /** Can refuse the deletion. */
+  async onBeforeItemDelete(index: number): Promise<number> {
+    return index;
+  }
+
+  onItemDelete(_index: number): void {}
+
+  // Buttons
+
+  onActionClick(event: JQuery.TriggeredEvent): void {
+    const index = readIndex(event);
+    if (index !== null) this.visibleActions[index]?.handler(event);
+  }
+
+  addActionClick(): unknown {
+    return undefined;
+  }
+}
+
+function readIndex({ currentTarget }: JQuery.TriggeredEvent): number | null {
+  const index = Number.parseInt(currentTarget.getAttribute('data-index'), 10);
+  return Number.isNaN(index) ? null : index;
+}
