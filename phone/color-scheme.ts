@@ -1,5 +1,4 @@
 import { getSetting, SETTING_CHANGE } from './settings.ts';
-import type { Announcements } from './stand-in-phone.ts';
 
 const LIGHT = 1;
 const DARK = 2;
@@ -11,11 +10,8 @@ export function getColorScheme(): typeof LIGHT | typeof DARK {
   return theme === 'dark' ? DARK : LIGHT;
 }
 
-/** Android tells the app when its colours change. */
-export const nativeMessages: Announcements['NativeMessage'] = {
-  startListening(tell) {
-    const tellScheme = () => tell({ target: 'darkModeState', value: getColorScheme() });
-    window.addEventListener(SETTING_CHANGE, tellScheme);
-    darkBrowser.addEventListener('change', tellScheme);
-  },
-};
+export function watchColorScheme(onChange: (scheme: ReturnType<typeof getColorScheme>) => void): void {
+  const tellScheme = () => onChange(getColorScheme());
+  window.addEventListener(SETTING_CHANGE, tellScheme);
+  darkBrowser.addEventListener('change', tellScheme);
+}

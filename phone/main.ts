@@ -1,13 +1,14 @@
 import { biometry } from './biometry.ts';
-import { nativeMessages } from './color-scheme.ts';
 import { database } from './database.ts';
 import { device, type PhonePlatform, USER_AGENTS } from './device.ts';
 import { dialogs } from './dialogs.ts';
 import { keychain } from './keychain.ts';
+import { nativeMessages } from './native-messages.ts';
 import { cutRequests, network } from './network.ts';
 import { otherApps } from './other-apps.ts';
 import { pushEvents, pushNotifications } from './push-notifications.ts';
 import { standInPhone } from './stand-in-phone.ts';
+import { telephone } from './telephone.ts';
 import { imitateWebView } from './web-view.ts';
 
 /**
@@ -29,6 +30,7 @@ function startPhone(platform: PhonePlatform): void {
       Database: database(),
       Keychain: keychain,
       LocalSecurityPlugin: biometry,
+      PhoneDialer: telephone(platform),
       PushNotification: pushNotifications,
     },
     { NativeMessage: nativeMessages, Network: network, PushNotification: pushEvents },

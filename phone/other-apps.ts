@@ -25,9 +25,6 @@ export const otherApps: Answers = {
     },
     clearStorage() {},
   },
-  PhoneDialer: {
-    call: (phoneNumber) => tell('Calling', phoneNumber),
-  },
   ShareSheet: {
     showShareSheet: ({ subject, body, url }) => compose('Share', [subject, body, url]),
   },

@@ -14,7 +14,10 @@ const modules: Record<string, object> = {
 beforeEach(() => {
   const getModule = (module: string, part: string) => Reflect.get(modules[module] ?? {}, part);
   Object.assign(app, {
-    lang: { get: (_key: string, _module: string, parent: string) => `Document of ${parent}` },
+    lang: {
+      getModString: (_key: string, module: string, parent: string) =>
+        module === 'Leads' ? undefined : `Document of ${parent}`,
+    },
     metadata: {
       getModule,
       getField: ({ module, name }: { module: string; name: string }) => getModule(module, 'fields')?.[name],
@@ -51,6 +54,7 @@ test.each([
 test('the title of a related record fits into its field', () => {
   expect(getRelationshipTitle('Documents', 'Acme')).toBe('Document ...');
   expect(getRelationshipTitle('Contacts', 'Acme')).toBe('Document of Acme');
+  expect(getRelationshipTitle('Leads', 'Acme')).toBe('Acme');
   expect(getRelationshipTitle('Contacts')).toBeUndefined();
 });
 

@@ -36,7 +36,7 @@ export function isNameErased(record: Bean): boolean {
 /** What a new record is called that belongs to another one. */
 export function getRelationshipTitle(module: string, parentName?: string): string | undefined {
   if (!parentName) return undefined;
-  const title = app.lang.get('LBL_RELATED_RECORD_DEFAULT_NAME', module, [parentName]);
+  const title = app.lang.getModString('LBL_RELATED_RECORD_DEFAULT_NAME', module, [parentName]) ?? parentName;
   const length = Number(app.metadata.getField({ module, name: 'name' })?.len);
   return length < title.length ? `${title.slice(0, length - 3)}...` : title;
 }

@@ -56,6 +56,8 @@ export interface RecordAction extends ActionStates {
   label?: string;
   /** Path of the icon in the configuration, "actions.call" for example. */
   iconKey?: string;
+  /** The module whose icon the action has in the menu of a screen. */
+  iconModule?: string;
   /** The second icon of an action with two states. */
   extraIconKey?: string;
   types?: ActionPlace[];

@@ -138,7 +138,7 @@ function findTarget(screen?: MenuScreen): MenuTarget {
     return viewClass && screen instanceof viewClass;
   };
   // The search goes through all modules, whatever list it shows at the moment.
-  if (screen?.name === 'global-search') return { viewType: 'list', view: screen, model: screen.model };
+  if (screen?._stringType === 'global-search') return { viewType: 'list', view: screen, model: screen.model };
   if (isOf('list') || screen?.getCurrentList) {
     const view = screen?.getCurrentList?.() ?? screen;
     return { viewType: 'list', view, model: view?.collection };

@@ -16,7 +16,7 @@ export function buildSearchActions(): RecordAction[] {
       types: ['right-menu-list'],
       modules: ['Search'],
       rank: 40,
-      iconKey: 'menu.create',
+      iconModule: module,
       ...(module === 'Emails' ? writeMail : createIn(module)),
     }));
 }

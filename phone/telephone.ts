@@ -1,0 +1,29 @@
+import type { PhonePlatform } from './device.ts';
+import { ask } from './dialogs.ts';
+import { tellApp } from './native-messages.ts';
+import type { Answers } from './stand-in-phone.ts';
+
+declare global {
+  interface Window {
+    /** Where an iPhone tells the app of its calls. */
+    callStateChanged?(calls: string): void;
+  }
+}
+
+/** Calls nobody: a dialog stands for the call, and the app hears how it is doing. */
+export function telephone(platform: PhonePlatform): Answers['PhoneDialer'] {
+  const report = (id: string, state: string) => {
+    const calls = [{ id, state }];
+    if (platform === 'android') tellApp({ target: 'telephony', calls });
+    else window.callStateChanged?.(JSON.stringify(calls));
+  };
+  return {
+    async call(phoneNumber) {
+      const id = crypto.randomUUID();
+      report(id, 'DIALING');
+      report(id, 'CONNECTED');
+      await ask({ title: 'Calling', message: phoneNumber, buttonLabels: ['Hang up'] });
+      report(id, 'IDLE');
+    },
+  };
+}
