@@ -53,7 +53,7 @@ import { PluginManager } from './framework/records/plugin-manager';
 import { relationshipUtils } from './framework/records/relations/relationships';
 import { subpanelUtils } from './framework/records/relations/subpanels';
 import { validation } from './framework/records/validation';
-import { utils } from './framework/utils';
+import { utils } from './framework/utils/for-extensions';
 import { detectPlatform } from './framework/utils/platform';
 import { LocalSecurityManager } from './login/biometric/local-security-manager';
 import { CookieConsent } from './login/cookie-consent';

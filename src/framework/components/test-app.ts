@@ -3,7 +3,7 @@ import Runtime from 'handlebars/runtime';
 import { vi } from 'vitest';
 import { app } from '../app';
 import { setUpApp as setUpRecords } from '../records/test-app';
-import { utils } from '../utils';
+import { utils } from '../utils/for-extensions';
 import { registerHelpers } from './helpers';
 import { type Template, TemplateRegistry } from './template-registry';
 import { ViewManager } from './view-manager';

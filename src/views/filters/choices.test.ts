@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { fillPlaceholders } from '../../framework/language/fill-placeholders';
 import { setUpApp } from '../../framework/records/test-app';
-import { utils } from '../../framework/utils';
+import { utils } from '../../framework/utils/for-extensions';
 import { chooseFilter } from './choose-filter';
 import { getListOrder } from './list-order';
 import { getCompatibleFilters, getMetadataFilters } from './ready-filters';

@@ -1,0 +1,14 @@
+import * as functions from './index';
+import { setCookie } from './page';
+
+/** The framework's functions as extensions reach them. The app's own code imports them. */
+export const utils = { ...functions, cookie: { setCookie } };
+
+declare module '../app' {
+  interface Services {
+    utils: typeof utils & {
+      /** Asked first for the route of a module, record and action. */
+      customBuildRoute?: (module: unknown, id?: string, action?: string) => string | undefined;
+    };
+  }
+}
