@@ -13,12 +13,12 @@ journey('the page around the phone reaches the app with what happens to a phone'
   await page.getByLabel('Android').check();
   await signIn(phone);
   await phone.getByRole('button', { name: 'Skip' }).click();
-  await phone.getByRole('heading', { name: 'Accounts' }).waitFor();
+  await phone.getByRole('heading', { name: 'Global Search' }).waitFor();
 
   await openLink('Contacts');
   await phone.getByRole('heading', { name: 'Contacts' }).waitFor();
   await page.getByRole('button', { name: 'Back' }).click();
-  await phone.getByRole('heading', { name: 'Accounts' }).waitFor();
+  await phone.getByRole('heading', { name: 'Global Search' }).waitFor();
 
   await page.getByLabel('Dark').check();
   await phone.locator('body.theme-dark').waitFor();
@@ -44,7 +44,7 @@ journey('the phone signs in a user whose face it knows', async ({ page }) => {
   const signInWithFace = phone.getByRole('button', { name: 'Sign in with Face ID' });
   await signIn(phone);
   await phone.getByRole('button', { name: 'Enable' }).click();
-  await phone.getByRole('heading', { name: 'Accounts' }).waitFor();
+  await phone.getByRole('heading', { name: 'Global Search' }).waitFor();
   await page.getByLabel('Link into the app').fill('logout/?clear=1');
   await page.getByRole('button', { name: 'Open' }).click();
 
@@ -54,6 +54,6 @@ journey('the phone signs in a user whose face it knows', async ({ page }) => {
   await signInWithFace.click();
   await face.getByLabel('Right').check();
   await signInWithFace.click();
-  await phone.getByRole('heading', { name: 'Accounts' }).waitFor();
+  await phone.getByRole('heading', { name: 'Global Search' }).waitFor();
   expect(signIns).toHaveLength(1);
 });

@@ -2,19 +2,19 @@ import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { journey, signIn } from './journey.ts';
 
-const getFirstAccount = (page: Page) => page.locator('#content article').first();
+const getFirstRecord = (page: Page) => page.locator('#content article').first();
 
-journey('a signed-in user is back in the list after a restart, without another sync', async ({ page }) => {
+journey('a signed-in user is back on the first screen after a restart, without another sync', async ({ page }) => {
   await signIn(page);
   await page.getByRole('button', { name: 'Skip' }).click();
-  await getFirstAccount(page).waitFor();
+  await getFirstRecord(page).waitFor();
 
   const requests: string[] = [];
   page.on('request', (request) => requests.push(new URL(request.url()).pathname));
   await page.reload();
-  await getFirstAccount(page).waitFor();
+  await getFirstRecord(page).waitFor();
   expect(requests.filter((path) => path.startsWith('/rest/'))).toEqual([
-    expect.stringMatching(/\/Accounts$/),
+    expect.stringMatching(/\/recent$/),
   ]);
 });
 
@@ -25,7 +25,7 @@ journey('a first sync that fails can be tried again', async ({ app, page }) => {
   await page.getByText('Unable to sync with server. Retry').waitFor();
   await page.getByRole('button', { name: 'Yes' }).click();
   await page.getByRole('button', { name: 'Skip' }).click();
-  await getFirstAccount(page).waitFor();
+  await getFirstRecord(page).waitFor();
 });
 
 journey('a second tab says that the app is open already, and takes over from the first', async ({ page }) => {

@@ -1,9 +1,11 @@
+import { sortBy } from 'lodash-es';
 import type { RecordStore, StoredRecord } from './record-store.ts';
 import type { Schema } from './schema.ts';
 
 export type Mark = 'my_favorite' | 'following';
 
-const FIRST_RECENTS = 12;
+/** How many records of each module a new user has "seen". */
+const FIRST_RECENTS = 2;
 
 /** What users mark and look at: their favourites, what they follow, what they saw last. */
 export class Marks {
@@ -12,16 +14,16 @@ export class Marks {
 
   /**
    * Takes over the marks of the first data, which count for every user. Nobody has looked at anything yet, so
-   * users find what they worked on last in place of what they saw.
+   * users find in its place what they worked on last; who has done nothing, the work of the others.
    */
   constructor(schema: Schema, records: RecordStore, userIds: Iterable<string>) {
     const users = [...userIds];
     const menu = [...schema.modules.values()].filter(({ definition }) => definition.tab !== false);
-    const work = menu.flatMap(({ name }) => [...records.all(name)]);
-    work.sort((a, b) => (a.date_modified < b.date_modified ? 1 : -1));
+    const work = menu.map(({ name }) => sortBy([...records.all(name)], 'date_modified').reverse());
     for (const user of users) {
-      const own = work.filter((record) => record.assigned_user_id === user).slice(0, FIRST_RECENTS);
-      for (const record of own.reverse()) this.view(user, record, record.date_modified);
+      const own = work.map((all) => all.filter((record) => record.assigned_user_id === user));
+      const seen = (own.some((all) => all.length) ? own : work).flatMap((all) => all.slice(0, FIRST_RECENTS));
+      for (const record of sortBy(seen, 'date_modified')) this.view(user, record, record.date_modified);
     }
     for (const module of schema.modules.keys()) {
       for (const record of records.all(module)) {

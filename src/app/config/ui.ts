@@ -23,7 +23,7 @@ export const ui = {
   /** A list loads its data anew each time it is shown. */
   forceListReload: false,
   /** First screen of a user who hasn't chosen one. */
-  defaultViewScheme: 'Modules:Accounts',
+  defaultViewScheme: 'Search',
   showLogLevelSetting: false,
   showTutorial: true,
   /** Screens in the menu besides the modules that the server shows. */

@@ -1,0 +1,149 @@
+import '../../styles';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { MemoryBucket } from '../../app/stores/bucket';
+import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
+import { lastRequest, requests } from '../../framework/records/test-app';
+import { GlobalSearchListView } from './global-search-list-view';
+import { answerPage, setUpLists } from './test-list';
+
+const SEEN = [{ id: 'a1', _module: 'Accounts', name: 'Seen lately' }];
+const FOUND = [
+  {
+    id: 'c1',
+    _module: 'Contacts',
+    name: 'Ana Harper',
+    _search: {
+      highlighted: {
+        name: { text: ['Ana <strong>Har</strong>per'], label: 'LBL_NAME', module: 'Contacts' },
+        city: { text: '<img src=x> <strong>Har</strong>wich &amp; more', label: 'City', module: 'Contacts' },
+      },
+    },
+  },
+];
+
+let screen: GlobalSearchListView;
+let previousRoot: string;
+
+beforeEach(() => {
+  setUpLists();
+  const { Accounts, Contacts } = app.metadata.getModules();
+  Object.assign(Accounts ?? {}, { globalSearchEnabled: true });
+  Object.assign(Contacts ?? {}, { globalSearchEnabled: true });
+  Object.assign(Contacts?.fields ?? {}, { email: { name: 'email', type: 'email' } });
+  Object.assign(app.config, {
+    fetchLimit: { recents: 20 },
+    modules: { ...app.config.modules, nonRecentsModules: [] },
+  });
+  app.config.ui.searchDelay = 30;
+  previousRoot = '';
+  Object.assign(app, {
+    navigation: {
+      history: {
+        getCurrentUrl: () => '#Search',
+        getPrevStep: () => ({ screenOptions: { root: previousRoot } }),
+      },
+    },
+    supportedFeatures: { recents: true, filters: true },
+    tarvo: { ...app.tarvo, stores: { filters: new MemoryBucket(Object({ write: async () => {} }), []) } },
+  });
+  Object.assign(app.controller, { getScreenContext: () => ({}) });
+  Object.assign(app.lang, { getModuleName: (module: string) => module });
+});
+afterEach(() => screen.dispose());
+
+async function open(): Promise<void> {
+  const context = new Context({ module: 'Search', mixed: true }).prepare();
+  screen = app.view.createView({ name: GlobalSearchListView, module: 'Search', context });
+  document.body.innerHTML = '<div id="content" style="height: 600px; position: relative"></div>';
+  document.querySelector('#content')?.append(screen.el);
+  screen.render();
+  screen.onAfterShow();
+  screen.loadData();
+  await waitForRequest(1);
+}
+
+const waitForRequest = (count: number) => expect.poll(() => requests.length).toBe(count);
+const getRows = () =>
+  screen
+    .$('.view__list-ptr-container:not(.hide) :is(.list-item__title:not(:empty), .item-name, .search-result)')
+    .get()
+    .map((row) => row.innerHTML);
+const choose = (id: string) => {
+  screen.filterBar?.setActiveFilter(screen.filterBar.getFilter(id));
+  screen.filterChanged();
+};
+
+const pressTag = () => screen.$('.selectable-item').trigger('click');
+
+async function search(text: string): Promise<void> {
+  if (!screen.searchActivated) screen.onHeaderSearchClick();
+  await userEvent.keyboard(text);
+}
+
+test('shows what the user has seen lately, then what is found in all modules, with marks', async () => {
+  await open();
+  expect(lastRequest()).toMatchObject({ line: 'read Recents', params: { recents: true, max_num: 20 } });
+  answerPage(SEEN);
+  expect(getRows()).toEqual(['Seen lately']);
+  expect(screen.context.get('module')).toBe('Recents');
+
+  await search('har');
+  await expect.poll(() => lastRequest().line).toBe('search');
+  expect(lastRequest().params).toMatchObject({ q: 'har', module_list: 'Accounts,Contacts' });
+  expect(lastRequest().params).not.toHaveProperty('order_by');
+  answerPage(FOUND);
+  expect(getRows()).toEqual([
+    'Ana <span class="highlight">Har</span>per',
+    'City: &lt;img src=x&gt; <span class="highlight">Har</span>wich &amp; more',
+  ]);
+  expect(screen.context.get('module')).toBe('Search');
+});
+
+test('without a text, what has changed last comes first', async () => {
+  await open();
+  choose('favorites');
+  await waitForRequest(2);
+  expect(lastRequest()).toMatchObject({
+    line: 'search',
+    params: { favorites: true, order_by: 'date_modified:desc' },
+  });
+  expect(lastRequest().params).not.toHaveProperty('q');
+  // What was on its way to the other list is given up.
+  expect(requests[0]?.aborted).toBe(true);
+});
+
+test('each new visit reads again what was seen lately, but not the way back from a record', async () => {
+  await open();
+  answerPage(SEEN);
+  expect(screen.context.isDataFetched()).toBe(false);
+  previousRoot = 'Search';
+  expect(screen.context.isDataFetched()).toBe(true);
+});
+
+test('a tag finds records of all modules; without a connection it stays as it is', async () => {
+  await open();
+  answerPage(SEEN);
+  await search('v');
+  await waitForRequest(3);
+  const tags = requests.find(({ line }) => line === 'read Tags');
+  tags?.answer({ records: [{ id: 't1', name: 'VIP' }], next_offset: -1 });
+  await expect.poll(() => screen.isTagPanelVisible).toBe(true);
+  app.network.type = 'none';
+  pressTag();
+  expect(screen.tagPanel?.getSelectedTags()).toEqual([]);
+  expect(app.alert.show).toHaveBeenCalledWith('tag_offline_unsupported', expect.anything());
+  app.network.type = 'wifi';
+  pressTag();
+  await waitForRequest(4);
+  expect(lastRequest()).toMatchObject({ line: 'search', params: { tagFilters: ['t1'] } });
+  expect(screen.$('.search-query').val()).toBe('');
+});
+
+test('a server that keeps no record of visits is searched from the start', async () => {
+  app.supportedFeatures.recents = false;
+  await open();
+  expect(lastRequest()).toMatchObject({ line: 'search', params: { order_by: 'date_modified:desc' } });
+  expect(screen.getListViews()).toHaveLength(1);
+});

@@ -1,0 +1,42 @@
+import type { Page } from 'playwright';
+import { expect } from 'vitest';
+import { journey, signIn } from './journey.ts';
+
+journey.override('server', { large: true });
+
+/** Scrolls down until a row is there, as far as it takes. */
+async function scrollTo(page: Page, index: number): Promise<void> {
+  const rows = page.locator('#content article');
+  while ((await rows.count()) <= index) await rows.last().scrollIntoViewIfNeeded();
+  await rows.nth(index).scrollIntoViewIfNeeded();
+}
+
+journey('a person found among thousands is changed, and the list is where it was left', async ({ page }) => {
+  const rows = page.locator('#content article');
+  await signIn(page, 'sally');
+  await page.getByRole('button', { name: 'Skip' }).click();
+  await page.getByRole('heading', { name: 'Global Search' }).waitFor();
+  await rows.first().waitFor();
+  await page.getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('link', { name: 'Contacts' }).click();
+
+  await page.getByRole('button', { name: 'Search' }).click();
+  const search = page.waitForResponse((answer) => decodeURIComponent(answer.url()).includes('[$starts]=a&'));
+  await page.keyboard.type('a');
+  await search;
+  await scrollTo(page, 499);
+  const { y } = (await rows.nth(499).boundingBox()) ?? {};
+  await rows.nth(499).click();
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await page.getByLabel('Last name').fill('Zebrowski');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('heading', { name: 'Zebrowski' }).waitFor();
+
+  const requests: string[] = [];
+  page.on('request', (request) => requests.push(request.url()));
+  await page.getByRole('button', { name: 'Back' }).click();
+  await rows.nth(499).getByRole('button', { name: 'Zebrowski' }).first().waitFor();
+  expect((await rows.nth(499).boundingBox())?.y).toBe(y);
+  expect(await page.getByRole('searchbox').inputValue()).toBe('a');
+  expect(requests).toEqual([]);
+});
