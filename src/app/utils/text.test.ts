@@ -12,6 +12,7 @@ test.each([
   ['one two three', 5, 'one two'],
   ['one two three', 7, 'one two'],
   ['eins für drei', 6, 'eins für'],
+  ['this &amp; that', 7, 'this &amp;'],
   ['short', undefined, 'short'],
 ])('cuts the comment "%s" at %s to "%s"', (text, limit, expected) => {
   expect(truncateComment(text, limit)).toBe(expected);

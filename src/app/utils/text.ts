@@ -1,5 +1,6 @@
 const WORD_START = /^[\p{L}\p{N}_]+/u;
 const WORD_END = /[\p{L}\p{N}_]$/u;
+const ENTITY = /&#?\w+;/g;
 
 /** Text that a regular expression takes literally. */
 export { escapeRegExp } from 'lodash-es';
@@ -18,16 +19,20 @@ export function truncateString(text = '', length = 20): string {
   return text.length > length ? `${text.slice(0, length)}...` : text;
 }
 
-/** The first part of a comment, with the whole of the tag or word that the limit would cut through. */
+/** The first part of a comment, with the whole of the tag, word or escaped character that the limit would cut. */
 export function truncateComment(text: string, limit?: number): string {
   if (!limit || text.length <= limit) return text;
-  const kept = text.slice(0, limit);
+  const cutEntity = [...text.matchAll(ENTITY)].find(({ 0: entity, index }) => {
+    return index < limit && index + entity.length > limit;
+  });
+  const end = cutEntity ? cutEntity.index + cutEntity[0].length : limit;
+  const kept = text.slice(0, end);
   const tagStart = kept.lastIndexOf('<');
   if (tagStart > kept.lastIndexOf('>')) {
     const tagged = text.slice(tagStart).match(/^.*?\/[a-z]+>/is)?.[0] ?? text.slice(tagStart);
     return (text.slice(0, tagStart) + tagged).trim();
   }
-  const endOfWord = WORD_END.test(kept) ? text.slice(limit).match(WORD_START)?.[0] : '';
+  const endOfWord = WORD_END.test(kept) ? text.slice(end).match(WORD_START)?.[0] : '';
   return (kept + (endOfWord ?? '')).trim();
 }
 

@@ -1,0 +1,60 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { render } from '../../framework/components/template-registry';
+import { compile } from '../../framework/components/test-app';
+import { setUpApp } from '../test-app';
+
+beforeEach(() => {
+  setUpApp();
+  Object.assign(app.config, { ui: { useMetadataIcons: false } });
+  Object.assign(app.metadata, { getModuleNames: () => ['Accounts'] });
+  const labels = new Map([['LBL_ACTIVITY_POST', '{{{value}}} > {{{link}}}']]);
+  Object.assign(app.lang, { get: (key: string) => labels.get(key) ?? key });
+});
+
+const link = (address: string, module: string, text: string) =>
+  `<a href="#${address}" class="korvel_tag label-${module}">${text}</a>`;
+
+const draw = (comment: object, template = '{{comment this}}') => render(compile(template), comment);
+
+test.each<[what: string, name: string, module: string, shown: string]>([
+  ['a record', 'R&D "Harbour"', 'Accounts', link('Accounts/7', 'Accounts', 'R&amp;D &quot;Harbour&quot;')],
+  [
+    'a name that means something to a replacement',
+    "$& $' $1",
+    'Users',
+    link('Users/7', 'Users', '$&amp; $&#39; $1'),
+  ],
+  [
+    'a name with an address in it',
+    'www.harbour.example',
+    'Users',
+    link('Users/7', 'Users', 'www.harbour.example'),
+  ],
+  ['a record that the user can not see', '<b>Secret</b>', 'Forecasts', '&lt;b&gt;Secret&lt;/b&gt;'],
+])('a comment mentions %s, each time', (_what, name, module, shown) => {
+  const mention = `@[${module}:7:${name}]`;
+  const comment = { value: `<i> ${mention} and ${mention}`, tags: ['odd', { module, id: '7', name }] };
+  expect(draw(comment)).toBe(`&lt;i&gt; ${shown} and ${shown}`);
+});
+
+test('a comment says where it was written, and is cut to a length', () => {
+  const object = { module: 'Accounts', id: 'a"1', name: 'Harbour' };
+  expect(draw({ value: 'Call', object })).toBe(
+    `Call &gt; ${link('Accounts/a&quot;1', 'Accounts', 'Harbour')}`,
+  );
+  const template = '{{#comment this maxLength=6}}{{value}}{{#if isTruncated}}...{{/if}}{{/comment}}';
+  expect(draw({ value: 'Call <them> again' }, template)).toBe('Call &lt;...');
+  expect(draw({ value: 'Call' }, template)).toBe('Call');
+});
+
+test('a found team shows both names, with the first hit in each in bold', () => {
+  const teams = app.data.createBeanCollection('Teams', [
+    { id: 't', name: 'West (EU) (eu)', name_2: '<East>' },
+  ]);
+  const getMarkup = (query: string) => {
+    teams.query = query;
+    return draw({ team: teams.at(0) }, '{{teamSearchItem team}}');
+  };
+  expect([getMarkup(' (eu) '), getMarkup(' ')]).toEqual(['West <b>(EU)</b> (eu) &lt;East&gt; ', '']);
+});
