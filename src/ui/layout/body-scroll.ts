@@ -5,13 +5,12 @@ import { app } from '../../framework/app';
  * cover the input otherwise.
  */
 export function updateBodyScroll(isWanted: boolean, isLogin: boolean): void {
-  const { body, documentElement: root } = document;
+  const root = document.documentElement;
   if (!app.isBodyScrollRequired || (!isWanted && !root.classList.contains('bodyScroll'))) return;
   root.classList.toggle('bodyScroll', isWanted);
   root.classList.toggle('loginView', isWanted && isLogin);
-  setTimeout(() => {
-    body.scrollTop = 0;
-    // Where alerts were fixed to the page, the web view only finds their new place when they are put in anew.
-    if (!isWanted) document.querySelector('#tarvo')?.append(...document.querySelectorAll('#alerts'));
-  });
+  root.scrollTop = 0;
+  // Where alerts were fixed to the page, the web view only finds their new place when they are put in anew.
+  if (!isWanted)
+    setTimeout(() => document.querySelector('#tarvo')?.append(...document.querySelectorAll('#alerts')));
 }
