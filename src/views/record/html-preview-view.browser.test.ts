@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
+import { registerTemplates } from '../../ui/template-inventory';
+import { setUpApp } from '../../ui/test-app';
+import { HtmlPreviewView } from './html-preview-view';
+
+test('a hostile mail is shown, and its scripts never run', async () => {
+  setUpApp();
+  registerTemplates(app.template);
+  const html = `"><b>Hello</b><img src=x onerror="parent.postMessage('ran', '*')">
+    <script>parent.postMessage('ran', '*')</script>`;
+  const heard: unknown[] = [];
+  window.addEventListener('message', ({ data }) => heard.push(data));
+  const view = app.view.createView({ name: HtmlPreviewView, context: new Context({ html }) });
+  view.render();
+  const [frame] = view.$('iframe').get();
+  const isLoaded = new Promise((resolve) => frame?.addEventListener('load', resolve));
+  document.body.append(view.el);
+  await isLoaded;
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(frame?.getAttribute('srcdoc')).toBe(html);
+  expect([view.$('b, img').length, heard.filter((data) => data === 'ran')]).toEqual([0, []]);
+});

@@ -1,0 +1,27 @@
+import { app } from '../../framework/app';
+import { StaticView } from '../../ui/static-view';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'html-edit': typeof HtmlPreviewView;
+  }
+}
+
+/**
+ * Shows the HTML of a record over the whole screen. Some of it was written by strangers, as in received mails: it stands
+ * in a frame in which no script runs, and from which the app is out of reach.
+ */
+export class HtmlPreviewView extends StaticView {
+  override _stringType = 'html-edit';
+  override className = 'view__edit';
+
+  get html(): string {
+    return String(this.context.get('html') ?? '');
+  }
+
+  /** There is nothing to save: the user has read enough. */
+  onHeaderSaveClick(): boolean {
+    app.controller.goBack();
+    return true;
+  }
+}

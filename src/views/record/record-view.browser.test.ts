@@ -1,0 +1,72 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { SyncableViewsManager } from '../../app/errors/syncable-views-manager';
+import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
+import type { Attributes } from '../../framework/records/model';
+import type { SyncSettings } from '../../framework/records/sync-options';
+import { lastRequest } from '../../framework/records/test-app';
+import { OverlayManager } from '../../ui/overlays/overlay-manager';
+import { registerTemplates } from '../../ui/template-inventory';
+import { setUpApp } from '../../ui/test-app';
+import { RecordView } from './record-view';
+
+beforeEach(() => {
+  setUpApp();
+  registerTemplates(app.template);
+  Object.assign(app, {
+    network: { type: 'wifi' },
+    overlayManager: new OverlayManager(),
+    syncableViewsManager: new SyncableViewsManager(),
+  });
+  app.error.isAccessError = ({ status }) => status === 403 || status === 404;
+});
+
+const VALUES = { id: 'a1', name: 'Bakery', status: 'New', employees: 5, date_modified: '2026-01-01' };
+
+function open({ link }: { link?: string } = {}): RecordView {
+  const place = link ? { link, parentModule: 'Contacts', parentModelId: 'c1' } : { module: 'Accounts' };
+  const context = new Context({ ...place, modelId: 'a1' }).prepare();
+  context.get('model')?.set(VALUES);
+  const view = app.view.createView({ name: RecordView, module: 'Accounts', context });
+  view.render();
+  return view;
+}
+
+test.each<[status: number, link: string | undefined, notice: string]>([
+  [404, undefined, 'LBL_RECORD_NOT_FOUND'],
+  [403, 'accounts', 'LBL_RECORD_NOT_FOUND'],
+  [404, 'accounts', 'LBL_RELATED_RECORD_NOT_FOUND'],
+  [500, undefined, ''],
+])('a load that ends with %i behind the link %s shows "%s"', (status, link, notice) => {
+  const view = open({ link });
+  const other = { cid: 'other', receiveSyncData: vi.fn() };
+  app.syncableViewsManager.registerView(other);
+  for (const _attempt of [1, 2]) {
+    view.model?.fetch();
+    lastRequest().fail(status);
+  }
+  expect(view.$('.box__overlay-record').text().trim()).toBe(notice);
+  expect(view.model?.attributes).toEqual(notice ? { id: 'a1' } : VALUES);
+  const published = other.receiveSyncData.mock.calls[0];
+  expect(published).toEqual(notice ? [VALUES, expect.objectContaining({ status })] : undefined);
+  view.model?.fetch();
+  lastRequest().answer(VALUES);
+  expect(view.$('.box__overlay-record')).toHaveLength(0);
+});
+
+test.each<[what: string, data: Attributes | Attributes[], options: SyncSettings, changes: Attributes]>([
+  ['a list with the record', [{ id: 'a2' }, { ...VALUES, name: 'Mill' }], {}, { name: 'Mill' }],
+  ['another record', { id: 'a2', name: 'Mill' }, {}, {}],
+  ['what is known', { ...VALUES }, {}, {}],
+  [
+    'the few fields that a search finds',
+    { ...VALUES, name: 'Mill', status: '', employees: 0 },
+    { module_list: ['Accounts'] },
+    { name: 'Mill' },
+  ],
+])('other views tell of %s', (_what, data, options, changes) => {
+  const view = open();
+  view.receiveSyncData(data, null, options);
+  expect(view.model?.attributes).toEqual({ ...VALUES, ...changes });
+  expect(view._isModelUpdated).toBe(Object.keys(changes).length > 0);
+});
