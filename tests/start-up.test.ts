@@ -4,7 +4,7 @@ import { journey, signIn } from './journey.ts';
 
 const getFirstRecord = (page: Page) => page.locator('#content article').first();
 
-journey('a signed-in user is back on the first screen after a restart, without another sync', async ({ page }) => {
+journey('a signed-in user is back in the app after a restart, without another sync', async ({ page }) => {
   await signIn(page);
   await page.getByRole('button', { name: 'Skip' }).click();
   await getFirstRecord(page).waitFor();
@@ -13,9 +13,7 @@ journey('a signed-in user is back on the first screen after a restart, without a
   page.on('request', (request) => requests.push(new URL(request.url()).pathname));
   await page.reload();
   await getFirstRecord(page).waitFor();
-  expect(requests.filter((path) => path.startsWith('/rest/'))).toEqual([
-    expect.stringMatching(/\/recent$/),
-  ]);
+  expect(requests.filter((path) => path.startsWith('/rest/'))).toEqual([expect.stringMatching(/\/recent$/)]);
 });
 
 journey('a first sync that fails can be tried again', async ({ app, page }) => {
