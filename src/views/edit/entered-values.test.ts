@@ -1,0 +1,45 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { setUpApp } from '../../framework/records/test-app';
+import { tidyEmailAddresses } from './email-addresses';
+import { isSameValue } from './same-value';
+
+beforeEach(setUpApp);
+
+test.each<[what: string, entered: object[], email1: string, kept: string[]]>([
+  [
+    'an emptied primary address gives way',
+    [{ primary_address: true }, { email_address: 'b@x' }],
+    'b@x',
+    ['b@x*'],
+  ],
+  [
+    'the field for one address follows the primary one',
+    [{ email_address: 'a@x' }, { email_address: 'john@x', primary_address: '1' }],
+    'john@x',
+    ['a@x', 'john@x*'],
+  ],
+  ['no address is left', [{ email_address: '', primary_address: true }], '', []],
+])('%s', (_what, email, email1, kept) => {
+  const record = app.data.createBean('Accounts', { email, email1: 'jon@x' });
+  tidyEmailAddresses(record);
+  const entries = record.get('email');
+  const left = (Array.isArray(entries) ? entries : []).map(
+    ({ email_address, primary_address }) => email_address + (Number(primary_address ?? 0) ? '*' : ''),
+  );
+  expect([left, record.get('email1')]).toEqual([kept, email1]);
+});
+
+test.each<[own: unknown, server: unknown, isSame: boolean]>([
+  ['5', 5, true],
+  [true, '1', true],
+  [false, undefined, true],
+  ['', null, true],
+  ['0', '', false],
+  ['2026-01-01T10:00:00+01:00', '2026-01-01T09:00:00Z', true],
+  [[{ name: 'VIP' }], [{ id: 't1', name: 'VIP' }], true],
+  [[{ email_address: 'a@x', opt_out: false }], [{ email_address: 'a@x', opt_out: true }], false],
+  [['a', 'b'], ['a'], false],
+])('%j and %j say the same: %s', (own, server, isSame) => {
+  expect(isSameValue(own, server)).toBe(isSame);
+});
