@@ -4,12 +4,14 @@ import { SyncableViewsManager } from '../../app/errors/syncable-views-manager';
 import { registerFields } from '../../fields/field-registrations';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
 import { lastRequest, requests, type SentRequest } from '../../framework/records/test-app';
 import { read, setUpScreens } from '../../ui/layout/test-screens';
 import { registerTemplates } from '../../ui/template-inventory';
 import { Drafts } from './drafts';
 import { EditView } from './edit-view';
+import { TasksEditView } from './tasks-edit-view';
 
 const FIELDS: ViewField[] = [
   { name: 'name', type: 'text' },
@@ -209,4 +211,31 @@ test('the user decides what similar records mean, and the new one is none of the
   expect(showConfirm).toHaveBeenCalledOnce();
   expect(await answerAll(view.save(), [find(view.newId), accept])).toHaveLength(2);
   expect(showConfirm).toHaveBeenCalledOnce();
+});
+
+const ACCOUNT = { parent_type: 'Accounts', parent_id: 'a1', parent_name: 'Bakery' };
+
+test.each<[what: string, module: string, parent: Attributes, rights: string[], taken: Attributes]>([
+  ['a company', 'Accounts', { id: 'a1', name: 'Bakery' }, ['parent_name'], ACCOUNT],
+  [
+    "a company's contact",
+    'Contacts',
+    { id: 'c1', full_name: 'Ada', account_id: 'a1', account_name: 'Bakery' },
+    ['parent_name', 'contact_name'],
+    { ...ACCOUNT, contact_id: 'c1', contact_name: 'Ada' },
+  ],
+  [
+    'a contact alone',
+    'Contacts',
+    { id: 'c1', name: 'Ada' },
+    ['parent_name', 'contact_name'],
+    { parent_type: 'Contacts', parent_id: 'c1', parent_name: 'Ada' },
+  ],
+  ['a company, without the right to say so', 'Accounts', { id: 'a1', name: 'Bakery' }, [], {}],
+])('a task made for %s belongs to it', (_what, module, parent, rights, taken) => {
+  app.acl.hasAccessToModel = (_action, _record, field) => !field || rights.includes(field);
+  const context = new Context({ module: 'Calls', create: true }).prepare();
+  const view = app.view.createView({ name: TasksEditView, module: 'Calls', context });
+  view._populateParentInfo(parent, module);
+  expect(view.model?.attributes).toEqual(taken);
 });
