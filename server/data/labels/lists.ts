@@ -33,7 +33,10 @@ export const listLabels = {
   LBL_TAG_ADD: texts('Add tag', 'Schlagwort hinzufügen'),
   LBL_TAG_ENTER_TAG_NAME: texts('Type a tag', 'Schlagwort eingeben'),
   LBL_TAG_NEW_TAG: texts('(new)', '(neu)'),
-  ERROR_TAG_NAME_INVALID: texts('This is no valid tag.', 'Das ist kein gültiges Schlagwort.'),
+  ERROR_TAG_NAME_INVALID: texts(
+    'A tag must not contain: {{forbiddenChars}}',
+    'Im Schlagwort nicht erlaubt: {{forbiddenChars}}',
+  ),
   LBL_TAG_OFFLINE_READ_NOT_SUPPORTED: texts(
     'Tags can only be searched while you are online.',
     'Nach Schlagwörtern lässt sich nur mit Verbindung suchen.',

@@ -43,8 +43,12 @@ export interface PickOptions extends SelectionSettings {
  *     const records = await pick({ module: 'Accounts', title: 'Choose Account' });
  *     const [account] = records ?? [];
  */
-export function pick(options: PickOptions): Promise<TarvoBean[] | null> {
-  return new Promise((resolve) => openStep(options, 1, resolve));
+export async function pick(options: PickOptions): Promise<TarvoBean[] | null> {
+  const opener = document.activeElement;
+  const records = await new Promise<TarvoBean[] | null>((resolve) => openStep(options, 1, resolve));
+  // The next key goes on from there.
+  if (opener instanceof HTMLButtonElement) opener.focus();
+  return records;
 }
 
 type Resolve = (records: TarvoBean[] | null) => void;

@@ -32,6 +32,7 @@ export class TagSelectionView extends SelectionListView {
   override _stringType = 'tag-selection';
   override template = 'tag-selection';
   override className = 'view__filtered-list view__tag-selection';
+  override listItemTpl = 'list-item-picker';
   /** What a tag's name must not contain. */
   restrictedChars = [','];
   #name = '';
@@ -43,8 +44,11 @@ export class TagSelectionView extends SelectionListView {
   }
 
   override initialize(options: TagSelectionOptions): void {
-    super.initialize(Object.assign(options, { preset: 'none', isSearchEnabled: false, isFilterEnabled: false }));
+    super.initialize(
+      Object.assign(options, { preset: 'none', isSearchEnabled: false, isFilterEnabled: false }),
+    );
     this.#searchSoon = debounce(() => this.search(), app.config.ui.searchDelay);
+    this.context.addFields(['name_lower']);
     this.collection.setOption({ endpoint: this.#findTags });
   }
 
