@@ -3,10 +3,14 @@ import { ErrorView } from '../login/about/error-view';
 import { TouchIdSetupView } from '../login/biometric/touch-id-setup-view';
 import { LoginView } from '../login/screens/login-view';
 import { DetailView } from '../views/detail/detail-view';
+import { DocuSignRecordCardView } from '../views/detail/docusign-record-card-view';
 import { RecordCardView } from '../views/detail/record-card-view';
 import { RecordSummaryView } from '../views/detail/record-summary-view';
+import { RecurrenceDetailView } from '../views/detail/recurrence-detail-view';
 import { RelatedRecordsView } from '../views/detail/related-records-view';
+import { CallsEditView } from '../views/edit/calls-edit-view';
 import { EditView } from '../views/edit/edit-view';
+import { TasksEditView } from '../views/edit/tasks-edit-view';
 import { FiltersView } from '../views/filters/filters-view';
 import { SearchBoxView } from '../views/filters/search-box-view';
 import { TagPanelView } from '../views/filters/tag-panel-view';
@@ -16,6 +20,7 @@ import { InnerListView } from '../views/list/inner-list-view';
 import { MultiSelectPanelView } from '../views/list/multi-select-panel-view';
 import { SelectionListView } from '../views/pickers/selection-list-view';
 import { TagSelectionView } from '../views/pickers/tag-selection-view';
+import { HtmlPreviewView } from '../views/record/html-preview-view';
 import type { ComponentRegistry, Registration } from './component-registry';
 import { SwitchContainerView } from './container/switch-container-view';
 import { ContextMenuView } from './context-menu/context-menu-view';
@@ -57,9 +62,14 @@ const registrations: Registration[] = [
   { baseType: 'record-summary', cmp: RecordSummaryView },
   { baseType: 'detail', cmp: DetailView },
   { baseType: 'record-card', cmp: RecordCardView },
+  { baseType: 'record-card', module: 'DocuSignEnvelopes', cmp: DocuSignRecordCardView },
   { baseType: 'related-records', cmp: RelatedRecordsView },
+  { baseType: 'recurrence-detail', cmp: RecurrenceDetailView },
   { baseType: 'switch-container', cmp: SwitchContainerView },
   { baseType: 'edit', cmp: EditView },
+  { baseType: 'html-edit', cmp: HtmlPreviewView },
+  { baseType: 'edit', cmp: CallsEditView, module: 'Calls' },
+  { baseType: 'edit', cmp: TasksEditView, module: 'Tasks' },
 ];
 
 /** Enters every view under the name by which others look it up. */

@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import { RepeatFieldNames } from '../../fields/recurrence/repeat-fields';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { loadContext } from '../../framework/components/load-context';
@@ -59,6 +60,11 @@ export class RecordSummaryView extends StaticView {
     const fields = [...super.getDisplayFields(), ...this.#getLinkFields()];
     if (REPEATED.includes(module)) fields.unshift(RECURRENCE);
     return fields.filter((field) => !elsewhere.includes(field.name) && canShowField(field, module));
+  }
+
+  override getContextFields(): string[] {
+    const repeatFields = REPEATED.includes(this.module ?? '') ? Object.values(RepeatFieldNames) : [];
+    return [...(super.getContextFields() ?? []), ...repeatFields];
   }
 
   /** Values of the link between the record and the one through which it was opened, such as a contact's role. */

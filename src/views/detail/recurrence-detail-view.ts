@@ -1,0 +1,57 @@
+import { RepeatEndTypes } from '../../fields/recurrence/repeat-fields';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import { StaticView } from '../../ui/static-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { getVisibleRepeatFields } from './visible-repeat-fields';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'recurrence-detail': typeof RecurrenceDetailView;
+  }
+}
+
+/** How a call or meeting repeats, to be read. Its context has a copy of the record and the fields to show. */
+export class RecurrenceDetailView extends StaticView {
+  override _stringType = 'recurrence-detail';
+  override className = 'view__recurrence scroll';
+  override _bodyScroll = true;
+
+  override initialize(options: TarvoViewOptions): void {
+    options.meta = { action: 'disabled' };
+    super.initialize(options);
+    this.#readRule();
+  }
+
+  override getDisplayFields(): ViewField[] {
+    const fields: unknown = this.context.get('recurrenceFields');
+    return Array.isArray(fields) ? fields : [];
+  }
+
+  /** Brings the values into the form that the fields show: the server writes lists as text. */
+  #readRule(): void {
+    const { repeat_days: days, repeat_dow: weekdays, repeat_until: until } = this.model?.attributes ?? {};
+    this.model?.set({
+      repeat_days: days && typeof days === 'string' ? days.split(',') : days,
+      repeat_dow: typeof weekdays === 'string' ? [...weekdays] : weekdays,
+      repeat_end_type: until ? RepeatEndTypes.UNTIL : RepeatEndTypes.OCCURRENCES,
+    });
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.manageFields();
+  }
+
+  /** Shows the fields that the rule needs. */
+  manageFields(): void {
+    const names = this.getVisibleFieldsNames();
+    for (const field of this.fields.values()) {
+      if (names.includes(field.name)) field.show();
+      else field.hide();
+    }
+  }
+
+  getVisibleFieldsNames(): string[] {
+    return getVisibleRepeatFields(this.model?.attributes ?? {});
+  }
+}
