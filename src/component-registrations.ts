@@ -1,0 +1,78 @@
+import { AboutView } from './login/about/about-view';
+import { ErrorView } from './login/about/error-view';
+import { TouchIdSetupView } from './login/biometric/touch-id-setup-view';
+import { LoginView } from './login/screens/login-view';
+import type { ComponentRegistry, Registration } from './ui/component-registry';
+import { SwitchContainerView } from './ui/container/switch-container-view';
+import { ContextMenuView } from './ui/context-menu/context-menu-view';
+import { ActionsBarView } from './ui/header/actions-bar-view';
+import { HeaderEditView } from './ui/header/header-edit-view';
+import { HeaderView } from './ui/header/header-view';
+import { MainMenuView } from './ui/main-menu/main-menu-view';
+import { DismissibleAlertView } from './ui/overlays/dismissible-alert-view';
+import { ImageQualitySelectorView } from './ui/overlays/image-quality-selector-view';
+import { PopupActionPanelView } from './ui/overlays/popup-action-panel-view';
+import { PopupListPickerView } from './ui/overlays/popup-list-picker-view';
+import { RightMenuView } from './ui/right-menu/right-menu-view';
+import { DetailView } from './views/detail/detail-view';
+import { DocuSignRecordCardView } from './views/detail/docusign-record-card-view';
+import { RecordCardView } from './views/detail/record-card-view';
+import { RecordSummaryView } from './views/detail/record-summary-view';
+import { RecurrenceDetailView } from './views/detail/recurrence-detail-view';
+import { RelatedRecordsView } from './views/detail/related-records-view';
+import { CallsEditView } from './views/edit/calls-edit-view';
+import { EditView } from './views/edit/edit-view';
+import { TasksEditView } from './views/edit/tasks-edit-view';
+import { FiltersView } from './views/filters/filters-view';
+import { SearchBoxView } from './views/filters/search-box-view';
+import { TagPanelView } from './views/filters/tag-panel-view';
+import { FilteredListView } from './views/list/filtered-list-view';
+import { GlobalSearchListView } from './views/list/global-search-list-view';
+import { InnerListView } from './views/list/inner-list-view';
+import { MultiSelectPanelView } from './views/list/multi-select-panel-view';
+import { SelectionListView } from './views/pickers/selection-list-view';
+import { TagSelectionView } from './views/pickers/tag-selection-view';
+import { HtmlPreviewView } from './views/record/html-preview-view';
+
+/** The app's views: base type, class, and the module where one has a class of its own. */
+const registrations: Registration[] = [
+  { baseType: 'actions-bar', cmp: ActionsBarView },
+  { baseType: 'header', cmp: HeaderView },
+  { baseType: 'headerEdit', cmp: HeaderEditView },
+  { baseType: 'main-menu', cmp: MainMenuView },
+  { baseType: 'right-menu', cmp: RightMenuView },
+  { baseType: 'alert', cmp: DismissibleAlertView },
+  { baseType: 'popup-action-panel', cmp: PopupActionPanelView },
+  { baseType: 'image-quality-selector', cmp: ImageQualitySelectorView },
+  { baseType: 'popup-list-picker', cmp: PopupListPickerView },
+  { baseType: 'login', cmp: LoginView },
+  { baseType: 'about', cmp: AboutView },
+  { baseType: 'error', cmp: ErrorView },
+  { baseType: 'touchid-setup', cmp: TouchIdSetupView },
+  { baseType: 'context-menu', cmp: ContextMenuView },
+  { baseType: 'filters', cmp: FiltersView },
+  { baseType: 'search-box', cmp: SearchBoxView },
+  { baseType: 'tag-panel', cmp: TagPanelView },
+  { baseType: 'inner-list', cmp: InnerListView },
+  { baseType: 'multiselect-panel', cmp: MultiSelectPanelView },
+  { baseType: 'list', cmp: FilteredListView },
+  { baseType: 'list', module: 'Search', cmp: GlobalSearchListView },
+  { baseType: 'selection-list', cmp: SelectionListView },
+  { baseType: 'tag-selection', cmp: TagSelectionView },
+  { baseType: 'record-summary', cmp: RecordSummaryView },
+  { baseType: 'detail', cmp: DetailView },
+  { baseType: 'record-card', cmp: RecordCardView },
+  { baseType: 'record-card', module: 'DocuSignEnvelopes', cmp: DocuSignRecordCardView },
+  { baseType: 'related-records', cmp: RelatedRecordsView },
+  { baseType: 'recurrence-detail', cmp: RecurrenceDetailView },
+  { baseType: 'switch-container', cmp: SwitchContainerView },
+  { baseType: 'edit', cmp: EditView },
+  { baseType: 'html-edit', cmp: HtmlPreviewView },
+  { baseType: 'edit', cmp: CallsEditView, module: 'Calls' },
+  { baseType: 'edit', cmp: TasksEditView, module: 'Tasks' },
+];
+
+/** Enters every view under the name by which others look it up. */
+export function registerViews(registry: ComponentRegistry): void {
+  for (const registration of registrations) registry.registerComponent(registration);
+}
