@@ -138,6 +138,7 @@ test.each<[string, Partial<World>, string, string]>([
   ['a/b/c/d/e/f', {}, '#Accounts', 'error 404 a/b/c/d/e/f'],
   ['%E0%A4%A', {}, '#Accounts', 'error 404 %E0%A4%A'],
   ['__proto__', {}, '#Accounts', 'error 404 __proto__'],
+  ['Settings', { missingViews: ['settings'] }, '#Accounts', 'error 404 Settings'],
   ['Dashboards/d9', {}, '#Accounts', '#Accounts'],
   ['Dashboards/d1/x9', {}, '#Accounts', '#Accounts'],
   ['Offline/TxLog', {}, '#Accounts', '#Accounts'],

@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { getPanes } from '../screens/layout-definitions';
 import type { ScreenPlace } from '../screens/screen-options';
 import { LoadScreenError, type LoadScreenErrorCode } from './load-screen-error';
 
@@ -20,9 +21,16 @@ export function findScreenError(place: ScreenPlace = {}): LoadScreenErrorCode | 
   if (!app.offlineEnabled && (root === 'Offline' || module === 'TxLog')) {
     return LoadScreenError.NO_OFFLINE_MODE;
   }
+  if (!hasView(place)) return LoadScreenError.UNKNOWN_STEP;
   if (!module || app.config.modules.nonAclModules.includes(module)) return undefined;
   const isAllowed = action !== 'create' || app.tarvo.canCreateModule(module);
   return isAllowed && app.acl.hasAccess('access', module) ? undefined : LoadScreenError.NO_CREATE_ACCESS;
+}
+
+/** An address can stand for a screen that this version of the app doesn't have. */
+function hasView(place: ScreenPlace): boolean {
+  const { root, record = root } = getPanes(place);
+  return Boolean(record?.views);
 }
 
 /** Whether the user sees every module that a screen is about. */

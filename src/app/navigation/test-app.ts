@@ -16,6 +16,8 @@ export interface World {
   hiddenModules: string[];
   /** Modules in which the user may not make records. */
   readonlyModules: string[];
+  /** Kinds of screen that the app has no view for. */
+  missingViews: string[];
   /** Dashboards with their dashlets. */
   dashboards: Record<string, string[]>;
   settings: Record<string, string>;
@@ -33,6 +35,7 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
     modules: ['Accounts', 'Contacts', 'Calls', 'Emails', 'Users', 'zulo_Inbox'],
     hiddenModules: [],
     readonlyModules: [],
+    missingViews: [],
     dashboards: { d1: ['x1'] },
     settings: {},
     isSignedIn: true,
@@ -42,12 +45,14 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
     ...changes,
   };
   const navigate = (request: NavigationTarget) => app.navigation.manager.navigate(request);
+  const getView = (view: string | { baseType: string }) =>
+    typeof view === 'object' && world.missingViews.includes(view.baseType) ? undefined : view;
   Object.assign(app, {
     isSynced: true,
     offlineEnabled: false,
     acl: { hasAccess: () => true },
     api: { isAuthenticated: () => world.isSignedIn },
-    componentRegistry: { getViewClass: (name: string) => name },
+    componentRegistry: { getViewClass: getView },
     config: {
       modules: { nonAclModules: ['About'], nonCreatableModules: ['Users'] },
       ui: { constantlyVisibleViews: ['TxLog'], defaultViewScheme: 'Modules:Accounts' },
