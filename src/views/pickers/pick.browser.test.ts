@@ -1,0 +1,112 @@
+import '../../styles';
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { app } from '../../framework/app';
+import { lastRequest, requests } from '../../framework/records/test-app';
+import { answerPage, makeAccounts } from '../list/test-list';
+import { type PickOptions, pick } from './pick';
+import { SelectionListView } from './selection-list-view';
+import { setUpPickers } from './test-pickers';
+
+beforeEach(() => setUpPickers());
+
+const DONE = '.header__btn--save';
+const CANCEL = '.header__btn--cancel';
+
+const tap = (selector: string) => userEvent.click(page.elementLocator(find(selector)));
+const tapItem = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const isShown = (selector: string) => find(selector).checkVisibility({ visibilityProperty: true });
+const waitForRequests = (count: number) => expect.poll(() => requests.length).toBe(count);
+
+function find(selector: string): Element {
+  const element = document.querySelector(`#content ${selector}`);
+  if (!element) throw new Error(`Nothing is "${selector}".`);
+  return element;
+}
+
+/** Opens a list of four accounts, and gives the ids of those that will have been chosen. */
+async function open(options: Partial<PickOptions> = {}): Promise<{ ids: Promise<string[] | undefined> }> {
+  const filters = [{ id: 'all', name: 'All', active: true }];
+  const choice = pick({ module: 'Accounts', title: 'Choose', predefinedFilters: filters, ...options });
+  await waitForRequests(1);
+  answerPage(makeAccounts(4));
+  return { ids: choice.then((records) => records?.map(({ id }) => id ?? '')) };
+}
+
+function getPicker(): SelectionListView {
+  const view = app.controller.layoutManager.getRootLayout()?.getMainView();
+  if (!(view instanceof SelectionListView)) throw new Error('There is no picker.');
+  return view;
+}
+
+test('a tap chooses one record, and the user is back where the choice began', async () => {
+  const button = find('button');
+  await userEvent.click(button);
+  const { ids } = await open();
+  const picker = getPicker();
+  await tapItem('Account 2');
+  expect(await ids).toEqual(['a2']);
+  expect([picker.disposed, document.activeElement]).toEqual([true, button]);
+});
+
+test('several records are chosen by touch and keyboard, in their order', async () => {
+  const { ids } = await open({ multiselect: true });
+  expect(find(DONE).getAttribute('aria-disabled')).toBe('true');
+  await tapItem('Account 3');
+  await tapItem('Account 0');
+  await userEvent.keyboard('{Tab}{Enter}{Tab}{Enter}{Enter}');
+  const items = page.getByRole('button', { pressed: true }).elements();
+  expect(items.map((item) => item.textContent)).toEqual(['Account 0', 'Account 1', 'Account 3']);
+  await tap(DONE);
+  expect(await ids).toEqual(['a3', 'a0', 'a1']);
+});
+
+test('whoever has begun to choose can search again only without a choice', async () => {
+  await open({ multiselect: true });
+  await tap('.searchBtn');
+  await userEvent.keyboard('ac');
+  await waitForRequests(2);
+  expect(lastRequest().params?.filter).toEqual([{ name: { $starts: 'ac' } }]);
+  answerPage(makeAccounts(2));
+  const look = () => ['.searchBtn', '.view__filters', '.search-query'].map(isShown);
+  expect(look()).toEqual([true, true, true]);
+  await tapItem('Account 1');
+  await expect.poll(look).toEqual([false, false, false]);
+  await tapItem('Account 1');
+  await expect.poll(look).toEqual([true, true, true]);
+});
+
+test('leaving the list ends its request and chooses nothing', async () => {
+  const choice = pick({ module: 'Accounts', title: 'Choose' });
+  await waitForRequests(1);
+  await tap(CANCEL);
+  expect(await choice).toBeNull();
+  expect(lastRequest().aborted).toBe(true);
+  expect(find('button').textContent).toBe('Choose');
+});
+
+test('a choice can lead to another one, and Back to the first', async () => {
+  const choice = pick({
+    title: 'Choose a kind',
+    entries: ['Accounts', 'Contacts'].map((module) => ({ value: module, label: module })),
+    next: (chosen) => ({ title: 'Choose', module: String(chosen.get('value')) }),
+  });
+  await tapItem('Accounts');
+  await waitForRequests(1);
+  app.controller.goBack();
+  expect(find('.header-title').textContent).toBe('Choose a kind');
+  await tapItem('Accounts');
+  await waitForRequests(2);
+  answerPage(makeAccounts(1));
+  await tapItem('Account 0');
+  expect((await choice)?.map(({ id }) => id)).toEqual(['a0']);
+  expect(find('button').textContent).toBe('Choose');
+});
+
+test('a record that is deleted meanwhile is not chosen; one further down stays chosen', async () => {
+  const { ids } = await open({ multiselect: true, selections: ['a30', 'a1'] });
+  await tapItem('Account 2');
+  getPicker().getCurrentList()?.receiveSyncData({ id: 'a1' }, undefined, { method: 'delete' });
+  await tap(DONE);
+  expect(await ids).toEqual(['a30', 'a2']);
+});
