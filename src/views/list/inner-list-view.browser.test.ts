@@ -205,14 +205,26 @@ describe('leaving a list', () => {
     expect(list.abortActiveRequests()).toBe(false);
   });
 
-  it('while a page loads keeps its records, and asks for no other page', async () => {
+  it('while a page loads keeps the records, and the page for later', async () => {
     app.config.infiniteScrollEnabled = true;
     await open(5, 5);
     expect(requests).toHaveLength(2);
-    list.abortActiveRequests();
-    expect(requests).toHaveLength(2);
+    expect(list.abortActiveRequests()).toBe(false);
     await list.loadData();
-    expect(getNames()).toHaveLength(5);
+    expect([getNames().length, requests.length]).toEqual([5, 2]);
+    list.onScrollerScroll();
+    expect(lastRequest().params).toMatchObject({ offset: 5 });
+  });
+
+  it('keeps its length when it is brought up to date later', async () => {
+    await open(50, 50);
+    list.context.resetLoadFlag();
+    list.loadData();
+    await expect.poll(() => requests.length).toBe(2);
+    expect(lastRequest().params).toMatchObject({ max_num: 50 });
+    list.loadData({ forceFetch: true });
+    await expect.poll(() => requests.length).toBe(3);
+    expect(lastRequest().params).toMatchObject({ max_num: 20 });
   });
 
   it('for good leaves nothing behind that a late answer could reach', async () => {

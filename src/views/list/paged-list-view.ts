@@ -5,7 +5,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { SetOptions } from '../../framework/records/model';
 import { hasMoreRecords } from '../../framework/records/offsets';
-import type { SyncOptions } from '../../framework/records/sync-options';
+import type { SyncOptions, SyncResult } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { SyncView } from '../../ui/sync-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
@@ -45,6 +45,8 @@ export abstract class PagedListView extends SyncView {
   readonly skeletonRows = range(SKELETON_ROWS);
   _currentState: ListState = {};
   #reloads = 0;
+  /** The last request for records further down or up. */
+  #pageRequest?: SyncResult;
   /** The last load has failed: the next one waits for the user. */
   #hasFailed = false;
   /** Records have come that may not fill the screen. */
@@ -110,13 +112,26 @@ export abstract class PagedListView extends SyncView {
     const settings = await this.applyLoadOptions(options);
     // Meanwhile the user may have asked for something else.
     if (this.disposed || reload !== this.#reloads) return;
-    await super.loadData({ ...settings, message: null }).catch(() => {});
+    const limit = options.forceFetch ? undefined : this.#getLengthToKeep();
+    await super.loadData({ ...(limit && { limit }), ...settings, message: null }).catch(() => {});
   }
 
+  /** When the app brings a list up to date by itself, the user stays in the same place. */
+  #getLengthToKeep(): number | undefined {
+    const { length } = this.collection;
+    return length > app.config.maxQueryResult ? Math.min(length, this.getMaxPageSize()) : undefined;
+  }
+
+  /** True when the list has to load again. */
   override abortActiveRequests(): boolean {
-    if (!this.collection?.getFetchRequest()) return false;
+    const request = this.collection?.getFetchRequest();
+    if (!request) return false;
     this.collection.abortFetchRequest();
-    // A list that has records keeps them; one without must load again.
+    if (request === this.#pageRequest) {
+      // The records are as good as before, and the page comes when the user scrolls on.
+      this.collection.dataFetched = true;
+      return false;
+    }
     this.context.resetLoadFlag({ resetCollection: false });
     return true;
   }
@@ -146,7 +161,8 @@ export abstract class PagedListView extends SyncView {
 
   paginateBottom(): void {
     if (!this.isPaginationEnabled) return;
-    this.collection.paginate({ ...this._applyCurrentStateParams(), add: true, message: null });
+    const options = { ...this._applyCurrentStateParams(), add: true, message: null };
+    this.#pageRequest = this.collection.paginate(options);
   }
 
   /** Goes back to records that have made way: they replace those of the list. */
@@ -154,7 +170,7 @@ export abstract class PagedListView extends SyncView {
     if (!this.isPaginationEnabled) return;
     const { length, offset } = this.collection;
     const start = Number(offset) - length - app.config.maxQueryResult;
-    this.collection.fetch({
+    this.#pageRequest = this.collection.fetch({
       ...this._applyCurrentStateParams(),
       offset: Math.max(0, start),
       limit: this.getMaxPageSize(),
