@@ -19,8 +19,12 @@ export function getPanes(screen: ScreenOptions): Panes {
 
 function getChosenPanes(layouts: (LayoutDefinition | ScreenLayoutClass)[], screen: ScreenOptions): Panes {
   const [first, second] = layouts.map((layout) => completeLayout(layout, screen));
-  if (!second) return first?.appendTo === 'record' ? { record: first } : { root: first };
-  return { root: first, record: screen.action === 'create' ? { ...second, create: true } : second };
+  const isAlone = !second && first?.appendTo === 'record';
+  const record = isAlone ? first : second;
+  return {
+    root: isAlone ? undefined : first,
+    record: record && screen.action === 'create' ? { ...record, create: true } : record,
+  };
 }
 
 /** Adds what a caller may leave out. */

@@ -164,6 +164,33 @@ test('nothing is sent for a record without changes, and the screen closes', asyn
   expect([requests.length, read()]).toEqual([0, expect.stringContaining('list')]);
 });
 
+test('a form that lies over another screen closes alone', async () => {
+  const openForm = () =>
+    app.controller.loadScreen({
+      view: EditView,
+      module: 'Accounts',
+      baseType: 'edit',
+      action: 'create',
+      isDynamic: true,
+      data: { byActionButton: true, defaultFieldsValues: { status: 'Proposed' } },
+    });
+  app.controller.navigate('Accounts/a1');
+  const below = read();
+  openForm();
+  app.controller.goBack();
+  expect(read()).toBe(below);
+
+  openForm();
+  type('name', 'Mill');
+  showConfirm.mockResolvedValue(false);
+  app.controller.goBack();
+  await nextTurn();
+  expect(getForm().isCreate).toBe(true);
+  expect(getForm()._getChangedFields()).toEqual(expect.arrayContaining(['status', 'name']));
+  await answerAll(getForm().save(), [accept]);
+  expect([showConfirm.mock.calls.length, read()]).toEqual([1, below]);
+});
+
 /** Answers the requests of a save, one after the other, and gives their lines. */
 async function answerAll(
   save: Promise<unknown>,
