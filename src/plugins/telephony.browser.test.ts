@@ -1,0 +1,119 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { listenToDevice } from '../app/start-up/lifecycle';
+import { SettingsStore } from '../app/stores/settings-store';
+import { app } from '../framework/app';
+import type { CallOrigin } from './call-origin';
+import { Telephony } from './telephony';
+
+const contact: CallOrigin = { parentModule: 'Contacts', parentModelId: 'c1', link: 'calls' };
+let answer: (isYes: boolean) => void;
+const showConfirm = vi.fn();
+
+beforeAll(() => {
+  listenToDevice();
+  app.augment('telephony', new Telephony());
+});
+
+beforeEach(() => {
+  const cache = new Map<string, unknown>();
+  showConfirm.mockReset().mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+  );
+  Object.assign(app, {
+    acl: { hasAccess: () => true },
+    cache: {
+      get: (key: string) => cache.get(key),
+      set: (key: string, value: unknown) => cache.set(key, value),
+    },
+    controller: { layoutManager: { onAppResume() {} }, navigate: vi.fn() },
+    deviceServices: { _callPhone: vi.fn() },
+    dialogs: { showConfirm },
+    isNative: true,
+    isSynced: true,
+    lang: { get: (key: string) => key },
+    metadata: { getModule: () => ({}) },
+    platform: { ios: true, phone: true },
+    settingsStore: new SettingsStore(),
+    setupBuddyManager: { isActive: () => false },
+    tarvo: { timePaused: 0 },
+    user: { get: () => 'me' },
+  });
+});
+
+const resume = () => document.dispatchEvent(new Event('resume'));
+const report = (...states: string[]) => {
+  for (const state of states) app.telephony.callStateChanged([{ id: '7', state }]);
+};
+
+test('a call is offered once when it is over, and logged when the user wants it', async () => {
+  app.telephony.callPhone('555', contact);
+  expect(app.deviceServices._callPhone).toHaveBeenCalledWith('555');
+  report('DIALING', 'CONNECTED');
+  expect(showConfirm).not.toHaveBeenCalled();
+  report('IDLE');
+  resume();
+  expect(showConfirm).toHaveBeenCalledOnce();
+  expect(app.controller.navigate).not.toHaveBeenCalled();
+  answer(true);
+  await vi.waitFor(() => expect(app.controller.navigate).toHaveBeenCalledOnce());
+  expect(app.controller.navigate).toHaveBeenCalledWith(
+    expect.stringMatching(/^createCall\?direction\/Outbound\/.*\/parent_type\/Contacts\/link\/calls$/),
+  );
+});
+
+test('an Android phone says when a call is over: the user can come back to the app before', () => {
+  Object.assign(app, { platform: { android: true, phone: true } });
+  app.telephony.callPhone('555', contact);
+  report('DIALING', 'CONNECTED');
+  resume();
+  expect(showConfirm).not.toHaveBeenCalled();
+  report('IDLE');
+  expect(showConfirm).toHaveBeenCalledOnce();
+});
+
+test('a tablet says nothing: the call is over when the app is back', () => {
+  Object.assign(app, { platform: { ios: true, tablet: true } });
+  app.telephony.callPhone('555');
+  resume();
+  expect(showConfirm).toHaveBeenCalledOnce();
+});
+
+test('in a browser the call is over when the page is seen again', () => {
+  Object.assign(app, { isNative: false, platform: { android: true, phone: true } });
+  app.telephony.callPhone('555');
+  const isVisible = vi.spyOn(app.telephony, '_pageIsVisible');
+  for (const visible of [false, true, true]) {
+    isVisible.mockReturnValue(visible);
+    document.dispatchEvent(new Event('visibilitychange'));
+    expect(showConfirm).toHaveBeenCalledTimes(Number(visible));
+  }
+});
+
+test.each<[string, CallOrigin, changes: object]>([
+  ['to a colleague', { parentModule: 'Employees', parentModelId: 'e1' }, {}],
+  ['to oneself', { parentModule: 'Users', parentModelId: 'me' }, {}],
+  ['by a user who may not create calls', contact, { acl: { hasAccess: () => false } }],
+  ['on a server without calls', contact, { metadata: { getModule: () => undefined } }],
+])('a call %s is not offered, and forgotten', (_name, origin, changes) => {
+  Object.assign(app, changes);
+  app.telephony.callPhone('555', origin);
+  report('DIALING', 'IDLE');
+  expect(showConfirm).not.toHaveBeenCalled();
+  expect(app.telephony.getCallLog()).toBeUndefined();
+});
+
+test('a call that never began is forgotten; one that ended before the app was ready waits', () => {
+  app.telephony.callPhone('555');
+  resume();
+  expect(app.telephony.getCallLog()).toBeUndefined();
+
+  Object.assign(app, { isSynced: false });
+  app.telephony.callPhone('555');
+  report('DIALING', 'IDLE');
+  Object.assign(app, { isSynced: true });
+  resume();
+  expect(showConfirm).toHaveBeenCalledOnce();
+});

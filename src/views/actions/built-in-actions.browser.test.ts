@@ -1,0 +1,155 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
+import { type ActionRequest, recordActionManager } from '../../ui/record-actions/record-action-manager';
+import { AssociateListView } from '../pickers/associate-list-view';
+import { setUpActions } from './test-actions';
+
+/** Rights that the user doesn't have, such as "edit Accounts". */
+let denied: string[];
+
+beforeEach(() => {
+  setUpActions();
+  denied = [];
+  const hasAccess = (right: string, module: string) => !denied.includes(`${right} ${module}`);
+  const hasAccessToModel = (right: string, { module }: TarvoBean) => hasAccess(right, module);
+  Object.assign(app, { acl: { hasAccess, hasAccessToModel } });
+});
+
+/** What lists and cards know of the fields of records. */
+const fields = {
+  phoneFields: [{ name: 'phone', type: 'phone' }],
+  emailFields: [{ name: 'email', type: 'email' }],
+  urlFields: [{ name: 'website', type: 'url' }],
+};
+const card: ActionView = { modContextData: Object({ Accounts: fields, Contacts: fields }) };
+const list: ActionView = {
+  ...card,
+  isActionVisible: ({ isVisible, isEnabled }: RecordAction) => Boolean(isVisible && isEnabled),
+};
+const relatedList = { ...list, unlinkVisible: true, relationship: { relationship_type: 'many-to-many' } };
+const picker = Object.create(AssociateListView.prototype);
+
+const values = { id: '1', phone: '1', website: 'a.example', email: [{ email_address: 'a@a.example' }] };
+const make = (module: string, others = {}) => app.data.createBean(module, { ...values, ...others });
+const makeContactOfAccount = () => app.data.createRelatedBean(make('Accounts'), '1', 'contacts').set(values);
+
+test.each<[name: string, place: string, view: ActionView, find: () => ActionRequest['model'], names: string]>(
+  [
+    [
+      'an account in a list',
+      'context-menu',
+      list,
+      () => make('Accounts'),
+      'edit delete phone favorite email message url',
+    ],
+    [
+      'one that nobody can reach',
+      'context-menu',
+      list,
+      () => make('Accounts', { phone: '', email: [], website: '?' }),
+      'edit delete favorite',
+    ],
+    [
+      'a planned call',
+      'context-menu',
+      list,
+      () => make('Calls', { status: 'Planned' }),
+      'edit delete close favorite',
+    ],
+    [
+      'a call that was held',
+      'context-menu',
+      list,
+      () => make('Calls', { status: 'Held' }),
+      'edit delete favorite',
+    ],
+    [
+      'a contact of an account',
+      'context-menu',
+      relatedList,
+      makeContactOfAccount,
+      'edit phone unlink favorite email message url',
+    ],
+    [
+      'the card of an account, possible or not',
+      'toolbar',
+      card,
+      () => make('Accounts', { phone: '' }),
+      'phone email message url',
+    ],
+    [
+      'the list of accounts',
+      'right-menu-list',
+      list,
+      () => app.data.createBeanCollection('Accounts'),
+      'create',
+    ],
+    ['the list of e-mails', 'right-menu-list', list, () => app.data.createBeanCollection('Emails'), ''],
+    [
+      'the contacts of an account',
+      'right-menu-list',
+      list,
+      () => app.data.createRelatedCollection(make('Accounts'), 'contacts'),
+      'link-related create-related',
+    ],
+    [
+      'a choice among accounts',
+      'right-menu-list',
+      picker,
+      () => app.data.createBeanCollection('Accounts'),
+      'create-parent',
+    ],
+    [
+      'the search through all modules',
+      'right-menu-list',
+      list,
+      () => make('Search'),
+      'create-Accounts-record create-Contacts-record create-Calls-record',
+    ],
+    [
+      'the screen of an account',
+      'right-menu-detail',
+      card,
+      () => make('Accounts'),
+      'edit duplicate link-related create-related share',
+    ],
+    [
+      'the screen of a contact behind its account',
+      'right-menu-detail',
+      card,
+      makeContactOfAccount,
+      'edit duplicate share',
+    ],
+    ['the form of a planned call', 'edit-menu', card, () => make('Calls', { status: 'Planned' }), 'close'],
+    ['the form of an account', 'edit-menu', card, () => make('Accounts'), ''],
+  ],
+)('what is offered for %s', (_name, place, view, find, names) => {
+  expect(getNames(getActions(place, view, find()))).toBe(names);
+});
+
+function getActions(place: string, view: ActionView, model: ActionRequest['model']): RecordAction[] {
+  if (place === 'edit-menu') return recordActionManager.getEditViewActions({ view, model });
+  const [, viewType] = place.split('right-menu-');
+  if (viewType) return recordActionManager.getRightMenuActions({ view, model, viewType });
+  return recordActionManager.getRecordActions({ view, model, type: place });
+}
+
+const getNames = (actions: RecordAction[]) => actions.map(({ name }) => name).join(' ');
+
+test('nothing is offered that the user has no right to', () => {
+  denied = [
+    'edit Accounts',
+    'delete Accounts',
+    'create Accounts',
+    'create Contacts',
+    'create Calls',
+    'list Contacts',
+  ];
+  expect(getNames(getActions('context-menu', list, make('Accounts', { phone: '' })))).toBe(
+    'favorite email url',
+  );
+  expect(getNames(getActions('right-menu-detail', card, make('Accounts')))).toBe('share');
+  expect(getNames(getActions('right-menu-list', list, make('Search')))).toBe('');
+});

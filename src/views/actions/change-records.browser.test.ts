@@ -1,0 +1,78 @@
+import '../../styles';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { lastRequest, requests } from '../../framework/records/test-app';
+import { answerPage, makeAccounts, openList } from '../list/test-list';
+import { closeRecord } from './close-record';
+import { deleteRecord } from './delete-record';
+import { setUpActions } from './test-actions';
+
+beforeEach(setUpActions);
+
+const getItems = () =>
+  [...document.querySelectorAll<HTMLElement>('article')].map(({ dataset }) => dataset.id);
+
+async function press(selector: string): Promise<void> {
+  const button = await vi.waitUntil(() => document.querySelector<HTMLElement>(selector));
+  button.click();
+}
+
+test('a record stays in the list until the server has deleted it', async () => {
+  const list = await openList();
+  answerPage(makeAccounts(2));
+  for (const isRefused of [true, false]) {
+    await press('[data-id="a0"] .grip');
+    await press('[data-id="a0"] [action="delete"]');
+    await vi.waitUntil(() => lastRequest().line === 'delete Accounts/a0');
+    expect(getItems()).toEqual(['a0', 'a1']);
+    if (isRefused) lastRequest().fail(500);
+    else lastRequest().answer({ id: 'a0' });
+    expect(getItems()).toEqual(isRefused ? ['a0', 'a1'] : ['a1']);
+    requests.length = 0;
+  }
+  list.dispose();
+});
+
+test('of a recurring event one is deleted, or the whole series', () => {
+  const list = { _deleteRecord: vi.fn(), loadData: vi.fn() };
+  const call = app.data.createBean('Calls', { id: 'c1', repeat_type: 'Weekly' });
+  const choose = (choice: number) =>
+    vi
+      .mocked(app.dialogs.showActionSheet)
+      .mockImplementation(async (_labels, { onSelectCb } = {}) => onSelectCb?.(choice));
+  choose(0);
+  deleteRecord(list, call);
+  expect(list._deleteRecord).toHaveBeenCalledWith(call);
+  expect(requests).toEqual([]);
+
+  choose(1);
+  deleteRecord(list, call);
+  expect(lastRequest()).toMatchObject({ line: 'delete Calls/c1', params: { all_recurrences: true } });
+  expect(list.loadData).not.toHaveBeenCalled();
+  lastRequest().answer({ id: 'c1' });
+  expect(list.loadData).toHaveBeenCalledWith({ forceFetch: true });
+});
+
+test.each([
+  ['is gone from a list of open ones', ['Held', 'Not Held'], 200, { ids: ['c2'], offset: 1, status: 'Held' }],
+  ['stays in any other list', [], 200, { ids: ['c1', 'c2'], offset: 2, status: 'Held' }],
+  [
+    'is open again when the server refuses',
+    ['Held'],
+    500,
+    { ids: ['c1', 'c2'], offset: 2, status: 'Planned' },
+  ],
+])('a call that is closed %s', async (_name, excluded, answer, expected) => {
+  const records = ['c1', 'c2'].map((id) => ({ id, status: 'Planned' }));
+  const collection = app.data.createBeanCollection('Calls', records);
+  Object.assign(collection, { offset: 2, next_offset: 2 });
+  const list = { collection, getCurrentState: () => ({ filter: [{ status: { $not_in: excluded } }] }) };
+  const call = collection.models[0] ?? app.data.createBean('Calls');
+  const closing = closeRecord(list, call);
+  expect(lastRequest()).toMatchObject({ line: 'update Calls/c1', body: { id: 'c1', status: 'Held' } });
+  if (answer === 200) lastRequest().answer({ id: 'c1', status: 'Held' });
+  else lastRequest().fail(answer);
+  await closing;
+  const { offset } = collection;
+  expect({ ids: collection.map(({ id }) => id), offset, status: call.get('status') }).toEqual(expected);
+});

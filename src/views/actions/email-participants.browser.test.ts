@@ -1,0 +1,117 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { EditView } from '../edit/edit-view';
+import { mailRecord } from './contact-actions';
+import { convertToEmailParticipants, extractRecordEmailAddress, sendEmailAction } from './email-participants';
+import { setUpActions } from './test-actions';
+
+const entry = (email_address: string, flags = {}) => ({
+  email_address,
+  email_address_id: `id-${email_address}`,
+  ...flags,
+});
+
+/** As servers send them: the flags in several forms, and the primary address anywhere. */
+const email = [
+  entry('second'),
+  entry('primary', { primary_address: '1', opt_out: true }),
+  entry(''),
+  entry('wrong', { invalid_email: '1' }),
+  entry('last', { invalid_email: '0' }),
+];
+
+beforeEach(() => {
+  setUpActions();
+  Object.assign(app.deviceServices, { sendEmail: vi.fn() });
+  Object.assign(app.tarvo, { getUserEmailClient: () => 'external' });
+});
+
+test.each([
+  [-1, 'second last'],
+  [0, 'primary'],
+  [3, 'last'],
+  [9, 'second last'],
+])('the addresses at the index %s are: %s', (index, addresses) => {
+  const found = [extractRecordEmailAddress({ email }, index) ?? []].flat();
+  expect(found.map((item) => item.email).join(' ')).toBe(addresses);
+});
+
+test('a single address can be a text', () => {
+  expect(extractRecordEmailAddress({ email: 'a', email_address_id: '1' }, 5)).toEqual({
+    emailId: '1',
+    email: 'a',
+  });
+  expect(extractRecordEmailAddress({ email: [] })).toBeUndefined();
+});
+
+test('the user chooses among the addresses of a record to which mail may go', async () => {
+  const contact = app.data.createBean('Contacts', { id: 'c1', email });
+  vi.mocked(app.dialogs.showActionSheet).mockImplementation(async (_labels, { onSelectCb } = {}) =>
+    onSelectCb?.(1),
+  );
+  await mailRecord({}, contact);
+  expect(vi.mocked(app.dialogs.showActionSheet).mock.calls[0]?.[0]).toEqual(['second', 'last']);
+  expect(app.deviceServices.sendEmail).toHaveBeenCalledWith(['last']);
+  await mailRecord({}, contact.set({ email: [entry('only')] }));
+  expect(app.deviceServices.sendEmail).toHaveBeenLastCalledWith(['only']);
+});
+
+test("the phone's mail app gets the addresses of all recipients, or none yet", () => {
+  const ann = { email: [entry('ann'), entry('ann-first', { primary_address: true })] };
+  const recipients = { to_collection: [ann, { email }], cc_collection: [{ email: 'bo' }] };
+  sendEmailAction(undefined, { recipients });
+  expect(app.deviceServices.sendEmail).toHaveBeenLastCalledWith(['ann-first', 'bo']);
+  sendEmailAction(undefined, { recipients, use_primary: false });
+  expect(app.deviceServices.sendEmail).toHaveBeenLastCalledWith(['ann-first', 'ann', 'second', 'last', 'bo']);
+  sendEmailAction();
+  expect(app.deviceServices.sendEmail).toHaveBeenLastCalledWith([]);
+});
+
+test('without a connection no mail is begun', () => {
+  Object.assign(app, { network: { type: 'none' } });
+  sendEmailAction(app.data.createBean('Contacts', { email }), { emailIndex: 0 });
+  expect(app.alert.show).toHaveBeenCalledWith('send_email_warning', expect.anything());
+  expect(app.deviceServices.sendEmail).not.toHaveBeenCalled();
+});
+
+test('the app writes mails itself when the user wants that and it can', () => {
+  Object.assign(app.tarvo, { getUserEmailClient: () => 'korvel' });
+  const contact = app.data.createBean('Contacts', { id: 'c1', full_name: 'Ann', email });
+  sendEmailAction(contact, { emailIndex: 3 });
+  expect(app.deviceServices.sendEmail).toHaveBeenCalledWith(['last']);
+
+  app.componentRegistry.registerComponent({
+    baseType: 'edit',
+    module: 'Emails',
+    cmp: class extends EditView {},
+  });
+  sendEmailAction(contact, { emailIndex: 3 });
+  const [address, target] = vi.mocked(app.controller.navigate).mock.lastCall ?? [];
+  expect(address).toBe('#Emails/create');
+  expect(target?.data).toMatchObject({
+    recipients: { to_collection: [{ id: 'c1', name: 'Ann', email: 'last', email_address_id: 'id-last' }] },
+    sourceModel: { module: 'Contacts', attributes: { parent_id: 'c1', parent_name: 'Ann' } },
+  });
+});
+
+test('recipients stand in a mail with their records and first addresses', () => {
+  const contact = { _module: 'Contacts', id: 'c1', name: 'Ann', email };
+  const address = { _module: 'EmailAddresses', id: 'e1', email_address: 'a', opt_out: true, name: 'a' };
+  const known = { _module: 'EmailParticipants', id: 'p1', parent_id: 'c2', email_address: 'b', _link: 'cc' };
+  const nobody = { _module: 'Contacts', id: 'c3', email: [] };
+  const participants = convertToEmailParticipants([contact, address, known, nobody], 'to');
+  expect(participants.map(({ attributes }) => attributes)).toEqual([
+    {
+      parent: { _acl: {}, _erased_fields: [], type: 'Contacts', id: 'c1', name: 'Ann' },
+      parent_type: 'Contacts',
+      parent_id: 'c1',
+      parent_name: 'Ann',
+      email: 'primary',
+      email_address: 'primary',
+      email_address_id: 'id-primary',
+      _link: 'to',
+    },
+    { email_address: 'a', email_address_id: 'e1', opt_out: true, _link: 'to' },
+    { parent_id: 'c2', email_address: 'b', _link: 'to' },
+  ]);
+});
