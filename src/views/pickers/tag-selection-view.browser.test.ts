@@ -1,0 +1,56 @@
+import '../../styles';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { lastRequest, requests } from '../../framework/records/test-app';
+import { answerPage } from '../list/test-list';
+import { pick } from './pick';
+import { setUpPickers } from './test-pickers';
+
+beforeEach(() => setUpPickers());
+afterEach(() => app.controller.disposeDynamic());
+
+const toTag = (name: string) => ({ id: name.length.toString(), name, name_lower: name.toLowerCase() });
+const type = (text: string) => page.getByRole('textbox').fill(text);
+const waitForRequests = (count: number) => expect.poll(() => requests.length).toBe(count);
+const getNames = () => [...document.querySelectorAll('.list-item__title')].map((title) => title.textContent);
+
+/** Opens the choice of a tag for a record that has these, and finds others. */
+async function open(present: string[], found: string[]): Promise<{ choice: Promise<TarvoBean[] | null> }> {
+  const excludeRecords = present.map(toTag);
+  const choice = pick({ screen: 'tag-selection', module: 'Tags', title: 'Add', excludeRecords });
+  await waitForRequests(1);
+  answerPage(found.map(toTag));
+  return { choice };
+}
+
+test.each<[typed: string, present: string[], found: string[], offered: string[]]>([
+  ['Key', [], ['Key customer', 'Keyboard'], ['Key LBL_TAG_NEW_TAG', 'Key customer', 'Keyboard']],
+  ['vip', [], ['VIP', 'VIP 2'], ['VIP', 'VIP 2']],
+  ['vip', ['VIP'], ['VIP', 'VIP 2'], ['VIP 2']],
+])('typing "%s" for a record with %j finds %j and offers %j', async (typed, present, found, offered) => {
+  await open(present, ['Fair']);
+  await type(typed);
+  await waitForRequests(2);
+  expect(lastRequest().params?.filter).toEqual([{ name_lower: { $starts: typed } }]);
+  answerPage(found.map(toTag));
+  expect(getNames()).toEqual(offered);
+});
+
+test('a new tag is given with its name alone, for the server to store it', async () => {
+  const { choice } = await open([], []);
+  await type('Big ');
+  await waitForRequests(2);
+  answerPage([]);
+  await page.getByRole('button', { name: 'Big LBL_TAG_NEW_TAG' }).click();
+  expect((await choice)?.map(({ attributes }) => attributes)).toEqual([{ name: 'Big', name_lower: 'big' }]);
+});
+
+test('a name that no tag can have is refused, and what was found stays', async () => {
+  app.error.getErrorString = (rule) => rule;
+  await open([], ['Fair']);
+  await type('a,b');
+  await expect.element(page.getByText('tagNameInvalid')).toBeVisible();
+  expect([requests.length, getNames()]).toEqual([1, ['Fair']]);
+});
