@@ -58,11 +58,15 @@ export async function startServer(options: SampleServerOptions = {}) {
     close,
     anyone,
     control: new TestClient(`${url}/_sample`),
-    async signIn(name: string): Promise<TestClient> {
-      const body = { grant_type: 'password', username: name, password: name };
-      return new TestClient(`${url}/rest/v11_20`, (await anyone.send('POST oauth2/token', { body })).body);
-    },
+    signIn: (name: string) => signInAt(url, name),
   };
+}
+
+/** Signs in to a running server. The password of every user is the name. */
+export async function signInAt(url: string, name: string): Promise<TestClient> {
+  const base = `${url}/rest/v11_20`;
+  const body = { grant_type: 'password', username: name, password: name };
+  return new TestClient(base, (await new TestClient(base).send('POST oauth2/token', { body })).body);
 }
 
 export type TestServer = Awaited<ReturnType<typeof startServer>>;

@@ -1,10 +1,10 @@
 import { chromium, type FrameLocator, type Page } from 'playwright';
-import { test } from 'vitest';
+import { describe, test } from 'vitest';
 import { CHROMIUM_ARGUMENTS, findChromium } from '../build/chromium.ts';
 import { startApp } from '../build/start-app.ts';
-import type { SampleServerOptions } from '../server/index.ts';
+import type { Fault, SampleServerOptions } from '../server/index.ts';
 
-const PHONE = { width: 390, height: 844 };
+const DEVICES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
 
 /** A test of the built app: it has a server of its own, and a page of a phone's size that shows the login. */
 export const journey = test
@@ -15,18 +15,34 @@ export const journey = test
     return browser;
   })
   .extend('server', (): SampleServerOptions => ({}))
+  .extend('device', (): keyof typeof DEVICES => 'phone')
   .extend('app', async ({ server }, { onCleanup }) => {
-    const app = await startApp(server);
-    onCleanup(() => app.close());
-    return app;
+    const { address, close } = await startApp(server);
+    onCleanup(close);
+    const steer = (method: string, path: string, body?: unknown) =>
+      fetch(`${address}/_sample/${path}`, { method, body: JSON.stringify(body) });
+    return {
+      address,
+      fail: (fault: Fault) => steer('POST', 'faults', fault),
+      recover: () => steer('DELETE', 'faults'),
+    };
   })
-  .extend('page', async ({ app, browser }, { onCleanup }) => {
-    const context = await browser.newContext({ baseURL: app.address, viewport: PHONE });
+  .extend('page', async ({ app, browser, device }, { onCleanup }) => {
+    const context = await browser.newContext({ baseURL: app.address, viewport: DEVICES[device] });
     onCleanup(() => context.close());
+    context.setDefaultTimeout(10_000);
     const page = await context.newPage();
     await page.goto('/');
     return page;
   });
+
+/** Goes on these journeys with a phone, and with a tablet, whose screen shows two things side by side. */
+export function onEachDevice(journeys: () => void): void {
+  describe.each(['phone', 'tablet'] as const)('on a %s', (device) => {
+    journey.override({ device });
+    journeys();
+  });
+}
 
 /** Signs in for the first time. The password of every user of the sample server is the name. */
 export async function signIn(app: Page | FrameLocator, userName = 'max'): Promise<void> {
@@ -35,3 +51,22 @@ export async function signIn(app: Page | FrameLocator, userName = 'max'): Promis
   await app.getByRole('button', { name: 'Log In' }).click();
   await app.getByRole('button', { name: 'Continue' }).click();
 }
+
+/** Signs in and leaves the set-up for later: the first screen comes up. */
+export async function enter(page: Page, userName?: string): Promise<void> {
+  await signIn(page, userName);
+  await page.getByRole('button', { name: 'Skip' }).click();
+}
+
+/** Notes the requests to the server from now on, as "GET Accounts". */
+export function noteRequests(page: Page): string[] {
+  const requests: string[] = [];
+  page.on('request', (request) => {
+    const [, path] = new URL(request.url()).pathname.split(/^\/rest\/v\w+\//);
+    if (path) requests.push(`${request.method()} ${path}`);
+  });
+  return requests;
+}
+
+/** The title of a screen, or the name of the record on it. */
+export const getTitle = (page: Page, name: string) => page.getByRole('heading', { name, level: 1 });

@@ -1,29 +1,37 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
-import { journey, signIn } from './journey.ts';
+import { changeStoredValues, restart } from './device-store.ts';
+import { enter, getTitle, journey, noteRequests, onEachDevice } from './journey.ts';
 
-const getFirstRecord = (page: Page) => page.locator('#content article').first();
+const getFirstEntry = (page: Page) => page.getByRole('article').first();
 
-journey('a signed-in user is back in the app after a restart, without another sync', async ({ page }) => {
-  await signIn(page);
-  await page.getByRole('button', { name: 'Skip' }).click();
-  await getFirstRecord(page).waitFor();
+onEachDevice(() => {
+  journey('a first start ends with the search, a later one begins there without a sync', async ({ page }) => {
+    await enter(page);
+    await getTitle(page, 'Global Search').waitFor();
+    await getFirstEntry(page).waitFor();
 
-  const requests: string[] = [];
-  page.on('request', (request) => requests.push(new URL(request.url()).pathname));
-  await page.reload();
-  await getFirstRecord(page).waitFor();
-  expect(requests.filter((path) => path.startsWith('/rest/'))).toEqual([expect.stringMatching(/\/recent$/)]);
+    const requests = noteRequests(page);
+    await restart(page);
+    await getFirstEntry(page).waitFor();
+    expect(requests).toEqual(['GET recent']);
+  });
 });
 
-journey('a first sync that fails can be tried again', async ({ app, page }) => {
-  const fault = { path: 'metadata', status: 500, times: 1 };
-  await fetch(`${app.address}/_sample/faults`, { method: 'POST', body: JSON.stringify(fault) });
-  await signIn(page);
-  await page.getByText('Unable to sync with server. Retry').waitFor();
-  await page.getByRole('button', { name: 'Yes' }).click();
-  await page.getByRole('button', { name: 'Skip' }).click();
-  await getFirstRecord(page).waitFor();
+journey('settings that another version has stored keep nobody from a first screen', async ({ app, page }) => {
+  const login = { siteUrl: app.address, default_view: 'Dashboards:sales' };
+  const stored = {
+    mainMenu: { menuItems: 'Accounts' },
+    listSettings: { Accounts: 'name' },
+    settings: { 'loginManager:currentConfigId': 'default', 'loginManager:loginConfigs': { default: login } },
+  };
+  await enter(page);
+  await getFirstEntry(page).waitFor();
+  for (const [name, value] of Object.entries(stored)) {
+    await changeStoredValues(page, { [name]: value });
+    await restart(page, '/');
+    await getFirstEntry(page).waitFor();
+  }
 });
 
 journey('a second tab says that the app is open already, and takes over from the first', async ({ page }) => {

@@ -1,0 +1,44 @@
+import type { Page } from 'playwright';
+
+/** Everything that the phone keeps of the app: its database and its keychain, as one text. */
+export async function readDevice(page: Page): Promise<string> {
+  const tables = await query(page, "SELECT name FROM sqlite_master WHERE type = 'table'");
+  const rows = await Promise.all(tables.map(({ name }) => query(page, `SELECT * FROM ${name}`)));
+  const storage = await page.evaluate(() => ({ ...localStorage, ...sessionStorage }));
+  return JSON.stringify([storage, rows]);
+}
+
+/** Starts the app again when the phone has stored all that it was given. */
+export async function restart(page: Page, address = page.url()): Promise<void> {
+  await query(page, 'SELECT 1');
+  await page.goto('about:blank');
+  await page.goto(address);
+}
+
+/** Changes values that the app keeps for its next start. */
+export async function changeStoredValues(page: Page, values: Record<string, unknown>): Promise<void> {
+  for (const [key, value] of Object.entries(values)) {
+    await query(page, 'REPLACE INTO ac (key, value) VALUES (?, ?)', [
+      `prod:tarvo:${key}`,
+      JSON.stringify(value),
+    ]);
+  }
+}
+
+type Row = Record<string, unknown>;
+
+/** Asks the phone as the app does: no other page can open its files at the same time. */
+function query(page: Page, sql: string, params: string[] = []): Promise<Row[]> {
+  return page.evaluate(
+    (statement) =>
+      new Promise<Row[]>((resolve, reject) => {
+        // The phone answers the rows of each statement.
+        const answer = (rows: unknown) => resolve((rows as Row[][]).flat());
+        window.nativeBridge?.exec(answer, reject, 'Database', 'transaction', [
+          'store-tarvo-prod',
+          [statement],
+        ]);
+      }),
+    { sql, params },
+  );
+}

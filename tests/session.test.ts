@@ -1,0 +1,98 @@
+import { expect } from 'vitest';
+import { readDevice } from './device-store.ts';
+import { enter, getTitle, journey, noteRequests, onEachDevice } from './journey.ts';
+
+const EXPIRED = { status: 401, body: { error: 'invalid_grant' } };
+
+journey.override({
+  // Its screen loads a list beside a record.
+  device: 'tablet',
+  server: { data: { records: { Accounts: [{ id: 'bakery', name: 'Bakery' }] }, links: {} } },
+});
+
+journey('a session that expires while requests wait is renewed once for all', async ({ app, page }) => {
+  await page.goto('/#Contacts');
+  await enter(page);
+  await getTitle(page, 'Contacts').waitFor();
+
+  const requests = noteRequests(page);
+  await app.fail({ path: 'Accounts*', times: 2, ...EXPIRED });
+  await page.goto('/#Accounts/bakery');
+  await getTitle(page, 'Bakery').waitFor();
+  await page.getByRole('article').getByText('Bakery').waitFor();
+  const [list, record] = ['GET Accounts', 'GET Accounts/bakery'];
+  expect(requests.toSorted()).toEqual([list, list, record, record, 'POST oauth2/token']);
+});
+
+journey('a session that can not be renewed goes on after another login', async ({ app, page }) => {
+  await page.goto('/#Contacts');
+  await enter(page);
+  await getTitle(page, 'Contacts').waitFor();
+
+  await app.fail({ path: '*', ...EXPIRED });
+  await page.goto('/#Accounts/bakery');
+  await page.getByText('Your session expired.').waitFor();
+  await app.recover();
+  await page.getByLabel('Password').fill('max');
+  await page.getByRole('button', { name: 'Log In' }).click();
+  await getTitle(page, 'Bakery').waitFor();
+});
+
+onEachDevice(() => {
+  journey('after one user has signed out, the next one finds nothing of them', async ({ page }) => {
+    const openMenu = () => page.getByRole('button', { name: 'Main menu' }).click();
+    const menu = page.getByRole('navigation', { name: 'Main menu' }).getByRole('link');
+    await page.goto('/#Accounts/bakery');
+    await enter(page, 'max');
+    await getTitle(page, 'Bakery').waitFor();
+    const tokens = await page.evaluate(() => Object.values(sessionStorage));
+    const traces = [...tokens, 'user-max', 'Weller'];
+    const device = await readDevice(page);
+    expect(traces.filter((trace) => !device.includes(trace))).toEqual([]);
+    await openMenu();
+    const order = await menu.allTextContents();
+    await page.getByRole('button', { name: 'Move Contacts' }).press('ArrowUp');
+    expect(await menu.allTextContents()).not.toEqual(order);
+
+    await menu.getByText('Log Out').click();
+    await enter(page, 'sally');
+    await getTitle(page, 'Global Search').waitFor();
+    await openMenu();
+    expect(await menu.allTextContents()).toEqual(order.with(0, expect.stringContaining('Sally')));
+    const left = (await readDevice(page)) + (await page.content());
+    expect(traces.filter((trace) => left.includes(trace))).toEqual([]);
+  });
+});
+
+journey('the log never tells a password or a token', async ({ app, page }) => {
+  const lines: string[] = [];
+  const secrets = ['a wrong secret'];
+  page.on('console', (line) => lines.push(line.text()));
+  page.on('response', async (response) => {
+    if (response.url().includes('/oauth2/token') && response.ok()) {
+      const { access_token, refresh_token, download_token } = await response.json();
+      secrets.push(access_token, refresh_token, download_token);
+    }
+  });
+  await page.route('/', async (route) => {
+    const response = await route.fetch();
+    const body = (await response.text()).replace('"siteUrl"', '"logger":{"logLevel":"dev"},"siteUrl"');
+    await route.fulfill({ response, body });
+  });
+  await page.reload();
+  await page.getByLabel('Username').fill('max');
+  await page.getByLabel('Password').fill('a wrong secret');
+  await page.getByRole('button', { name: 'Log In' }).click();
+  await page.getByText('Invalid username or password.').waitFor();
+  await enter(page);
+  await app.fail({ path: 'Accounts', times: 1, ...EXPIRED });
+  await page.goto('/#Accounts');
+  await page.getByRole('article').first().waitFor();
+  await page.getByRole('button', { name: 'Main menu' }).click();
+  await page.getByRole('link', { name: 'Log Out' }).click();
+  await page.getByLabel('Password').waitFor();
+
+  expect(lines.length).toBeGreaterThan(100);
+  expect(secrets).toHaveLength(7);
+  for (const secret of secrets) expect(lines.filter((line) => line.includes(secret))).toEqual([]);
+});
