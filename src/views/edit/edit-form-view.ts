@@ -1,4 +1,5 @@
-import { isEqual, isString } from 'lodash-es';
+import { isEmpty, isEqual, isString } from 'lodash-es';
+import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Field } from '../../framework/components/field';
 import type { ViewField } from '../../framework/metadata/metadata-types';
@@ -7,7 +8,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { canShowField, getRelationshipFields } from '../../ui/view-field-lists';
 import { RecordView, type RecordViewOptions } from '../record/record-view';
-import { describeHiddenErrors, revealFirstError } from './field-errors';
+import { describeHiddenErrors, readRefusal, revealFirstError } from './field-errors';
 import { copyForDuplicate, fillNewRecord } from './new-record';
 import { nameAfterParent, takeFromParent } from './parent-values';
 
@@ -175,5 +176,14 @@ export class EditFormView extends RecordView {
     const others = isString(responseText) ? [responseText] : describeHiddenErrors(this, Object(error));
     const messages = [app.lang.get('ERR_MOBILE_VALIDATION'), ...others];
     app.alert.show('validation_error', { level: 'error', messages, autoClose: true });
+  }
+
+  /** Marks the values that the server has refused. */
+  showRefusal(error: HttpError): void {
+    const refused = readRefusal(this, error);
+    for (const [name, broken] of Object.entries(refused)) {
+      this.model?.trigger(`error:validation:${name}`, broken);
+    }
+    this.onValidationError(isEmpty(refused) ? { responseText: error.message } : refused);
   }
 }

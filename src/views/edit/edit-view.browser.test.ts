@@ -116,6 +116,20 @@ test('only the user gives up what was entered', async () => {
   expect(getInput('name')?.value).toBe('Bakery');
 });
 
+test('nobody leaves before a save has ended', async () => {
+  app.controller.navigate('Accounts');
+  const view = openStored();
+  type('name', 'Mill');
+  const saving = view.save();
+  await vi.waitFor(() => expect(lastRequest().line).toBe('update Accounts/a1'));
+  app.controller.handleBackButton();
+  expect([showConfirm.mock.calls.length, view.disposed]).toEqual([0, false]);
+  lastRequest().answer(STORED);
+  await saving;
+  await nextTurn();
+  expect([showConfirm.mock.calls.length, read()]).toEqual([0, expect.stringContaining('list')]);
+});
+
 test('what was entered when the session ended is there again for the same user', () => {
   const endSession = () => app.controller.clean({ disposeAll: true });
   openStored();

@@ -1,4 +1,5 @@
-import { difference, isEmpty, union } from 'lodash-es';
+import { difference, union } from 'lodash-es';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestMethod } from '../../framework/api/record-requests';
@@ -14,7 +15,6 @@ import { updateComposedName } from './composed-name';
 import { confirmDuplicates } from './duplicate-check';
 import type { EditViewOptions } from './edit-form-view';
 import { tidyEmailAddresses } from './email-addresses';
-import { readRefusal } from './field-errors';
 import { getFieldsToValidate } from './fields-to-validate';
 import { GuardedFormView } from './guarded-form-view';
 import { type FileOperationKind, RecordFiles, wasRefused } from './record-files';
@@ -57,6 +57,7 @@ export class EditView extends GuardedFormView implements ActionHandlers {
   #uploadCount = 0;
   #saver?: RecordSaver;
   #saving?: Promise<SaveOutcome>;
+  #isSending = false;
 
   override initialize(options: EditViewOptions): void {
     super.initialize(options);
@@ -95,13 +96,22 @@ export class EditView extends GuardedFormView implements ActionHandlers {
     this.endTyping();
     this.#uploadCount = 0;
     if (this.model && this._getChangedFields().includes('email')) tidyEmailAddresses(this.model);
+    this.#isSending = true;
     const outcome = await runSaveSteps(this._getSavingTasks(extraFields));
+    this.#isSending = false;
     app.syncAlertManager.hideOverlay();
-    // An expired session ends the screen as well.
-    if (skipResultHandling || this.disposed) return outcome;
-    if (outcome.result === 'saved') this.handleSaveSuccess();
+    // A session that has run out takes the screen with it; the alert still has to end.
+    if (this.disposed) this.syncAlert({ err: outcome.result });
+    else if (skipResultHandling) return outcome;
+    else if (outcome.result === 'saved') this.handleSaveSuccess();
     else this.handleSaveError(outcome);
     return outcome;
+  }
+
+  /** The screen stays until it knows what has become of the record. */
+  override onBeforeLeave(question: LeaveQuestion): void {
+    if (this.#isSending) question.callback({ cancel: true });
+    else super.onBeforeLeave(question);
   }
 
   /** The steps of a save in their order. A module's own screen adds to them. */
@@ -192,12 +202,12 @@ export class EditView extends GuardedFormView implements ActionHandlers {
     this.ownChanges?.forget();
     this.backupModel();
     const isOpenedByAction = Boolean(options.data?.byActionButton);
-    const { parentModelId = '', parentModule = '', isParentRecurrence } = context.attributes;
+    const { parentModelId: id, parentModule: module, isParentRecurrence } = context.attributes;
     this.propagateComponentAction({
       name: 'edit:view:save',
       options: {
         model,
-        parentModel: { id: parentModelId, module: parentModule },
+        parentModel: id && module ? { id, module } : undefined,
         isCreate: this.isCreate,
         isParentRecurrence: Boolean(isParentRecurrence),
         skipNavigation: isOpenedByAction || this.skipNavigationAfterSave,
@@ -217,15 +227,7 @@ export class EditView extends GuardedFormView implements ActionHandlers {
     if (!(error instanceof HttpError)) throw error;
     // The user hears of all others from the error service.
     if (error.isFileUploadError) this.#onUploadError(error);
-    else if (error.status === 422) this.#showRefusal(error);
-  }
-
-  #showRefusal(error: HttpError): void {
-    const refused = readRefusal(this, error);
-    for (const [name, broken] of Object.entries(refused)) {
-      this.model?.trigger(`error:validation:${name}`, broken);
-    }
-    this.onValidationError(isEmpty(refused) ? { responseText: error.message } : refused);
+    else if (error.status === 422) this.showRefusal(error);
   }
 
   /** Drives the one alert that tells of the whole save. */
