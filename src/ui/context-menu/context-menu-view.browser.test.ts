@@ -98,7 +98,9 @@ test('an item that is dragged closes the one that is open; one that is scrolled 
 test('an action runs with the list and the record, and closes the menu', () => {
   menu.show(getItem(), record);
   expect(getButtons().map((button) => button.textContent?.trim())).toEqual(['call', 'mail']);
+  getButtons()[1]?.focus();
   getButtons()[1]?.click();
+  expect(document.activeElement).toBe(getItem().querySelector('.grip'));
   expect(contextMenuActions[1]?.handler).toHaveBeenCalledWith(menu.options.parentView, record);
   expect(menu.isOpened()).toBe(false);
 });

@@ -90,6 +90,8 @@ export class ContextMenuView extends StaticView {
     this.#slide(0);
     this.#open = undefined;
     this.stopListening(record);
+    // The way back for whoever came by the item's button.
+    if (this.el.contains(document.activeElement)) el.querySelector<HTMLElement>('.grip')?.focus();
     getHost(el)?.classList.remove('on');
     el.classList.remove('active-list-item');
     app.activeComponents.remove(this);
@@ -177,17 +179,17 @@ export class ContextMenuView extends StaticView {
     event.stopPropagation();
     const name = event.currentTarget.getAttribute('action');
     const action = this.#fitActions().find((each) => each.name === name);
-    if (!this.#open || !action?.isEnabled) return;
-    recordActionManager.callAction(action, this.#list, this.#open.record);
+    const { record } = this.#open ?? {};
+    if (!record || !action?.isEnabled) return;
+    // First, so that what the action opens gives the focus back to the item.
     if (action.autoClose && !action.isMultipleChoice) this.hide();
+    recordActionManager.callAction(action, this.#list, record);
   }
 
   #onKeyDown(event: JQuery.KeyDownEvent): void {
-    if (event.key !== 'Escape' || !this.#open) return;
+    if (event.key !== 'Escape') return;
     event.stopPropagation();
-    const grip = this.#open.el.querySelector<HTMLElement>('.grip');
     this.hide();
-    grip?.focus();
   }
 
   /** The button of an item opens its menu and closes it again. */
