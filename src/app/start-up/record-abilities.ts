@@ -4,7 +4,16 @@ import { app } from '../../framework/app';
 export function canCreateModule(module: string): boolean {
   const { nonCreatableModules } = app.config.modules;
   const allowed = app.metadata.getModuleNames({ access: 'create' });
-  return allowed.includes(module) && !nonCreatableModules.includes(module);
+  return allowed.includes(module) && !nonCreatableModules.includes(module) && hasForm(module);
+}
+
+/** Whether the app has a form for records of the module. The common one does for all but e-mails. */
+export function hasForm(module: string): boolean {
+  const { componentRegistry } = app;
+  if (module !== 'Emails') return true;
+  return (
+    componentRegistry.getViewClass({ baseType: 'edit', module }) !== componentRegistry.getViewClass('edit')
+  );
 }
 
 /** Whether the user may create a record that belongs to another one through its link. */

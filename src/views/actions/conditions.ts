@@ -1,9 +1,9 @@
+import { hasForm } from '../../app/start-up/record-abilities';
 import { supportsFavorite } from '../../app/utils/modules';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import { AssociateListView } from '../pickers/associate-list-view';
-import { hasForm } from './has-form';
 
 /** Lists of several modules don't know the marks of their records. */
 const MIXED_LISTS = ['Search', 'Recents'];
@@ -25,19 +25,15 @@ export function canUnlink(list: ActionView, record: TarvoBean): boolean {
   return Boolean(unlinkVisible) && record.hasUnlinkAccess(relateFields, relationship ?? {});
 }
 
-export function canCreate(module: string): boolean {
-  return hasForm(module) && app.tarvo.canCreateModule(module);
-}
-
 export function canDuplicate(_view: ActionView, { module }: TarvoBean): boolean {
-  return canCreate(module) && !app.config.modules.nonDuplicatableModules.includes(module);
+  return app.tarvo.canCreateModule(module) && !app.config.modules.nonDuplicatableModules.includes(module);
 }
 
 /** A list in which records are chosen has its own way to make one. */
 export function canCreateInList(list: ActionView, { module }: Pick<TarvoBean, 'module'>): boolean {
-  return !(list instanceof AssociateListView) && canCreate(module);
+  return !(list instanceof AssociateListView) && app.tarvo.canCreateModule(module);
 }
 
 export function canCreateInPicker(list: ActionView, { module }: Pick<TarvoBean, 'module'>): boolean {
-  return list instanceof AssociateListView && canCreate(module);
+  return list instanceof AssociateListView && app.tarvo.canCreateModule(module);
 }

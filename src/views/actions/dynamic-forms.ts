@@ -11,11 +11,12 @@ import type { TarvoView } from '../../ui/tarvo-view';
 import { EditView } from '../edit/edit-view';
 
 /** Opens a form for a new record over the present screen. */
-function openForm(module: string, values: ContextAttributes, headerConfig: HeaderConfig) {
+function openForm(module: string, values: ContextAttributes, headerConfig?: HeaderConfig) {
   const [form] = app.controller.loadScreen({
     view: app.componentRegistry.getViewClass({ baseType: 'edit', module }) ?? EditView,
     baseType: 'edit',
     module,
+    action: 'create',
     isDynamic: true,
     context: new Context({ module, ...values }).prepare(),
     headerConfig,
@@ -42,11 +43,7 @@ export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
 
 /** Lets the user make the record that a picker is to choose. */
 export function createForPicker(picker: ActionView & TarvoView, { module }: BeanCollection): void {
-  const form = openForm(
-    module,
-    { create: true },
-    getHeaderConfig({ baseType: 'edit', create: true, module }),
-  );
+  const form = openForm(module, { create: true });
   if (!form) return;
   form.skipNavigationAfterSave = true;
   form.on('component:action', ({ name }: ComponentAction) => {

@@ -1,4 +1,5 @@
 import { pick } from 'lodash-es';
+import { hasForm } from '../../app/start-up/record-abilities';
 import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
 import { type EmailEntry, readAddresses } from '../../fields/email/addresses';
 import { app } from '../../framework/app';
@@ -6,7 +7,6 @@ import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { formatNameModel } from '../../framework/utils';
-import { hasForm } from './has-form';
 
 /** One address of a record. */
 export interface AddressItem {

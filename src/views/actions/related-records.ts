@@ -2,7 +2,6 @@ import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import { pick } from '../pickers/pick';
-import { hasForm } from './has-form';
 import { getRouteLink } from './record-screens';
 
 /** Makes a new record for another one, or links one that is there already. */
@@ -10,7 +9,7 @@ type LinkAction = 'create' | 'associate';
 
 /** What each of them takes: a parent's module, its link, and the module behind that. */
 const CONDITIONS: Record<LinkAction, (parent: string, link: string, module: string) => boolean> = {
-  create: (parent, link, module) => hasForm(module) && app.tarvo.canCreateRelated(module, parent, link),
+  create: (parent, link, module) => app.tarvo.canCreateRelated(module, parent, link),
   associate: (parent, link, module) =>
     app.tarvo.canLinkRelated(parent, link) && app.acl.hasAccess('list', module),
 };

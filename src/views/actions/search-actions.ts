@@ -1,6 +1,5 @@
 import { app } from '../../framework/app';
 import type { RecordAction } from '../../ui/record-actions/record-action';
-import { canCreate } from './conditions';
 import { sendEmailAction } from './email-participants';
 
 /** Their records are made elsewhere, or not at all. */
@@ -23,7 +22,7 @@ export function buildSearchActions(): RecordAction[] {
 
 const writeMail: Partial<RecordAction> = {
   label: 'LBL_MOBILE_EMAIL_COMPOSE',
-  stateHandlers: { isVisible: () => app.tarvo.canCreateModule('Emails') },
+  stateHandlers: { isVisible: () => app.acl.hasAccess('create', 'Emails') },
   handler: () => sendEmailAction(),
 };
 
@@ -33,7 +32,7 @@ function createIn(module: string): Partial<RecordAction> {
     label:
       app.lang.getModString(`LNK_NEW_${module.toUpperCase().slice(0, -1)}`, module) ??
       app.lang.get('LBL_CREATE_MODULE', module, [name]),
-    stateHandlers: { isVisible: () => canCreate(module) },
+    stateHandlers: { isVisible: () => app.tarvo.canCreateModule(module) },
     handler: () => app.controller.navigate(`Search/${module}/create`),
   };
 }
