@@ -1,5 +1,11 @@
 import { app } from '../framework/app';
 
+declare module '../framework/app' {
+  interface Services {
+    userCache: { saveUser: typeof saveUser; restoreUser: typeof restoreUser };
+  }
+}
+
 const CACHE_KEY = 'user';
 
 /** Keeps the signed-in user for the next start of the app. */

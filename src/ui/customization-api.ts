@@ -11,8 +11,8 @@ declare module '../framework/app' {
   }
 }
 
-declare module '../framework/expected-services' {
-  interface TarvoServices {
+declare module '../app/start-up/tarvo' {
+  interface Tarvo {
     /** Changes the configuration before anything reads it. */
     overrideConfig?: (config: AppConfig) => void;
   }

@@ -4,13 +4,6 @@ import type { AlertOptions } from '../../framework/components/alert-manager';
 import type { HttpFailure } from '../../framework/errors/error-service';
 import { isOnline } from '../utils/connection';
 
-declare module '../../framework/expected-services' {
-  interface OfflineMode {
-    /** Whether the module's records are kept on the device. */
-    isModuleOfflineEnabled(module: string): boolean;
-  }
-}
-
 /** Shows an alert about something that failed. It closes by itself unless the options say otherwise. */
 export function showErrorAlert(
   key: string,

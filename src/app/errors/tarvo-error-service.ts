@@ -2,7 +2,7 @@ import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { ErrorService, type HttpFailure } from '../../framework/errors/error-service';
 import { maskSecrets } from '../../framework/mask-secrets';
-import type { OfflineError } from '../start-up/expected-services';
+import type { OfflineError } from '../expected-services';
 import { getDesktopUrl, getProductVersion, getServerVersion } from '../version-info';
 import { showErrorAlert, showNetworkError, showNotFound, showSystemError, showTimeout } from './error-alerts';
 import { offerUpdate } from './outdated-client';

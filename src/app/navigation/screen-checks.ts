@@ -3,13 +3,6 @@ import { getPanes } from '../screens/layout-definitions';
 import type { ScreenPlace } from '../screens/screen-options';
 import { LoadScreenError, type LoadScreenErrorCode } from './load-screen-error';
 
-declare module '../../ui/expected-services' {
-  interface Dashboards {
-    getDashboard(id: string): unknown;
-    isDashletAvailable(dashboardId: string, dashletId: string): boolean;
-  }
-}
-
 type ModulePlace = Pick<ScreenPlace, 'module' | 'parentModule' | 'link'>;
 
 /** What keeps a screen from being shown, if anything. */

@@ -38,12 +38,6 @@ declare module '../../framework/app' {
   }
 }
 
-declare module '../../ui/expected-services' {
-  interface Dashboards {
-    resetCollection(): void;
-  }
-}
-
 const { UP, BACK, BACK_BUTTON, HOME, SAVE } = NavigationInitiator;
 
 /** The one object through which the screens of the app change. */

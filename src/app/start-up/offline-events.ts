@@ -1,6 +1,6 @@
 import { app } from '../../framework/app';
+import type { OfflineError } from '../expected-services';
 import { logProd } from '../logger';
-import type { OfflineError } from './expected-services';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {

@@ -22,7 +22,7 @@ export function onSyncComplete(): void {
   app.userCache.saveUser();
   app.contextMetaManager.initializeContextMeta();
   updateAuthStore();
-  app.mainMenuItemsStore?.onSyncComplete();
+  app.mainMenuItemsStore.onSyncComplete();
   logProd('Tarvo app sync complete');
 }
 

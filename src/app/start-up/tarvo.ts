@@ -14,11 +14,11 @@ import {
   onSystemColorThemeChanged,
   syncTheme,
 } from '../device/theme';
+import type { ImageResizer } from '../expected-services';
 import { utils } from '../utils';
 import { configure } from './configure';
 import { deviceReady } from './device-ready';
 import { getUserEmailClient } from './email-client';
-import type { MainMenu } from './expected-services';
 import { globalEvents } from './hub-handlers';
 import { type ImportedFileInfo, navigateFileImport, onFileImportEvent } from './imported-files';
 import { onBackButtonClicked, onMemoryWarning, onPause, onResume } from './lifecycle';
@@ -37,7 +37,6 @@ import { syncApp } from './sync-app';
 interface TarvoState {
   stores: AppStores;
   screen: DeviceScreen;
-  mainMenu?: MainMenu;
   /** Time of the last pause in milliseconds; 0 before the first. */
   timePaused: number;
   /** A file that arrived before the user could work with it. */
@@ -111,12 +110,15 @@ const functions = {
 type Registry = App['componentRegistry'];
 type Functions = typeof functions;
 
-declare module '../../framework/expected-services' {
-  interface TarvoServices extends TarvoState, Functions {}
+/** The app's own top object. Who adds a member to it declares that here by merging. */
+export interface Tarvo extends TarvoState, Functions {
+  utils: typeof utils & { fileUtils: ImageResizer };
+  ColorTheme: typeof ColorTheme;
+  globalEvents: typeof globalEvents;
 }
 
-/** The app's own top object: its start, its life, and what other parts and extensions ask it. */
-export function createTarvo() {
+/** Puts together the start of the app, its life, and what other parts and extensions ask it. */
+export function createTarvo(): Tarvo {
   const state: TarvoState = {
     stores: {},
     screen: app.deviceOrientationManager,
@@ -134,5 +136,6 @@ declare module '../../framework/app' {
     /** A first screen was shown in this run. */
     started: boolean;
     serverInfo: ServerInfo;
+    tarvo: Tarvo;
   }
 }

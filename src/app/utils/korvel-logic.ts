@@ -1,9 +1,9 @@
 import { app } from '../../framework/app';
 import type { Emitter } from '../../framework/emitter';
-import type { ExpressionContext } from '../../framework/expected-services';
 import type { Bean } from '../../framework/records/bean';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { getLinkNames } from '../../framework/records/link-names';
+import type { ExpressionContext } from '../expected-services';
 
 /** A view that shows the records in the collection-type fields of its record. */
 export interface RelatedRecordsView extends Emitter {

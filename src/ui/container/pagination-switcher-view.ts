@@ -6,8 +6,8 @@ import { StaticView } from '../static-view';
 import { Slider, type SliderSettings } from './slider';
 import type { Switcher, SwitcherEntry, SwitcherOptions, SwitchOptions } from './switcher';
 
-declare module '../../framework/expected-services' {
-  interface TarvoServices {
+declare module '../../app/start-up/tarvo' {
+  interface Tarvo {
     /** A finger is turning pages: what lies on them leaves the touch alone. */
     isSwiping?: boolean;
   }

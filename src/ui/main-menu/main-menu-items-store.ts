@@ -2,6 +2,12 @@ import { compact, difference, sortBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { MainMenuItem } from '../customization-api';
 
+declare module '../../framework/app' {
+  interface Services {
+    mainMenuItemsStore: typeof mainMenuItemsStore;
+  }
+}
+
 declare module '../../app/stores/settings-store' {
   interface StoredSettings {
     mainMenu: { menuItems?: MainMenuItem[]; [name: string]: unknown };

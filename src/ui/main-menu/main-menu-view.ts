@@ -1,5 +1,4 @@
 import type { ScreenChange } from '../../app/screens/controller';
-import type { MainMenu } from '../../app/start-up/expected-services';
 import { getOfflineStatusClass } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
@@ -14,14 +13,21 @@ import { DragAndDropReorder, type ReorderableView } from '../touch/drag-and-drop
 import { mainMenuItemsStore } from './main-menu-items-store';
 import { getAppEntries, getTopEntries, type MenuEntry } from './menu-entries';
 
-declare module '../../app/start-up/expected-services' {
-  interface MainMenu {
-    isOpened(): boolean;
+declare module '../../app/start-up/tarvo' {
+  interface Tarvo {
+    /** Made with the first screen. */
+    mainMenu?: MainMenuView;
+  }
+}
+
+declare module '../component-registry' {
+  interface ViewTypes {
+    'main-menu': typeof MainMenuView;
   }
 }
 
 /** The panel with the user, the modules in the user's own order, and what belongs to the app itself. */
-export class MainMenuView extends StaticView implements MainMenu, ReorderableView<MainMenuItem> {
+export class MainMenuView extends StaticView implements ReorderableView<MainMenuItem> {
   override _stringType = 'main-menu';
   menuItems: MainMenuItem[] = [];
   topMenuItems: MenuEntry[] = [];

@@ -1,22 +1,7 @@
 import { isErrorEmulationEnabled } from '../../app/utils/connection';
 import { getDesktopUrl } from '../../app/version-info';
 import { app } from '../../framework/app';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { Lookup } from '../component-registry';
-
-declare module '../expected-services' {
-  interface Dashboards {
-    getDashboards(filter: { type: 'home' }): TarvoBean[];
-    getDashboardDashlets(dashboardId: string | undefined): unknown[];
-  }
-}
-
-declare module '../../app/start-up/expected-services' {
-  interface PushNotifications {
-    /** Names of the preferences that the user can set. */
-    getSupportedNotificationsTypes(): string[];
-  }
-}
 
 /** An entry of the main menu that leads to a screen of the app itself, or out of the app. */
 export interface MenuEntry {

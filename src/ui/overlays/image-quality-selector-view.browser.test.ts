@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { ImageToResize } from '../../app/expected-services';
 import { app } from '../../framework/app';
-import type { ImageToResize } from '../../framework/expected-services';
 import { registerTemplates } from '../template-inventory';
 import { setUpApp } from '../test-app';
 import { ImageQualitySelectorView } from './image-quality-selector-view';

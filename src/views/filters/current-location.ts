@@ -2,15 +2,6 @@ import { app } from '../../framework/app';
 import type { FilterClause } from '../../framework/records/filter-clause';
 import type { SavedFilter } from './saved-filter';
 
-declare module '../../app/start-up/expected-services' {
-  interface MapsApps {
-    /** Where the device is now. */
-    getCurrentLocation(): Promise<{ coords: { latitude: number; longitude: number } }>;
-    /** Tells the user why nobody knows. */
-    handleGetCurrentLocationError(error: unknown): void;
-  }
-}
-
 /** What a filter says of records near the device: the objects themselves, which need its position. */
 export function getCurrentLocationFilterDefs(definition: FilterClause[] = []): Record<string, unknown>[] {
   return definition.flatMap((clause) => Object(Object(clause).$distance).$in_radius_from_coords ?? []);

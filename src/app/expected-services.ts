@@ -1,0 +1,143 @@
+import type { ComponentClass } from '../framework/components/component-classes';
+import type { ServerInfo } from '../framework/metadata/metadata-types';
+import type { Bean } from '../framework/records/bean';
+import type { BeanCollection } from '../framework/records/bean-collection';
+import type { TarvoBean } from '../framework/records/tarvo-bean';
+import type { LocalNotification } from '../plugins/device-services';
+
+/*
+ * Services that the app does without so far, with the members that are called already. Whoever adds one declares
+ * it in its own module, as every other service is, and takes it out of here.
+ */
+
+// Working without a connection
+
+export interface OfflineMode {
+  /** The user has chosen to work without a connection: nothing is sent. */
+  explicitlyOffline?: boolean;
+  isOfflineEnabled(): boolean;
+  /** Whether the module's records are kept on the device. */
+  isModuleOfflineEnabled(module: string): boolean;
+  /** Whether the app can keep records of such a server on the device. */
+  isSupported(server: ServerInfo): boolean;
+  /** How the records on the device are doing; nothing before the first report. */
+  status?: { state: number };
+  State?: { WARNING: number; ERROR: number };
+}
+
+/** An error of the records on the device. */
+export interface OfflineError {
+  code: string;
+  localizedMessage(): string;
+}
+
+interface OfflineProvider {
+  /** Starts offline mode when the user has it on, and stops it otherwise. */
+  start(options: { migrate: boolean }): Promise<unknown>;
+  stop(): Promise<unknown>;
+  updateOfflineUserSetting(): void;
+}
+
+/** Fetches the records that the user wants on the device. */
+interface BulkLoader {
+  isRequired(): boolean;
+  setupBulkLoad(done: () => void): void;
+  reset(): void;
+}
+
+// What the phone tells, and is told
+
+interface CallerId {
+  getAvailableModules(): string[];
+  start(): Promise<void>;
+  /** Forgets the callers that the phone knows by name. */
+  reset(options: { isHardReset: boolean; isForced: boolean }): Promise<void>;
+}
+
+interface PushNotifications {
+  initialize(): Promise<void>;
+  /** What the server knows this phone by. */
+  readTokenFromCache(): string | undefined;
+  /** Names of the preferences that the user can set. */
+  getSupportedNotificationsTypes(): string[];
+  showLocalNotification(notification: LocalNotification): void;
+}
+
+/** The apps of the phone that can show an address. */
+interface MapsApps {
+  updateAvailableMapsApps(): Promise<void>;
+  /** Where the device is now. */
+  getCurrentLocation(): Promise<{ coords: { latitude: number; longitude: number } }>;
+  /** Tells the user why nobody knows. */
+  handleGetCurrentLocationError(error: unknown): void;
+}
+
+export interface ImageResizer {
+  resizeImage?(image: ImageToResize): void;
+}
+
+/** A picture as it was read, and what is to become of it. */
+export interface ImageToResize {
+  type?: string;
+  /** As the camera has noted it, from 1 to 8. */
+  orientation?: number;
+  inputBinary: ArrayBuffer;
+  scaleFactor: number;
+  quality: number;
+  /** Gets the new picture, or says why there is none. */
+  callback: (result: { binary?: ArrayBuffer; message?: string }) => void;
+}
+
+// Dashboards, and the server's rules for fields
+
+interface Dashboards {
+  DashletView: ComponentClass;
+  registerDashlet(type: string, dashletClass: ComponentClass): void;
+  isStarted(): boolean;
+  start(): void;
+  reset(): void;
+  resetCollection(): void;
+  cleanDashboardsCache(): void;
+  fetchDashboards(options?: { notifyIfChanged?: boolean }): Promise<unknown>;
+  /** Forgets a start screen that no longer exists. */
+  verifyDefaultView(): void;
+  getDashboards(filter: { type: 'home' }): TarvoBean[];
+  getDashboard(id: string): unknown;
+  getDashboardDashlets(dashboardId: string | undefined): unknown[];
+  isDashletAvailable(dashboardId: string, dashletId: string): boolean;
+}
+
+/** The server's rules for fields, at work for one record in a view. */
+export interface ExpressionContext {
+  initialize(dependencies: unknown[]): void;
+  dispose(): void;
+}
+
+type ExpressionContextClass = new (
+  view: object,
+  record: Bean,
+  collection: BeanCollection,
+) => ExpressionContext;
+
+declare module '../framework/app' {
+  interface Services {
+    bulkLoader?: BulkLoader;
+    calendarDataProvider?: { reset(): void };
+    callerId?: CallerId;
+    callerIdSetup?: { isRequired(): boolean; setup(done: () => void): void };
+    callerIdStorage?: { migratePatchTable(): Promise<void> };
+    DorvaneExpressionContext?: ExpressionContextClass;
+    mapsApps?: MapsApps;
+    offline?: OfflineMode;
+    offlineCleanUp?: { cleanUp(): Promise<void> };
+    offlineEnabled?: boolean;
+    offlineProvider?: OfflineProvider;
+    pushNotifications?: PushNotifications;
+  }
+}
+
+declare module './start-up/tarvo' {
+  interface Tarvo {
+    dashboards?: Dashboards;
+  }
+}
