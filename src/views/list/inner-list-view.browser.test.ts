@@ -62,6 +62,18 @@ describe('an item', () => {
     expect(app.controller.navigate).toHaveBeenCalledOnce();
   });
 
+  it('lets the fields of extensions draw themselves, in its title too', async () => {
+    class StarredField extends app.view.TarvoField {
+      override format(value: unknown): string {
+        return `${value} *`;
+      }
+    }
+    app.customizationApi.register(StarredField, { metadataType: 'name' });
+    await open(1);
+    expect(getNames()).toEqual(['Account 0 *']);
+    expect(find('.list-item .grip').ariaLabel).toContain('Account 0');
+  });
+
   it('opens its record, for those who may see it', async () => {
     await open(2);
     app.controller.getScreenContextRoot = () => 'Search';

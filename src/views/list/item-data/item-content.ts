@@ -27,6 +27,8 @@ interface LabelledCell extends Cell {
 export interface ItemContent {
   badge?: RecordBadge;
   title: string;
+  /** Draws the title, where its field does more than write. */
+  titlePart?: Cell['text'];
   isTitleErased?: boolean;
   lines: LabelledCell[][];
   side: LabelledCell[][];
@@ -44,10 +46,12 @@ export function getItemContent(record: TarvoBean, list: ItemListView, fields: It
   const extra = [relationshipField, sortBy].flatMap((field) => (field ? writeRow([field], true) : []));
   const lines = [...rows.map((row) => writeRow(row, fields.showLabel)), extra];
   const [titleCell] = writeRow([title]);
-  const name = String(titleCell?.text ?? '') || getRecordName(record) || list.moduleSingular;
+  const isWritten = !titleCell || typeof titleCell.text === 'string';
+  const name = (isWritten && String(titleCell?.text ?? '')) || getRecordName(record) || list.moduleSingular;
   return {
     badge: titleCell?.isErased ? undefined : getRecordBadge(record, name),
     title: name,
+    titlePart: isWritten ? undefined : titleCell.text,
     isTitleErased: titleCell?.isErased,
     lines: lines.filter((row) => row.length),
     side: panelSidebar.map((row) => writeRow(row)).filter((row) => row.length),
