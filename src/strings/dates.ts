@@ -23,4 +23,7 @@ export const dates = {
   LBL_DURATION_HOURS: 'hours',
   LBL_DURATION_MINUTE: 'minute',
   LBL_DURATION_MINUTES: 'minutes',
+  LBL_MOBILE_CALENDAR_DURATION_HR: '{{{hours}}} Hrs',
+  LBL_MOBILE_CALENDAR_DURATION_HR_MIN: '{{{hours}}}h:{{{minutes}}} mins',
+  LBL_MOBILE_CALENDAR_DURATION_MIN: '{{{minutes}}} Mins',
 };

@@ -5,7 +5,20 @@ import { app } from '../../framework/app';
 import { escapeHtml } from '../../framework/utils';
 
 /** Helpers that write lists. */
-export const listHelpers = { currencySelect, for: repeat, join, joinPrimaryFirst, multienumStr, sortBy };
+export const listHelpers = {
+  currencySelect,
+  for: repeat,
+  hasMaxFieldsInRow: (panel: PanelName, fields: unknown[], row: number) =>
+    app.listLayouts.hasMaxFieldsInRow(panel, fields, row),
+  join,
+  joinPrimaryFirst,
+  multienumStr,
+  panelExtraLine,
+  sortBy,
+};
+
+/** A part of the layout of list items. */
+type PanelName = Parameters<typeof app.listLayouts.getMaxRowsInPanel>[0];
 
 /** Items with a delimiter between them. A block draws those that aren't text. */
 function join(items: unknown, { hash, fn }: HelperOptions): string {
@@ -39,6 +52,17 @@ function repeat(this: unknown, from: number, to: number, { fn, data }: HelperOpt
   return range(from, Math.max(from, to))
     .map((index) => fn(this, { data: { ...Handlebars.createFrame(data), index, counter: index + 1 } }))
     .join('');
+}
+
+/** The block for one more row of a panel, as long as there is room for it. */
+function panelExtraLine(
+  this: unknown,
+  panel: PanelName,
+  rows: unknown[],
+  { fn, data }: HelperOptions,
+): string {
+  if (rows.length >= app.listLayouts.getMaxRowsInPanel(panel)) return '';
+  return fn(this, { data: { ...Handlebars.createFrame(data), extraIndex: rows.length } });
 }
 
 /** The block for each item, sorted by a member: downwards when the third value says so. The list stays sorted. */

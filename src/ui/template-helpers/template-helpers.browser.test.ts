@@ -3,6 +3,7 @@ import { ui } from '../../app/config/ui';
 import { app } from '../../framework/app';
 import { render } from '../../framework/components/template-registry';
 import { compile } from '../../framework/components/test-app';
+import { configurableListFields } from '../../views/list/configurable-list-fields';
 import { registerTemplates } from '../template-inventory';
 import { setUpApp } from '../test-app';
 
@@ -22,6 +23,7 @@ const data = {
   blank: ' ',
   hostile: HOSTILE,
   lines: 'one\ntwo\nthree',
+  fullPanel: [[], [], [], []],
   letters: ['a', '<', 'c'],
   mixed: ['a', { name: 'Bo' }],
   labels: { s: 'S', l: 'L' },
@@ -33,7 +35,10 @@ beforeEach(() => {
   setUpApp();
   registerTemplates(app.template);
   Object.assign(app.config, { scheme: 'store', ui });
-  Object.assign(app, { supportedFeatures: { enumViaActionSheet: false } });
+  Object.assign(app, {
+    listLayouts: configurableListFields,
+    supportedFeatures: { enumViaActionSheet: false },
+  });
   Object.assign(app.lang, {
     get: (key: string, module?: string, values = {}) =>
       [module, key, ...Object.values(values)].join(' ').trim(),
@@ -65,6 +70,14 @@ test.each<[template: string, markup: string]>([
   ['{{optionLabel "sizes" "x"}}{{optionLabel labels "s"}}', `${ESCAPED.replaceAll('=', '&#x3D;')}S`],
   ['{{humanFileSize 2048}} {{humanFileSize -1}}', '2.0 KB LBL_NOT_AVAILABLE'],
   ['{{#if (strictEquals zero "0")}}+{{/if}}{{ternary yes "a" "b"}}{{concat "a" 1 "b"}}', 'aa1b'],
+  [
+    '{{datesRange startDate="1 May" endDate="3 May"}} {{datesRange startDate=1 endDate=1}}',
+    '1 May - 3 May 1',
+  ],
+  [
+    '{{humanDuration 2 5}}, {{humanDuration 2 0}}, {{humanDuration 0 45}}',
+    'LBL_MOBILE_CALENDAR_DURATION_HR_MIN 2 5, LBL_MOBILE_CALENDAR_DURATION_HR 2 0, LBL_MOBILE_CALENDAR_DURATION_MIN 0 45',
+  ],
   ['{{buildCreateRelatedUrl mails record}}', 'Accounts/a1/link/emails/create'],
   // Lists
   [
@@ -79,6 +92,9 @@ test.each<[template: string, markup: string]>([
     '{{moduleIconLabel "Accounts"}}{{moduleIconLabel "RevenueLineItems"}}{{moduleIconLabel "Notes"}}',
     'AcRLNo',
   ],
+  ['{{#panelExtraLine "panel_main" letters}}{{@extraIndex}}{{/panelExtraLine}}', '3'],
+  ['{{#panelExtraLine "panel_main" fullPanel}}+{{/panelExtraLine}}', ''],
+  ['{{hasMaxFieldsInRow "panel_main" mixed 0}} {{hasMaxFieldsInRow "panel_main" mixed 1}}', 'true false'],
   ['{{debugAttributes "field-name" "phone"}}', ''],
 ])('%s', (template, markup) => {
   expect(draw(template)).toBe(markup);

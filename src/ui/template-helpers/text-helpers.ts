@@ -1,6 +1,7 @@
 import type { HelperOptions } from 'handlebars';
 import Handlebars from 'handlebars/runtime';
-import { isString } from 'lodash-es';
+import { isString, uniq } from 'lodash-es';
+import { calendar } from '../../app/utils/calendar';
 import { humanFileSize } from '../../app/utils/file-size';
 import { isEmptyValue } from '../../app/utils/values';
 import { app } from '../../framework/app';
@@ -12,15 +13,18 @@ export const textHelpers = {
   brandName: () => app.config.brandName,
   buildCreateRelatedUrl,
   concat: (...args: unknown[]) => args.slice(0, -1).join(''),
+  datesRange: ({ hash: { startDate, endDate } }: HelperOptions) => uniq([startDate, endDate]).join(' - '),
   debugAttributes,
   emailPlaceholder: (_value: unknown, { hash }: HelperOptions) =>
     hash.required ? app.lang.get('LBL_REQUIRED') : '',
   html2text,
+  humanDuration,
   humanFileSize: (bytes: number) => humanFileSize(bytes)?.toString(true) ?? app.lang.get('LBL_NOT_AVAILABLE'),
   isFirstItemInArray: (index: number) => index === 0,
   moduleNameSingular: (module: string) => app.lang.getModuleName(module),
   nl2: (text: string, { hash }: HelperOptions) => (text ?? '').replace(/[\n\r\t]/, () => hash.str ?? ' '),
   optionLabel: (list: LabelList, key: string) => getLabels(list)[key],
+  pastelColor: calendar.pastelColor,
   primaryEmail: (emails?: { email_address: string }[]) => emails?.[0]?.email_address ?? '',
   prop,
   strictEquals: (a: unknown, b: unknown) => a === b,
@@ -45,6 +49,12 @@ function buildCreateRelatedUrl({ context }: { context: { link: string } }, recor
   // Mails that are kept with a record are written as any other.
   const link = context.link === 'archived_emails' ? 'emails' : context.link;
   return [record.module, record.id, 'link', link, 'create'].join('/');
+}
+
+function humanDuration(hours: number | undefined, minutes: number | undefined): string {
+  const withMinutes = minutes ? 'LBL_MOBILE_CALENDAR_DURATION_HR_MIN' : 'LBL_MOBILE_CALENDAR_DURATION_HR';
+  const label = hours ? withMinutes : 'LBL_MOBILE_CALENDAR_DURATION_MIN';
+  return app.lang.get(label, undefined, { hours, minutes: minutes ?? 0 });
 }
 
 /** The text of markup, of which nothing is loaded or run. */
