@@ -68,7 +68,7 @@ function choose(filter: string): void {
 
 async function type(text: string): Promise<void> {
   if (!screen.searchActivated) screen.onHeaderSearchClick();
-  await userEvent.keyboard(text);
+  await userEvent.fill(screen.$('.search-query').get(0) ?? screen.el, text);
 }
 
 describe('a search', () => {
@@ -77,7 +77,7 @@ describe('a search', () => {
     await type('ha');
     await waitForRequests(2);
     const early = lastRequest();
-    await type('rb');
+    await type('harb');
     await waitForRequests(3);
     expect(getFilter()).toEqual(startsWith('harb'));
     early.answer({ records: makeAccounts(3), next_offset: -1 });
@@ -93,7 +93,7 @@ describe('a search', () => {
     await waitForRequests(2);
     answerPage([]);
     expect(isShown('.no-records-found')).toBe(true);
-    await type('{Backspace}');
+    await type('');
     await waitForRequests(3);
     expect(getFilter()).toBeUndefined();
     answerPage(makeAccounts(3));

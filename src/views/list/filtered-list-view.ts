@@ -1,22 +1,15 @@
 import type { EventHandler } from 'backbone';
-import { pick } from 'lodash-es';
-import type { HeaderConfig } from '../../app/screens/header-config';
 import { isOnline } from '../../app/utils/connection';
 import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { SyncOptions } from '../../framework/records/sync-options';
-import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
-import type { TarvoView, TarvoViewOptions } from '../../ui/tarvo-view';
-import { setCurrentLocation } from '../filters/current-location';
-import type { FiltersOptions } from '../filters/filters-options';
+import type { TarvoView } from '../../ui/tarvo-view';
 import { FiltersView } from '../filters/filters-view';
 import { SearchBoxView } from '../filters/search-box-view';
 import { type TagFilterChange, TagPanelView } from '../filters/tag-panel-view';
-import { type InnerListOptions, InnerListView } from './inner-list-view';
+import { type FilteredListOptions, ListPartsView } from './list-parts-view';
 import type { ListLoadOptions } from './list-state';
-import { MultiSelectContainerView } from './multi-select-container-view';
-import { MultiSelectPanelView } from './multi-select-panel-view';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -24,162 +17,19 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** What the opener of a list can decide, for the screen and for the views it consists of. */
-export interface FilteredListOptions extends ContainerViewOptions, FiltersOptions, InnerListOptions {
-  isSearchEnabled?: boolean;
-  isTagsFilterEnabled?: boolean;
-  /** False shows the order of the records alone. */
-  isFilterSelectorEnabled?: boolean;
-  initOptions?: FiltersOptions['initOptions'];
-}
-
-/** Options of the screen that are meant for the bar with filter and order. */
-const BAR_OPTIONS = [
-  'subType',
-  'initOptions',
-  'isSortEnabled',
-  'isConfigurableListEnabled',
-  'sortingConfig',
-  'sortingMetaRef',
-  'defaultSortingField',
-  'lastStateStoreKey',
-  'listViewMetaRef',
-] as const;
-
-/** Options of the screen that are meant for the list. */
-const LIST_OPTIONS = [
-  'collection',
-  'korvelLogicEnabled',
-  'listMeta',
-  'onItemClick',
-  'contextMenuDisabled',
-  'defaultFieldsLayout',
-  'itemsConfig',
-  'onPullDownToRefresh',
-  'navigationName',
-  'contextMenuActions',
-  'listViewMetaRef',
-  'initOptions',
-] as const;
-
-const WITHOUT_SEARCH = ['Dashboards', 'TxLog'];
-const WITHOUT_FILTERS = ['Activities', 'Teams', 'TxLog'];
+export type { FilteredListOptions };
 
 /** The list of a module's records with search box, tags, filter and order above it. */
-export class FilteredListView extends MultiSelectContainerView {
-  declare options: FilteredListOptions;
+export class FilteredListView extends ListPartsView {
   declare collection: BeanCollection;
   override _stringType = 'filtered-list';
   override className = 'view__filtered-list';
-  isSearchEnabled = true;
-  isFilterEnabled = true;
-  isTagsFilterEnabled = false;
-  isMultiSelectAvailable = true;
-  listItemDataProvider?: string;
-  listItemTpl?: string;
   /** The search box is open. */
   searchActivated = false;
   isTagPanelVisible = false;
   /** The search box has been opened since the tags were closed. */
   _canShowTagPanel = false;
   #lastSearch?: Promise<void>;
-
-  override initialize(options: FilteredListOptions): void {
-    this.isSearchEnabled = this.isSearchAvailable(options);
-    this.isFilterEnabled = this.isFiltersAvailable(options);
-    this.isTagsFilterEnabled = this.isTagsFilterAvailable(options);
-    this.isMultiSelectAvailable = this.isMultiSelectModeAvailable(options);
-    super.initialize(options);
-  }
-
-  // What the screen consists of: decided by the options, before anything else is there
-
-  isSearchAvailable(options: FilteredListOptions): boolean {
-    const { isSearchEnabled = this.isSearchEnabled, subType } = options;
-    return isSearchEnabled && !WITHOUT_SEARCH.includes(getModule(options)) && subType !== 'relationships';
-  }
-
-  isFiltersAvailable(options: FilteredListOptions): boolean {
-    const { isFilterEnabled = this.isFilterEnabled } = options;
-    if (typeof isFilterEnabled === 'function') return isFilterEnabled();
-    const module = getModule(options);
-    const isExcluded = [...WITHOUT_FILTERS, ...app.config.modules.readonlyModules].includes(module);
-    return isFilterEnabled && !isExcluded && Boolean(app.metadata.getView(module, 'list'));
-  }
-
-  isTagsFilterAvailable({ isTagsFilterEnabled }: FilteredListOptions): boolean {
-    return isTagsFilterEnabled ?? this.isTagsFilterEnabled;
-  }
-
-  /** There must be something that can be done with the selected records. */
-  isMultiSelectModeAvailable({ isMultiSelectAvailable }: FilteredListOptions): boolean {
-    return (isMultiSelectAvailable ?? this.isMultiSelectAvailable) && Boolean(app.multiSelectActions);
-  }
-
-  override getViewDefs(options: FilteredListOptions): ViewDefinition[] {
-    const { subType, initOptions, isFilterSelectorEnabled } = options;
-    const bar = { ...pick(options, BAR_OPTIONS), isFilterEnabled: isFilterSelectorEnabled };
-    const definitions: [isEnabled: boolean, ViewDefinition][] = [
-      [this.isMultiSelectAvailable, { viewId: 'multiSelectPanel', view: MultiSelectPanelView, initOptions }],
-      [this.isSearchEnabled, { viewId: 'search', view: SearchBoxView, subType }],
-      [this.isTagsFilterEnabled, { viewId: 'tags', view: TagPanelView, initOptions }],
-      [this.isFilterEnabled, { viewId: 'filter', view: FiltersView, ...bar }],
-    ];
-    const above = definitions.filter(([isEnabled]) => isEnabled).map(([, definition]) => definition);
-    const shared = { def: options.def, module: getModule(options) };
-    return [...above, ...[this.getListViewDef(options)].flat()].map((each) => ({ ...shared, ...each }));
-  }
-
-  /** Describes the list, or several of them. */
-  getListViewDef(options: FilteredListOptions): ViewDefinition | ViewDefinition[] {
-    const { extendLoadOptions, listItemDataProvider, listItemTpl } = options;
-    const definition: ViewDefinition & InnerListOptions = {
-      viewId: 'list',
-      view: this.getListViewClass(options),
-      ...pick(options, LIST_OPTIONS),
-      isMultiSelectAvailable: this.isMultiSelectAvailable,
-      listItemDataProvider: listItemDataProvider ?? this.listItemDataProvider,
-      listItemTpl: listItemTpl ?? this.listItemTpl,
-      extendLoadOptions: async (loadOptions, list) => {
-        // Writes into the conditions that the options already hold.
-        await this.handleCurrentLocationFilters();
-        return (await extendLoadOptions?.(loadOptions, list)) ?? loadOptions;
-      },
-    };
-    return definition;
-  }
-
-  getListViewClass(options: FilteredListOptions): typeof InnerListView {
-    const place = { baseType: 'inner-list', module: getModule(options) } as const;
-    return app.componentRegistry.getViewClass(place) ?? InnerListView;
-  }
-
-  override getDataView(): string | null {
-    return 'list';
-  }
-
-  // Its parts
-
-  get searchBox(): SearchBoxView | undefined {
-    return this.getViews().find((view) => view instanceof SearchBoxView);
-  }
-
-  get filterBar(): FiltersView | undefined {
-    return this.getViews().find((view) => view instanceof FiltersView);
-  }
-
-  get tagPanel(): TagPanelView | undefined {
-    return this.getViews().find((view) => view instanceof TagPanelView);
-  }
-
-  getListViews(): InnerListView[] {
-    return this.getViews().filter((view) => view instanceof InnerListView);
-  }
-
-  /** The list that is on show. */
-  getCurrentList(): InnerListView | undefined {
-    return this.getListViews()[0];
-  }
 
   override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
     return { ...super.getChildViewEvents(child), ...this.#getOwnEvents(child) };
@@ -225,12 +75,6 @@ export class FilteredListView extends MultiSelectContainerView {
     const list = this.getCurrentList();
     list?.setCurrentState(Object.assign({}, ...parts.map((part) => part?.getPreparedState())));
     list?.setSortByField();
-  }
-
-  /** A filter that asks for records near the device waits for its position. */
-  async handleCurrentLocationFilters(): Promise<void> {
-    const filter = this.filterBar?.getActiveFilter();
-    if (filter) await setCurrentLocation(filter);
   }
 
   // Search and tags
@@ -280,7 +124,7 @@ export class FilteredListView extends MultiSelectContainerView {
   async searchTags(text: string): Promise<void> {
     if (!this._canShowTagPanel || !this.searchActivated) return;
     await this.tagPanel?.loadData({ query: text });
-    this.toggleTagsView(true);
+    if (this.searchActivated) this.toggleTagsView(true);
   }
 
   /** Only the server knows the tags of records. */
@@ -367,10 +211,6 @@ export class FilteredListView extends MultiSelectContainerView {
 
   // Life on the screen
 
-  override headerConfig(config: HeaderConfig = {}): HeaderConfig {
-    return super.headerConfig({ ...config, search: this.isSearchEnabled });
-  }
-
   override onAfterShow(): void {
     super.onAfterShow();
     if (!this.tagPanel) return;
@@ -383,8 +223,4 @@ export class FilteredListView extends MultiSelectContainerView {
     this.disableMultiSelectMode();
     this.#stopWatchingFilter();
   }
-}
-
-function getModule({ module, context }: TarvoViewOptions): string {
-  return module ?? context?.get('module') ?? '';
 }

@@ -79,7 +79,7 @@ const pressTag = () => screen.$('.selectable-item').trigger('click');
 
 async function search(text: string): Promise<void> {
   if (!screen.searchActivated) screen.onHeaderSearchClick();
-  await userEvent.keyboard(text);
+  await userEvent.fill(screen.$('.search-query').get(0) ?? screen.el, text);
 }
 
 test('shows what the user has seen lately, then what is found in all modules, with marks', async () => {

@@ -29,6 +29,11 @@ export class GlobalSearchListView extends FilteredListView {
     return modules.filter(([, { globalSearchEnabled }]) => globalSearchEnabled).map(([name]) => name);
   }
 
+  /** The server knows by itself what to say of records of several modules. */
+  override getDataView(): null {
+    return null;
+  }
+
   override isFiltersAvailable(): boolean {
     return true;
   }
