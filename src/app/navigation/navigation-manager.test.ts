@@ -190,6 +190,21 @@ test('an address waits with its data until the user has signed in', () => {
   expect(world.place.data).toEqual({ name: 'Acme' });
 });
 
+test('a link that comes during a sync opens after it', () => {
+  const world = setUpNavigation();
+  app.isSynced = false;
+  go('');
+  app.tarvo._isSyncing = true;
+  go('Contacts/create', { data: { name: 'Ann' } });
+  expect(world.shown).toEqual(['sync']);
+
+  app.isSynced = true;
+  app.navigation.history.clear();
+  app.router.refresh();
+  expect(world.shown).toEqual(['sync', '#Contacts/create']);
+  expect(world.place.data).toEqual({ name: 'Ann' });
+});
+
 test("the first address can be one of the server's pages, also when a sync comes first", () => {
   const { shown } = setUpNavigation();
   app.isSynced = false;

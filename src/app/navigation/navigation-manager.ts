@@ -62,7 +62,7 @@ export class NavigationManager {
   readonly #forbiddenIds = new Set<string>();
   #contextRefs: ContextRefs = {};
   #lastId = 0;
-  /** Data of the request that waits for the user to sign in. */
+  /** Data of the request that waits for a sign-in or a sync. */
   #waitingData?: NavigationTarget['data'];
 
   /** What requests without an address do. */
@@ -89,7 +89,7 @@ export class NavigationManager {
     [LoadScreenError.NEED_LOGIN]: (request) => this.#askToSignIn(request),
     [LoadScreenError.CONVERT_ROUTE_HAPPENED]: ({ data }, url) => this.navigate({ url, data }),
     [LoadScreenError.CONVERT_ROUTE_ERROR]: (_request, url = '') => this.showBackToKorvelPage(url),
-    [LoadScreenError.NEED_APP_SYNC]: () => app.tarvo.syncApp(),
+    [LoadScreenError.NEED_APP_SYNC]: (request) => this.#waitForSync(request),
     [LoadScreenError.UNKNOWN_STEP]: (request) => this.#showMissingScreen(request),
     [LoadScreenError.DUPLICATE_NAVIGATION_ACTION]: () => {},
   };
@@ -108,7 +108,7 @@ export class NavigationManager {
     else this.#actions.get(initiator)?.(request);
   }
 
-  /** Loads the present screen again, or the one that was asked for before the user signed in. */
+  /** Loads the present screen again, or the one that was asked for before a sign-in and a sync. */
   refresh(): void {
     const current = app.navigation.history.getCurrentStep();
     app.controller.navigate({
@@ -201,10 +201,20 @@ export class NavigationManager {
     history.navigate(to, { replaceCurrent: !isKept, cutFrom });
   }
 
-  /** The address stays in view, so that its screen opens when the user has signed in. */
   #askToSignIn(request: MatchedRequest): void {
-    this.#waitingData = request.data;
     app.router.login();
+    this.#keepForLater(request);
+  }
+
+  /** A link can come while the app syncs already. */
+  #waitForSync(request: MatchedRequest): void {
+    this.#keepForLater(request);
+    if (!app.tarvo._isSyncing) app.tarvo.syncApp();
+  }
+
+  /** The address stays in view, so that its screen opens when nothing is missing any more. */
+  #keepForLater(request: MatchedRequest): void {
+    this.#waitingData = request.data;
     this.#record(request, true);
   }
 
