@@ -43,7 +43,7 @@ class EditView extends TarvoView {
 interface FieldPlace {
   /** The screen makes a new record. */
   isCreate?: boolean;
-  /** Definitions of the record's fields beside the one that is opened. */
+  /** Definitions of the record's other fields; also of the opened one, where the screen has its own. */
   others?: FieldDefinition[];
 }
 
@@ -59,7 +59,7 @@ export function openField(
   const record = context.get('model');
   const settings = { name: 'name', type: 'text', ...def };
   if (record) {
-    record.fields = Object.fromEntries([...others, settings].map((field) => [field.name, field]));
+    record.fields = Object.fromEntries([settings, ...others].map((field) => [field.name, field]));
     record.set({ name: 'Bakery', ...values });
   }
   const viewClass = viewName === 'edit' ? EditView : TarvoView;

@@ -1,4 +1,4 @@
-import { isUndefined, omitBy, pick, union, without } from 'lodash-es';
+import { defaults, pick, union, without } from 'lodash-es';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { SetOptions } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -16,6 +16,15 @@ export interface SelectionOptions {
   isPtrEnabled?: boolean;
 }
 
+const OPTIONS = [
+  'buttonType',
+  'isPaginationEnabled',
+  'isPtrEnabled',
+  'multiselect',
+  'selections',
+  'submitAfterSelect',
+] as const;
+
 /** A list in which a tap chooses a record. It says "selection:change" with the chosen ones. */
 export class AssociateListView extends InnerListView {
   declare options: InnerListOptions & SelectionOptions;
@@ -32,18 +41,13 @@ export class AssociateListView extends InnerListView {
   readonly #chosen = new Map<string, TarvoBean>();
 
   override initialize(options: InnerListOptions & SelectionOptions): void {
-    const {
-      multiselect = false,
-      submitAfterSelect,
-      buttonType,
-      selections = [],
-      isPtrEnabled,
-    } = readOptions(options);
+    defaults(options, pick(Object(options.initOptions), OPTIONS));
+    const { multiselect = false, buttonType = 'checkbox', selections = [] } = options;
     this.multiselect = multiselect;
-    this.isPtrEnabled = isPtrEnabled ?? this.isPtrEnabled;
-    this.submitAfterSelect = submitAfterSelect ?? !multiselect;
+    this.submitAfterSelect = options.submitAfterSelect ?? !multiselect;
+    this.isPtrEnabled = options.isPtrEnabled ?? this.isPtrEnabled;
     this.isRadioSelect = buttonType === 'radio';
-    if (multiselect || !this.submitAfterSelect) this.mark = getSelectionMark(buttonType ?? 'checkbox');
+    if (multiselect || !this.submitAfterSelect) this.mark = getSelectionMark(buttonType);
     this._selections = [...selections];
     super.initialize(options);
   }
@@ -98,6 +102,8 @@ export class AssociateListView extends InnerListView {
   override onAfterRender(): void {
     super.onAfterRender();
     this._syncSelectionUI();
+    // A fixed set has nothing to wait for.
+    if (this.context.get('skipFetch')) this.setNoRecLabelVisible(!this.collection.length);
   }
 
   override onItemAdded(record: TarvoBean, collection?: BeanCollection, options?: SetOptions): void {
@@ -136,11 +142,4 @@ export class AssociateListView extends InnerListView {
 
   // The records that are only looked through here are no news for other lists.
   override publishSyncData(): void {}
-}
-
-const OPTIONS = ['multiselect', 'submitAfterSelect', 'buttonType', 'selections', 'isPtrEnabled'] as const;
-
-function readOptions(options: InnerListOptions & SelectionOptions): SelectionOptions {
-  const initOptions: SelectionOptions = Object(options.initOptions);
-  return { ...pick(initOptions, OPTIONS), ...omitBy(pick(options, OPTIONS), isUndefined) };
 }

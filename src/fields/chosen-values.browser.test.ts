@@ -1,0 +1,151 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../framework/app';
+import type { FieldDefinition } from '../framework/metadata/metadata-types';
+import type { Attributes } from '../framework/records/model';
+import { pick } from '../views/pickers/pick';
+import type { TarvoField } from './base/tarvo-field';
+import { openField, setUpFields } from './test-field';
+
+vi.mock('../views/pickers/pick', () => ({ pick: vi.fn() }));
+
+beforeEach(() => {
+  setUpFields();
+  app.lang.getModuleName = (module: string) => module;
+  Object.assign(app, {
+    config: {
+      ...app.config,
+      modules: { readonlyModules: [] },
+      teamBasedAcl: { enabled: false },
+      ui: { ...app.config.ui, icons: { modules: {} } },
+    },
+    navigation: { manager: { canLoadModuleScreen: () => true } },
+    router: { buildRoute: (module: string, id: string) => `${module}/${id}` },
+  });
+});
+
+/** Taps the field, and chooses these records. */
+async function choose(field: TarvoField, module: string, ...records: Attributes[]): Promise<void> {
+  vi.mocked(pick).mockResolvedValueOnce(records.map((values) => app.data.createBean(module, values)));
+  field.$('.field__pick, .field--selectable__add').trigger('click');
+  await new Promise((resolve) => setTimeout(resolve));
+}
+
+const ACCOUNT: Partial<FieldDefinition> = {
+  name: 'account_name',
+  type: 'relate',
+  module: 'Accounts',
+  id_name: 'account_id',
+};
+const POPULATED = { ...ACCOUNT, populate_list: { city: 'town', status: ['state', 'secret'] } };
+const REFERENCE = { account_id: 'a2', account_name: 'Mill' };
+const COPIED = { ...REFERENCE, town: 'Porto', state: 'New' };
+
+test.each<[string, isAgreed: boolean | undefined, Partial<FieldDefinition>, Attributes]>([
+  ['fills what the user may change, when the user agrees', true, POPULATED, COPIED],
+  ['fills nothing else when the user disagrees', false, POPULATED, REFERENCE],
+  ['fills other fields without a question', undefined, { ...POPULATED, auto_populate: true }, COPIED],
+  ['has nothing to fill', undefined, ACCOUNT, REFERENCE],
+])('a chosen account %s', async (_case, isAgreed, def, expected) => {
+  const showConfirm = vi.fn(async () => isAgreed);
+  Object.assign(app, { dialogs: { showConfirm } });
+  app.user.getAcls = () => ({ Accounts: { fields: { secret: { write: 'no' } } } });
+  const field = openField('edit', def);
+  await choose(field, 'Accounts', { id: 'a2', name: 'Mill', city: 'Porto', status: 'New' });
+  expect(field.model.attributes).toMatchObject(expected);
+  expect(Object.keys(field.model.attributes)).toHaveLength(Object.keys(expected).length + 2);
+  expect(showConfirm).toHaveBeenCalledTimes(isAgreed === undefined ? 0 : 1);
+});
+
+test('an account without a name shows as erased, until it is taken back', async () => {
+  const field = openField('edit', ACCOUNT);
+  await choose(field, 'Accounts', { id: 'a2', name: '', _erased_fields: ['name'] });
+  expect(field.$('.placeholder:not(.hide)').text()).toBe('LBL_VALUE_ERASED');
+  field.$('.secondary-btn').trigger('click');
+  expect(field.model.attributes).toMatchObject({ account_id: '', _erased_fields: [] });
+  expect(field.$('.placeholder')).toHaveLength(0);
+});
+
+test('a choice reaches the record although the form was drawn anew meanwhile', async () => {
+  const field = openField('edit', ACCOUNT);
+  const { model, view, def } = field;
+  const choosing = choose(field, 'Accounts', { id: 'a2', name: 'Mill' });
+  field.dispose();
+  view.fields.clear();
+  app.view.createField({ view, def, viewDefs: def });
+  await choosing;
+  expect(model.get('account_id')).toBe('a2');
+});
+
+test('the parent can be of the modules that the list names and the user may read', async () => {
+  app.lang.getAppListKeys = () => ['Calls', 'Accounts', 'Contacts', 'Quotes'];
+  app.lang.getAppListStrings = () => ({ Calls: 'Call', Accounts: 'Account', Contacts: 'Client' });
+  app.acl.hasAccess = (_action: string, module: string) => module !== 'Contacts';
+  const field = openField('edit', { name: 'parent_name', type: 'parent', options: 'parents' });
+  await choose(field, 'Calls', { id: 'c1', name: 'Hello' });
+  const { entries = [], next } = vi.mocked(pick).mock.lastCall?.[0] ?? {};
+  expect(entries.map(({ label }) => label)).toEqual(['Account', 'Call']);
+  expect(next?.(app.data.createBean('', entries[0])).module).toBe('Accounts');
+  expect(field.model.attributes).toMatchObject({
+    parent_id: 'c1',
+    parent_name: 'Hello',
+    parent_type: 'Calls',
+    parent: { id: 'c1', name: 'Hello', type: 'Calls' },
+  });
+});
+
+test('guests are invited once, and listed by name; one of a module without a link stays away', async () => {
+  const people = { name: 'people', type: 'collection', links: ['contacts', 'calls'] };
+  const field = openField('edit', { ...people, type: 'invitees' }, {}, { others: [people] });
+  const getNames = () =>
+    field
+      .$('bdi')
+      .get()
+      .map((name) => name.textContent);
+  await choose(field, 'Contacts', { id: 'c1', name: 'zoe' }, { id: 'c2', name: 'Ann' });
+  await choose(field, 'Contacts', { id: 'c1', name: 'zoe' });
+  await choose(field, 'Accounts', { id: 'a1', name: 'Mill' });
+  expect(getNames()).toEqual(['Ann', 'zoe']);
+  field.$('[uid="c2"]').trigger('click');
+  expect(getNames()).toEqual(['zoe']);
+  expect(field.model.toJSON({ fields: ['people'] })).toMatchObject({ contacts: { add: [{ id: 'c1' }] } });
+});
+
+test('teams are added in front, and stay in their places while one becomes the primary one', async () => {
+  const west = { id: 5, name: 'West', primary: true };
+  const field = openField('edit', { name: 'teams', type: 'teamset' }, { teams: [west] });
+  await choose(field, 'Teams', { id: '5', name: 'West' }, { id: '6', name: 'Ann', name_2: 'Lee' });
+  const getTeams = () =>
+    field
+      .$('li')
+      .get()
+      .map((item) => item.textContent?.trim());
+  expect(getTeams()).toEqual(['West', 'Ann Lee']);
+  field.$('.primary-btn').last().trigger('click');
+  expect(getTeams()).toEqual(['West', 'Ann Lee']);
+  expect(field.$('.primary-btn.active').attr('team-id')).toBe('6');
+  field.$('.remove-btn').first().trigger('click');
+  expect(field.model.get('teams')).toEqual([{ id: '6', name: 'Ann', name_2: 'Lee', primary: true }]);
+});
+
+test('tags are kept in order, without two that read the same', async () => {
+  const tags = [
+    { id: 't2', name: 'VIP' },
+    { id: 't1', name: 'Fair' },
+  ];
+  const field = openField('edit', { name: 'tag', type: 'tag' }, { tag: tags });
+  await choose(field, 'Tags', { name: 'vip', name_lower: 'vip' });
+  await choose(field, 'Tags', { name: 'Big', name_lower: 'big' });
+  const getNames = () => Object(field.model.get('tag')).map(({ name }: { name: string }) => name);
+  expect(getNames()).toEqual(['Big', 'Fair', 'VIP']);
+  field.$('.selectable-action-delete').eq(1).trigger('click');
+  await expect.poll(getNames).toEqual(['Big', 'VIP']);
+});
+
+test('further options join those that are chosen, which are not offered again', async () => {
+  const options = { '': '', a: 'Art', b: 'Books', c: 'Cars' };
+  const field = openField('edit', { name: 'likes', type: 'multienum', options }, { likes: '^b^,^a^' });
+  await choose(field, '', { value: 'c' });
+  expect(vi.mocked(pick).mock.lastCall?.[0].entries).toEqual([{ value: 'c', label: 'Cars' }]);
+  field.$('[item-id="b"] button').trigger('click');
+  expect(field.model.get('likes')).toEqual(['a', 'c']);
+});

@@ -1,0 +1,59 @@
+import '../../styles';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { app } from '../../framework/app';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import { EnumOptionsManager } from '../../framework/records/enum-options';
+import { lastRequest, requests } from '../../framework/records/test-app';
+import { openField, setUpFields } from '../test-field';
+
+const SIZES: Partial<FieldDefinition> = { name: 'size', type: 'enum', options: { s: 'Small', l: 'Large' } };
+
+beforeEach(() => {
+  setUpFields();
+  app.enumOptionsManager = new EnumOptionsManager();
+});
+
+const getOptions = () =>
+  page
+    .getByRole('option')
+    .elements()
+    .map((option) => option.textContent);
+
+test("a choice in the phone's own list reaches the record", async () => {
+  const { model } = openField('edit', { ...SIZES, required: true }, { size: '' });
+  expect(getOptions()).toEqual(['', 'Small', 'Large']);
+  await expect.element(page.getByText('LBL_REQUIRED')).toBeVisible();
+  await userEvent.selectOptions(page.getByRole('combobox'), 'Large');
+  expect(model.get('size')).toBe('l');
+  await expect.element(page.getByText('LBL_REQUIRED')).not.toBeVisible();
+});
+
+test('only a new record starts with a value: that of another may still be on its way', () => {
+  const def = { ...SIZES, default: 'l' };
+  expect(openField('edit', def, {}, { isCreate: true }).model.get('size')).toBe('l');
+  expect(openField('edit', def).model.has('size')).toBe(false);
+  expect(page.getByRole('combobox').element()).toHaveValue('');
+});
+
+test('an action sheet offers the same where the phone has no list of its own', () => {
+  app.supportedFeatures.enumViaActionSheet = true;
+  const showActionSheet = vi.fn((_texts, { onSelectCb }) => onSelectCb(1));
+  Object.assign(app, { dialogs: { showActionSheet } });
+  const field = openField('edit', SIZES, { size: 's' });
+  field.$('.actionsheet-select').trigger('click');
+  expect([field.model.get('size'), field.$('.actionsheet-select').text().trim()]).toEqual(['l', 'Large']);
+});
+
+test('options that only the server knows appear when they come, and are asked for again when they fail', async () => {
+  const open = () => openField('edit', { name: 'size', type: 'enum' }, { size: 'l' });
+  const isHidden = () => page.getByRole('combobox').query() === null;
+  const field = open();
+  expect([isHidden(), lastRequest().line]).toEqual([true, 'read Accounts/enum/size']);
+  lastRequest().fail(500);
+  await vi.waitFor(() => expect(field.$('.field.hide')).toHaveLength(1));
+  open();
+  expect(requests).toHaveLength(2);
+  lastRequest().answer({ s: 'Small', l: 'Large' });
+  await expect.element(page.getByRole('combobox')).toHaveValue('l');
+});
