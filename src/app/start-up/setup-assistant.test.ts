@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
+import { EventHub } from '../../framework/event-hub';
 import { SetupAssistant } from './setup-assistant';
 
 /** The screens on show, the latest last, each with what its last button does. */
@@ -26,6 +27,7 @@ beforeEach(() => {
   Object.assign(app, {
     bulkLoader: { isRequired: () => !isLoaded, setupBulkLoad: show('bulk load') },
     callerIdSetup: { isRequired: () => !isExtensionEnabled, setup: show('caller id') },
+    events: new EventHub(),
     config: { setupBuddyEnabled: true, offline: { bulkLoad: { setupOnStartEnabled: true } } },
     localSecurityManager: {
       isStepNeeded: () => true,
@@ -73,6 +75,19 @@ test('a step that is not possible now is offered at another time, one that is no
   await vi.waitFor(() => expect(done).toHaveBeenCalled());
   expect(screens).toEqual([]);
   expect(app.loginManager.getSetting('setupBuddy')).toEqual({ viewed: { callerId: true } });
+});
+
+test('a user who follows a link away from a step can go on there, and is offered the step again', async () => {
+  const assistant = new SetupAssistant();
+  const done = vi.fn();
+  assistant.show(done);
+  app.events.trigger('app:view:change', { isDynamic: true });
+  await Promise.resolve();
+  expect(assistant.isActive()).toBe(true);
+  app.events.trigger('app:view:change', { module: 'Contacts' });
+  await vi.waitFor(() => expect(done).toHaveBeenCalledOnce());
+  expect([assistant.isActive(), assistant.isSetupBuddyItemCompleted('callerId')]).toEqual([false, false]);
+  expect(getShown()).toEqual(['caller id']);
 });
 
 test('who comes back to the app stays at the step, unless it was done elsewhere', async () => {

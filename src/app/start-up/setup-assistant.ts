@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import type { ScreenChange } from '../screens/controller';
 
 declare module '../../framework/app' {
   interface Services {
@@ -92,23 +93,38 @@ export class SetupAssistant {
     this.#walk += 1;
     const walk = this.#walk;
     for (let item = this.#getItem(); item; item = this.#getItem()) {
-      await this.#offer(item);
+      const isLeft = (await this.#offer(item)) === 'left';
       if (walk !== this.#walk || this.#index === undefined) return;
-      this.#index += 1;
+      // Another step would cover the screen that the user has gone to.
+      this.#index = isLeft ? ITEMS.length : this.#index + 1;
     }
     this.#done();
   }
 
-  async #offer({ id, getStep, isSelfTracking }: SetupItem): Promise<void> {
+  async #offer({ id, getStep, isSelfTracking }: SetupItem): Promise<'done' | 'left'> {
     const step = getStep();
-    if (!step || this.isSetupBuddyItemCompleted(id)) return;
+    if (!step || this.isSetupBuddyItemCompleted(id)) return 'done';
     const isNeeded = step.isStepNeeded();
-    if (isNeeded && step.canPerformStep?.() === false) return;
-    if (isNeeded) await new Promise<void>((resolve) => step.showSetupView(resolve));
-    if (!isSelfTracking)
+    if (isNeeded && step.canPerformStep?.() === false) return 'done';
+    const outcome = isNeeded ? await showStep(step) : 'done';
+    if (outcome === 'done' && !isSelfTracking)
       app.loginManager.setSetting('setupBuddy', { viewed: { ...getViewed(), [id]: true } });
     step.cleanupStep?.();
+    return outcome;
   }
+}
+
+/** Waits until the user has answered the step's screen, or left it for another one, by a link for example. */
+function showStep(step: SetupStep): Promise<'done' | 'left'> {
+  return new Promise((resolve) => {
+    const onViewChange = ({ isDynamic }: ScreenChange) => isDynamic || end('left');
+    const end = (outcome: 'done' | 'left') => {
+      app.events.off('app:view:change', onViewChange);
+      resolve(outcome);
+    };
+    app.events.on('app:view:change', onViewChange);
+    step.showSetupView(() => end('done'));
+  });
 }
 
 /** The steps that the user has seen with this sign-in. */
