@@ -68,6 +68,17 @@ test('buttons do what is possible with the record as it is now', () => {
   expect(find('[action="call"]').offsetWidth).toBe(188);
 });
 
+test('an escalated record is marked for as long as it is', () => {
+  const { model } = openLoadedRecord({ is_escalated: true });
+  const getMarks = () => [
+    getTexts('.badge-escalated'),
+    document.querySelectorAll('.record-escalated').length,
+  ];
+  expect(getMarks()).toEqual([['LBL_IS_ESCALATED'], 1]);
+  model?.set('is_escalated', false);
+  expect(getMarks()).toEqual([[], 0]);
+});
+
 test('a record that is gone is covered; one that could not be read can be read again', () => {
   openRecord();
   lastRequest().fail(404);

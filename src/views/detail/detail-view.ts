@@ -119,7 +119,6 @@ export class DetailView extends ContainerView {
 
   #showEscalation(): void {
     const isEscalated = Boolean(this.model?.get('is_escalated'));
-    this.$('.badge-escalated').toggleClass('hide', !isEscalated);
     this.#tabs?.$viewContainer?.toggleClass('record-escalated', isEscalated);
   }
 }
