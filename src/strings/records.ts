@@ -34,6 +34,7 @@ export const records = {
   LBL_EDIT_BUTTON: 'Edit',
   LBL_MAP_MAPS: 'Maps',
   LBL_REPEAT_TYPE: 'Repeat Type',
+  LBL_REPEAT_END_TYPES: 'Repeat',
 
   LBL_LISTVIEW_FILTER_ALL: 'All {{{module}}}',
   LBL_ASSIGNED_TO_ME: 'My {{{module}}}',
