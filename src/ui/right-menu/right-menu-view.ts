@@ -35,6 +35,7 @@ export interface RightMenuOptions extends TarvoViewOptions {
 export class RightMenuView extends StaticView {
   declare options: RightMenuOptions;
   override _stringType = 'right-menu';
+  override tagName = 'nav';
   override className = 'right-menu';
   availableActions: RecordAction[] = [];
   _isRightMenuOpened = false;
@@ -47,6 +48,7 @@ export class RightMenuView extends StaticView {
   override initialize(options: RightMenuOptions): void {
     super.initialize(options);
     this.availableActions = this.getAvailableActions();
+    this.el.ariaLabel = app.lang.get('LBL_MOBILE_ACTIONS');
   }
 
   // Actions
