@@ -11,7 +11,7 @@ async function findBarriers(page: Page): Promise<string[]> {
     return document.getAnimations().every((each) => each.playState !== 'running' || isLasting(each));
   });
   await page.evaluate(axe.source);
-  const { violations } = (await page.evaluate(() => Reflect.get(window, 'axe').run())) as axe.AxeResults;
+  const { violations }: axe.AxeResults = await page.evaluate(() => Reflect.get(window, 'axe').run());
   const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
   return serious.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target}`));
 }
