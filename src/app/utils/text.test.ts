@@ -2,7 +2,14 @@ import { expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { humanFileSize } from './file-size';
 import { formatLinks, htmlEntitiesToString, stringToHtmlEntities } from './markup';
-import { getHashCode, replaceGuid, sanitizeFileName, stripLastEmptyStrings, truncateComment } from './text';
+import {
+  getHashCode,
+  getInitials,
+  replaceGuid,
+  sanitizeFileName,
+  stripLastEmptyStrings,
+  truncateComment,
+} from './text';
 
 test.each([
   ['<b>Done</b> yesterday', 14, '<b>Done</b> yesterday'],
@@ -59,4 +66,15 @@ test('small changes to texts', () => {
   expect(sanitizeFileName('Größe/a:b 1.pdf')).toBe('Gr__e_a_b 1.pdf');
   expect(stripLastEmptyStrings('a\n\nb\n\n')).toBe('a\n\nb');
   expect(replaceGuid('x/01234567-89ab-cdef-0123-456789abcdef/y', ':id')).toBe('x/:id/y');
+});
+
+test.each([
+  ['Harbour Bakery Porto', 'HB'],
+  ['möller', 'M'],
+  ["L'Atelier d'Éloïse", 'LD'],
+  ['<b>Studio</b> 9', 'BS'],
+  ['مخبز الميناء', 'ما'],
+  ['...', ''],
+])('the initials of "%s" are "%s"', (name, initials) => {
+  expect(getInitials(name)).toBe(initials);
 });

@@ -1,6 +1,7 @@
 const WORD_START = /^[\p{L}\p{N}_]+/u;
 const WORD_END = /[\p{L}\p{N}_]$/u;
 const ENTITY = /&#?\w+;/g;
+const NAME_PARTS = /[\p{L}\p{N}][\p{L}\p{N}\p{M}'’]*/gu;
 
 /** Text that a regular expression takes literally. */
 export { escapeRegExp } from 'lodash-es';
@@ -46,4 +47,11 @@ export function getHashCode(text: string): number {
   let hash = 0;
   for (let index = 0; index < text.length; index++) hash = (Math.imul(31, hash) + text.charCodeAt(index)) | 0;
   return hash;
+}
+
+/** The first letters of the first two words of a name. */
+export function getInitials(name: string): string {
+  const words = name.match(NAME_PARTS) ?? [];
+  const letters = words.slice(0, 2).map((word) => String.fromCodePoint(word.codePointAt(0) ?? 0));
+  return letters.join('').toUpperCase();
 }

@@ -1,5 +1,6 @@
 import type { ScreenChange } from '../../app/screens/controller';
 import { getOfflineStatusClass } from '../../app/utils/connection';
+import { getInitials } from '../../app/utils/text';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -8,7 +9,7 @@ import { glide } from '../glide';
 import { updateOfflineIcons } from '../header/offline-status';
 import { StaticView } from '../static-view';
 import { takePage } from '../take-page';
-import { getInitials } from '../template-helpers/module-icon';
+import { abbreviate } from '../template-helpers/module-icon';
 import { DragAndDropReorder, type ReorderableView } from '../touch/drag-and-drop-reorder';
 import { mainMenuItemsStore } from './main-menu-items-store';
 import { getAppEntries, getTopEntries, type MenuEntry } from './menu-entries';
@@ -86,7 +87,7 @@ export class MainMenuView extends StaticView implements ReorderableView<MainMenu
       userInitials: getInitials(full_name),
       userPlace: [title, address_city].filter(Boolean).join(', '),
       topMenuItems: this.topMenuItems,
-      menuItems: this.menuItems.map((item) => ({ ...item, initials: getInitials(item.label) })),
+      menuItems: this.menuItems.map((item) => ({ ...item, initials: abbreviate(item.label) })),
       appMenuItems: this.appMenuItems,
       offlineStatusClass: getOfflineStatusClass(),
     });

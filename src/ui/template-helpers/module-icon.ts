@@ -94,11 +94,11 @@ export function getIconClass(path = ''): string | undefined {
 
 /** Two letters for a module. */
 export function getModuleInitials(module: string): string {
-  return getInitials(app.lang.getAppListStrings('moduleIconList')[module] || app.lang.getModuleName(module));
+  return abbreviate(app.lang.getAppListStrings('moduleIconList')[module] || app.lang.getModuleName(module));
 }
 
 /** The initials of the first two words, or the beginning of the only one. */
-export function getInitials(name: string): string {
+export function abbreviate(name: string): string {
   const space = name.indexOf(' ');
   return space < 0 ? name.slice(0, 2) : name.charAt(0) + name.charAt(space + 1);
 }

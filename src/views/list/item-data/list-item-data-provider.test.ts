@@ -5,7 +5,6 @@ import { setUpApp } from '../../../framework/records/test-app';
 import { prepareActivities } from './agenda-activities';
 import { baseProvider } from './base-provider';
 import { ListItemDataProviderRegistry } from './list-item-data-provider';
-import { getInitials } from './record-badge';
 import { prepareTimeline } from './subscription-timeline';
 
 test('a provider inherits from its parent, and is found under both forms of its name', () => {
@@ -61,15 +60,4 @@ test('the agenda of a day tells when activities begin, how long they take, and w
     [activity.startLabel, activity.durationHours, activity.durationMinutes, activity.isOutlined].join(' '),
   );
   expect(shown).toEqual(['09:10 1 30 false', '09:40 0 0 true', '10:05 1 0 true', '13:45 0 0 false']);
-});
-
-it.each([
-  ['Harbour Bakery Porto', 'HB'],
-  ['möller', 'M'],
-  ["L'Atelier d'Éloïse", 'LD'],
-  ['<b>Studio</b> 9', 'BS'],
-  ['مخبز الميناء', 'ما'],
-  ['...', ''],
-])('the badge of "%s" says "%s"', (name, initials) => {
-  expect(getInitials(name)).toBe(initials);
 });

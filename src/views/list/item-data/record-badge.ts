@@ -1,4 +1,4 @@
-import { getHashCode } from '../../../app/utils/text';
+import { getHashCode, getInitials } from '../../../app/utils/text';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 
 /** The letters that stand for a record, on a colour of its own. */
@@ -9,18 +9,10 @@ export interface RecordBadge {
 
 /** Names from the modules' palette. */
 const COLORS = ['ocean', 'green', 'purple', 'orange', 'pacific', 'pink'];
-const WORDS = /[\p{L}\p{N}][\p{L}\p{N}\p{M}'’]*/gu;
 
 /** People and companies have a badge of their own: whoever can be written to. All others have that of their module. */
 export function getRecordBadge(record: TarvoBean, name: string): RecordBadge | undefined {
   if (!record.getFieldDefinition('email')) return undefined;
   const color = COLORS[Math.abs(getHashCode(record.id ?? name)) % COLORS.length] ?? '';
   return { initials: getInitials(name), color };
-}
-
-/** The first letters of the first two words. */
-export function getInitials(name: string): string {
-  const words = name.match(WORDS) ?? [];
-  const letters = words.slice(0, 2).map((word) => String.fromCodePoint(word.codePointAt(0) ?? 0));
-  return letters.join('').toUpperCase();
 }
