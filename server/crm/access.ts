@@ -20,7 +20,8 @@ function isOwnProfile(user: CrmUser, record: StoredRecord | undefined): boolean 
 /** What a record tells its reader beyond the rights in its module. */
 export function accessTo(user: CrmUser, record: StoredRecord): unknown {
   if (isOwnProfile(user, record)) return { fields: {}, view: 'yes', edit: 'yes' };
-  return (!user.isAdministrator && record._acl) || { fields: {} };
+  const { fields, ...rights } = Object(!user.isAdministrator && record._acl);
+  return { ...rights, fields: { ...fields, ...Object(record._calculated) } };
 }
 
 /** Refuses what a user may not do. */

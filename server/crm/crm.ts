@@ -7,6 +7,7 @@ import { Marks } from './marks.ts';
 import { OrderedLists } from './ordered-lists.ts';
 import { RecordStore } from './record-store.ts';
 import { Relations } from './relations.ts';
+import { keepRollups } from './rollups.ts';
 import { Schema } from './schema.ts';
 import { Sessions, type TokenLives } from './sessions.ts';
 import { Users } from './users.ts';
@@ -48,6 +49,7 @@ export class Crm {
     this.users = new Users(sampleUsers);
     this.records = new RecordStore(this.schema, people);
     this.relations = new Relations(this.schema, this.records, data.links);
+    keepRollups(this.records);
     this.marks = new Marks(this.schema, this.records, this.users.ids());
     this.addresses = new AddressBook(this.schema, this.records);
     this.files = new FileStore(this.schema, this.records, data.files ?? []);

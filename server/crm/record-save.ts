@@ -41,6 +41,7 @@ export function planSave(
     for (const change of changes) change(saved);
     saved.modified_user_id = user.id;
     if (record) crm.records.touch(saved);
+    else crm.records.onChange(saved);
     return saved;
   };
 }

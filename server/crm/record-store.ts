@@ -18,6 +18,8 @@ export class RecordStore {
   readonly #deleted = new Map<string, Map<string, StoredRecord>>();
   /** Grows whenever anything changes that lists may show or be sorted by. */
   changes = 0;
+  /** Hears of each record that has new values or is gone. */
+  onChange: (record: StoredRecord) => void = () => {};
 
   constructor(schema: Schema, records: Record<string, SampleRecord[]>) {
     for (const { name, fields } of schema.modules.values()) {
@@ -69,13 +71,14 @@ export class RecordStore {
   touch(record: StoredRecord): void {
     this.changes += 1;
     record.date_modified = toSeconds(Math.max(Date.now(), Date.parse(record.date_modified) + 1000));
+    this.onChange(record);
   }
 
   remove(record: StoredRecord): void {
-    this.touch(record);
     record.deleted = true;
     this.#living.get(record._module)?.delete(record.id);
     this.#deleted.get(record._module)?.set(record.id, record);
+    this.touch(record);
   }
 }
 

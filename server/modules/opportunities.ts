@@ -64,10 +64,11 @@ export const opportunities: ModuleDefinition = {
       link: 'accounts',
       required: true,
     }),
-    amount: currencyField(
-      texts('Amount', 'Betrag'),
-      fromLineItems('rollupCurrencySum($revenuelineitems, "likely_case")'),
-    ),
+    // Typed for as long as there are no line items.
+    amount: currencyField(texts('Amount', 'Betrag'), {
+      formula: 'rollupCurrencySum($revenuelineitems, "likely_case")',
+      calculated: true,
+    }),
     ...salesFields,
     sales_stage_cascade: passedOn('enum', stage, 'sales_stage_dom'),
     date_closed_cascade: passedOn('date', closesOn),

@@ -29,7 +29,9 @@ export const salesFields: Fields = {
   next_step: { type: 'varchar', label: texts('Next step', 'Nächster Schritt'), len: 100 },
 };
 
-export const openDeals = { sales_stage: { $not_in: ['Closed Won', 'Closed Lost'] } };
+export const closedStages = ['Closed Won', 'Closed Lost'];
+
+export const openDeals = { sales_stage: { $not_in: closedStages } };
 
 /** Filters for deals that need attention. */
 export const dealFilters = [

@@ -126,22 +126,18 @@ function addDeal(world: World, company: Company, plan: Plan): string {
     ...stageFields(each.stage ?? stage),
     ...serviceFields(each, clock.day(closes + 14), clock.day(closes + 14 + 364)),
   }));
-  const total = (field: 'likely_case' | 'best_case' | 'worst_case') =>
-    items.reduce((sum, priced) => sum + priced[field], 0);
+  const total = (field: 'best_case' | 'worst_case') => items.reduce((sum, priced) => sum + priced[field], 0);
 
   const { id } = world.add('Opportunities', origin, {
     name,
     ...shared,
     ...stageFields(stage),
-    amount: total('likely_case'),
     best_case: total('best_case'),
     worst_case: total('worst_case'),
     sales_status: stage.isOpen ? 'In Progress' : stage.key,
     description: random.chance(0.4) ? random.pick(remarks) : '',
     opportunity_type: random.pick(['New', 'Existing', 'Existing', 'Renewal']),
     lead_source: random.pick(['Recommendation', 'TradeFair', 'Website', 'ColdCall', '']),
-    total_revenue_line_items: items.length,
-    closed_revenue_line_items: plan.items.filter((each) => !(each.stage ?? stage).isOpen).length,
     my_favorite: random.chance(0.04),
     following: random.chance(0.08),
     tag: world.tags(),

@@ -1,0 +1,68 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { startServer, type TestClient, type TestServer } from '../test-client.ts';
+
+const item = (id: string, likely_case: number, more = {}) => ({
+  id,
+  name: id,
+  likely_case,
+  opportunity_id: 'shop',
+  date_closed: '2027-01-01',
+  ...more,
+});
+
+const data = {
+  records: {
+    Accounts: [{ id: 'bakery', name: 'Harbour Bakery' }],
+    Opportunities: [
+      { id: 'shop', name: 'New shop', account_id: 'bakery', currency_id: 'gbp', base_rate: 0.86 },
+      { id: 'van', name: 'Second van', account_id: 'bakery', amount: 300 },
+    ],
+    RevenueLineItems: [
+      item('oven', 86, { currency_id: 'gbp', base_rate: 0.86 }),
+      item('signs', 100, { sales_stage: 'Closed Won' }),
+    ],
+  },
+  links: {},
+};
+
+let server: TestServer;
+let sally: TestClient;
+
+beforeEach(async () => {
+  server = await startServer({ data });
+  sally = await server.signIn('sally');
+});
+afterEach(() => server.close());
+
+/** The amount of an opportunity, how many line items it has, and how many of these are closed. */
+async function read(id: string): Promise<unknown[]> {
+  const { body } = await sally.send(`GET Opportunities/${id}`);
+  return [body.amount, body.total_revenue_line_items, body.closed_revenue_line_items];
+}
+
+it('an opportunity follows its line items, in its own currency', async () => {
+  expect(await read('shop')).toEqual([172, 2, 1]);
+  await sally.send('POST RevenueLineItems', { body: item('lamps', 50) });
+  expect(await read('shop')).toEqual([215, 3, 1]);
+  await sally.send('PUT RevenueLineItems/lamps', { body: { likely_case: 100, sales_stage: 'Closed Lost' } });
+  expect(await read('shop')).toEqual([258, 3, 2]);
+  await sally.send('POST Opportunities/van/link/revenuelineitems/signs');
+  expect([await read('shop'), await read('van')]).toEqual([
+    [172, 2, 1],
+    [100, 1, 1],
+  ]);
+  const max = await server.signIn('max');
+  await max.send('DELETE RevenueLineItems/signs');
+  expect(await read('van')).toEqual([0, 0, 0]);
+});
+
+it('an amount is typed until there are line items', async () => {
+  await sally.send('PUT Opportunities/van', { body: { amount: 450 } });
+  expect(await read('van')).toEqual([450, 0, 0]);
+  const { body } = await sally.send('POST Opportunities/van/link/revenuelineitems', {
+    body: item('van', 500),
+  });
+  expect(body.record).toMatchObject({ amount: 500, _acl: { fields: { amount: { write: 'no' } } } });
+  await sally.send('PUT Opportunities/van', { body: { amount: 450 } });
+  expect(await read('van')).toEqual([500, 1, 0]);
+});

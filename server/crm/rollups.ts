@@ -1,0 +1,57 @@
+import { groupBy, isEmpty, isEqual, pick, round, sumBy } from 'lodash-es';
+import { closedStages } from '../modules/sales.ts';
+import type { RecordStore, StoredRecord } from './record-store.ts';
+
+interface Rollup {
+  /** The records that have the values, and those from which these follow. */
+  module: string;
+  source: string;
+  /** The field in which a source record names the one that it belongs to. */
+  key: string;
+  /** People give this value themselves for as long as there are no source records. */
+  typed: string;
+  values(sources: StoredRecord[], owner: StoredRecord): Record<string, unknown>;
+}
+
+const ROLLUPS: Rollup[] = [
+  {
+    module: 'Opportunities',
+    source: 'RevenueLineItems',
+    key: 'opportunity_id',
+    typed: 'amount',
+    values: (items, deal) => ({
+      amount: round(sumBy(items, (item) => Number(item.likely_case ?? 0) / rateOf(item)) * rateOf(deal), 2),
+      total_revenue_line_items: items.length,
+      closed_revenue_line_items: items.filter(({ sales_stage }) => closedStages.includes(String(sales_stage)))
+        .length,
+    }),
+  },
+];
+
+/** Keeps the values of records right that follow from other records, whatever happens to these. */
+export function keepRollups(records: RecordStore): void {
+  for (const rollup of ROLLUPS) renew(records, rollup);
+  records.onChange = (changed) => {
+    const affected = ROLLUPS.filter(({ module, source }) => [module, source].includes(changed._module));
+    const renewed = affected.flatMap((rollup) => renew(records, rollup));
+    for (const owner of renewed) if (owner !== changed) records.touch(owner);
+  };
+}
+
+/** Returns the records that have got other values. */
+function renew(records: RecordStore, { module, source, key, typed, values }: Rollup): StoredRecord[] {
+  const sources = groupBy([...records.all(source)], key);
+  return [...records.all(module)].filter((owner) => {
+    const own = sources[owner.id] ?? [];
+    const next = values(own, owner);
+    if (!own.length && isEmpty(owner._calculated)) delete next[typed];
+    next._calculated = own.length ? { [typed]: { write: 'no' } } : {};
+    if (isEqual(pick(owner, Object.keys(next)), next)) return false;
+    Object.assign(owner, next);
+    return true;
+  });
+}
+
+function rateOf({ base_rate }: StoredRecord): number {
+  return Number(base_rate) || 1;
+}
