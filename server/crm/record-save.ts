@@ -7,6 +7,7 @@ import { isEmpty } from './field-kinds.ts';
 import { presenterOf } from './record-answer.ts';
 import type { StoredRecord } from './record-store.ts';
 import { readValues, type Values } from './record-values.ts';
+import { passOn } from './rollups.ts';
 import type { Link } from './schema.ts';
 import type { Scope } from './scope.ts';
 import { enterTags } from './tags.ts';
@@ -49,6 +50,11 @@ export function planSave(
 /** Stores a value with what follows from it elsewhere. */
 function setValue({ crm, module }: Scope, record: StoredRecord, name: string, value: unknown): void {
   const { fields, links } = crm.schema.module(module);
+  const [, passedOn] = /^(\w+)_cascade$/.exec(name) ?? [];
+  if (passedOn) {
+    if (value) passOn(crm.records, record, passedOn, value);
+    return;
+  }
   const link = [...links.values()].find(({ idField, isPaired }) => idField === name && isPaired);
   if (link) crm.relations.setMain(record, link, String(value));
   else record[name] = fields.get(name)?.type === 'tag' ? enterTags(crm.records, value) : value;

@@ -66,3 +66,14 @@ it('an amount is typed until there are line items', async () => {
   await sally.send('PUT Opportunities/van', { body: { amount: 450 } });
   expect(await read('van')).toEqual([500, 1, 0]);
 });
+
+it('a stage that is passed on reaches the line items that are still open', async () => {
+  const stage = { sales_stage: 'Closed Lost', sales_stage_cascade: 'Closed Lost' };
+  const { body } = await sally.send('PUT Opportunities/shop', { body: stage });
+  expect(body).toMatchObject({ sales_stage: 'Closed Lost', closed_revenue_line_items: 2 });
+  const stages = ['oven', 'signs'].map(async (id) => (await sally.send(`GET RevenueLineItems/${id}`)).body);
+  expect(await Promise.all(stages)).toMatchObject([
+    { sales_stage: 'Closed Lost' },
+    { sales_stage: 'Closed Won' },
+  ]);
+});

@@ -22,8 +22,7 @@ const ROLLUPS: Rollup[] = [
     values: (items, deal) => ({
       amount: round(sumBy(items, (item) => Number(item.likely_case ?? 0) / rateOf(item)) * rateOf(deal), 2),
       total_revenue_line_items: items.length,
-      closed_revenue_line_items: items.filter(({ sales_stage }) => closedStages.includes(String(sales_stage)))
-        .length,
+      closed_revenue_line_items: items.filter(isClosed).length,
     }),
   },
 ];
@@ -50,6 +49,19 @@ function renew(records: RecordStore, { module, source, key, typed, values }: Rol
     Object.assign(owner, next);
     return true;
   });
+}
+
+/** Gives a value that was set for a deal to its line items that are still open. */
+export function passOn(records: RecordStore, deal: StoredRecord, name: string, value: unknown): void {
+  for (const item of records.all('RevenueLineItems')) {
+    if (item.opportunity_id !== deal.id || isClosed(item)) continue;
+    item[name] = value;
+    records.touch(item);
+  }
+}
+
+function isClosed({ sales_stage }: StoredRecord): boolean {
+  return closedStages.includes(String(sales_stage));
 }
 
 function rateOf({ base_rate }: StoredRecord): number {
