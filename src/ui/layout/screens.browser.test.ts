@@ -98,16 +98,20 @@ test.each([
   expect(takeRequests()).toEqual(expected);
 });
 
-test('a screen is still there when the user comes back, where it was scrolled to', () => {
+test('a screen is still there when the user comes back, where it was scrolled to, with the focus', () => {
   go('Accounts');
   expect(takeRequests()).toEqual(['read Accounts']);
   const list = document.querySelector('.scroll');
   if (!list) throw new Error('There is no list.');
-  list.innerHTML = '<p style="height: 900px">rows</p>';
+  list.innerHTML = '<p style="height: 900px">rows</p><button>row</button>';
+  const row = list.querySelector('button');
   list.setAttribute('style', 'height: 100px; overflow: auto');
+  row?.focus();
   list.scrollTop = 300;
   go('Accounts/a1');
+  expect(document.activeElement?.tagName).toBe('H1');
   app.controller.goBack();
+  expect(document.activeElement).toBe(row);
   expect(document.querySelector('.scroll')).toBe(list);
   expect(list.scrollTop).toBe(300);
   expect(takeRequests()).toEqual(['read Accounts/a1']);

@@ -18,6 +18,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ComponentAction } from '../component-actions';
 import type { ScreenData, TarvoView } from '../tarvo-view';
 import { updateBodyScroll } from './body-scroll';
+import { followFocus } from './follow-focus';
 import { ScrollMemory } from './scroll-memory';
 
 /** Types of views that are lists to the stylesheet. */
@@ -35,6 +36,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   needLoadParams?: ScreenLayout['needLoadParams'];
   _applyMaskToList = false;
   readonly #scrollMemory = new ScrollMemory();
+  #takeFocus = () => {};
 
   // Start
 
@@ -43,6 +45,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     if (options.views) for (const view of [options.views].flat()) this.addComponent(this.#createView(view));
     else this.initComponents();
     this.#markElement();
+    this.#takeFocus = followFocus(this.el);
     for (const view of this._components) this.#hearActions(view);
   }
 
@@ -153,6 +156,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     if (save !== undefined) this._header?.setButtonVisible({ save });
     this.bindGlobalEvents();
     for (const view of this._components) view.onAfterShow();
+    this.#takeFocus();
   }
 
   onDetachFromDom(): void {

@@ -83,7 +83,7 @@ export function setUpScreens({ isTablet = false } = {}): void {
   document.body.innerHTML = FRAME;
   setUpApp({
     screen: '<div class="scroll">{{name}} {{module}} {{model.id}}</div>',
-    header: '<h1>{{settings.title}}</h1>',
+    header: '<h1 tabindex="-1">{{settings.title}}</h1>',
     'overlay-default': '<div class="overlay"></div>',
   });
   const { acl, config, metadata, lang } = app;
