@@ -47,11 +47,6 @@ export class TouchScroller {
     return this.el.scrollHeight;
   }
 
-  /** Where the scroller begins on the page. */
-  get pageTop(): number {
-    return this.el.getBoundingClientRect().top + window.scrollY;
-  }
-
   scrollTo(x: number, y: number, isAnimated = false): void {
     this.el.scrollTo({ left: x, top: y, behavior: isAnimated ? 'smooth' : 'instant' });
   }
