@@ -16,7 +16,7 @@ export interface GestureStart {
  * Whoever acts on a gesture prevents its default: the click that can follow when the finger or the mouse lets go,
  * and after a long tap also the swipe.
  */
-type GestureEvent = CustomEvent<GestureStart>;
+export type GestureEvent = CustomEvent<GestureStart>;
 
 /** Empty before the finger has moved, and between touches. */
 export type SwipeOrientation = '' | 'horizontal' | 'vertical';
@@ -45,11 +45,7 @@ export function sendGestures(): void {
   let isTaken = false;
 
   const send = (name: GestureName, { target, x, y }: Touch) => {
-    const gesture: GestureEvent = new CustomEvent(name, {
-      bubbles: true,
-      cancelable: true,
-      detail: { x, y },
-    });
+    const gesture = new CustomEvent(name, { bubbles: true, cancelable: true, detail: { x, y } });
     isTaken = !target.dispatchEvent(gesture);
   };
   const endTouch = () => {
