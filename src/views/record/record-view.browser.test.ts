@@ -41,12 +41,15 @@ test.each<[status: number, link: string | undefined, notice: string]>([
   const view = open({ link });
   const other = { cid: 'other', receiveSyncData: vi.fn() };
   app.syncableViewsManager.registerView(other);
+  const onNameChange = vi.fn();
+  view.model?.on('change:name', onNameChange);
   for (const _attempt of [1, 2]) {
     view.model?.fetch();
     lastRequest().fail(status);
   }
   expect(view.$('.box__overlay-record').text().trim()).toBe(notice);
   expect(view.model?.attributes).toEqual(notice ? { id: 'a1' } : VALUES);
+  expect(onNameChange).toHaveBeenCalledTimes(notice ? 1 : 0);
   const published = other.receiveSyncData.mock.calls[0];
   expect(published).toEqual(notice ? [VALUES, expect.objectContaining({ status })] : undefined);
   view.model?.fetch();
@@ -69,4 +72,14 @@ test.each<[what: string, data: Attributes | Attributes[], options: SyncSettings,
   view.receiveSyncData(data, null, options);
   expect(view.model?.attributes).toEqual({ ...VALUES, ...changes });
   expect(view._isModelUpdated).toBe(Object.keys(changes).length > 0);
+});
+
+test('two views of a record have related records of their own', () => {
+  const [form, card] = [open(), open()];
+  const people = { records: [{ id: 'c1', _module: 'Contacts', _link: 'contacts' }] };
+  form.model?.fetch();
+  lastRequest().answer({ ...VALUES, date_modified: '2026-02-01', people });
+  form.model?.set('people', []);
+  expect(card.model?.get('people')).toHaveLength(1);
+  expect(card.model?.hasChanged('people')).toBe(false);
 });

@@ -1,10 +1,11 @@
 import $ from 'jquery';
-import { isEmpty, omitBy } from 'lodash-es';
+import { isEmpty, mapValues, omitBy } from 'lodash-es';
 import { isModelSynchronized } from '../../app/utils/records';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes, Model } from '../../framework/records/model';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -116,7 +117,7 @@ export class RecordView extends SyncView {
 
   /** Hands what has arrived to the other views. */
   publishModelSyncData(record: Model, responseData: unknown, options?: SyncSettings): void {
-    this.publishSyncData({ ...record.attributes }, null, { ...options, responseData });
+    this.publishSyncData(copyAttributes(record.attributes), null, { ...options, responseData });
   }
 
   /** Takes what another view has of the record: alone, or in a list. */
@@ -131,8 +132,9 @@ export class RecordView extends SyncView {
     if (!model || !found) return;
     // A search over several modules returns only some fields of each record.
     const values = options.module_list?.length ? omitBy(found, isEmpty) : found;
-    if (isModelSynchronized(model, values)) return;
-    model.set(values);
+    if (isModelSynchronized({ attributes: copyAttributes(model.attributes) }, values)) return;
+    // With a method the related records count as the server's, not as links to be saved.
+    model.set(values, { method: 'read' });
     this._isModelUpdated = true;
   }
 
@@ -154,6 +156,10 @@ export class RecordView extends SyncView {
   /** Empties the record, except for its id. */
   _clearModel(): void {
     const { id, ...values } = this.model?.attributes ?? {};
-    this.model?.set(values, { unset: true });
+    // A value is only told of as gone when it differs from the one that is given.
+    this.model?.set(
+      mapValues(values, () => undefined),
+      { unset: true },
+    );
   }
 }
