@@ -59,9 +59,13 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
       sendJson(response, fault.status, fault.body);
       return;
     }
-    const answer = await dispatch(crm, metadata, request);
-    if (fault?.drop === 'after') message.socket.destroy();
-    else sendAnswer(response, answer);
+    try {
+      const answer = await dispatch(crm, metadata, request);
+      if (!fault?.drop) sendAnswer(response, answer);
+    } finally {
+      // The news of a refusal can get lost as well.
+      if (fault?.drop) message.socket.destroy();
+    }
   }
 
   /** Lets tests and developers steer the server itself. */
