@@ -61,6 +61,15 @@ test('several records are chosen by touch and keyboard, in their order', async (
   expect(await ids).toEqual(['a3', 'a0', 'a1']);
 });
 
+test('one record can be marked and thought over until "Done"', async () => {
+  const { ids } = await open({ submitAfterSelect: false, buttonType: 'radio' });
+  await tapItem('Account 1');
+  await tapItem('Account 2');
+  expect(page.getByRole('button', { pressed: true }).elements()).toHaveLength(1);
+  await tap(DONE);
+  expect(await ids).toEqual(['a2']);
+});
+
 test('whoever has begun to choose can search again only without a choice', async () => {
   await open({ multiselect: true });
   await tap('.searchBtn');

@@ -37,8 +37,8 @@ export interface PickOptions extends SelectionSettings {
 }
 
 /**
- * Lets the user choose records on a screen of its own: one with a tap, or several until "Done". Gives nothing
- * when the screen is left without a choice.
+ * Lets the user choose records on a screen of its own: one with a tap, or several until "Done". Gives null when the
+ * screen is left without a choice.
  *
  *     const records = await pick({ module: 'Accounts', title: 'Choose Account' });
  *     const [account] = records ?? [];
@@ -71,7 +71,7 @@ function openStep(options: PickOptions, depth: number, resolve: Resolve): void {
       app.controller.disposeDynamic({ layoutsToDispose: depth });
     }
   };
-  if (options.multiselect) {
+  if (isEndedByDone(options)) {
     picker.onHeaderSaveClick = () => {
       finish(getChosenRecords(picker, options.module));
       return true;
@@ -81,6 +81,10 @@ function openStep(options: PickOptions, depth: number, resolve: Resolve): void {
   }
   // Whoever leaves a later step is back at the one before.
   if (depth === 1) picker.on('view:dispose', () => resolve(null));
+}
+
+function isEndedByDone({ multiselect, submitAfterSelect }: PickOptions): boolean {
+  return multiselect || submitAfterSelect === false;
 }
 
 /** What was selected from the start can be further down than the list has come: such a record has only its id. */
@@ -100,7 +104,7 @@ function openScreen(options: PickOptions): SelectionListView | undefined {
     isDynamic: true,
     fullScreen,
     context: isFixedSet ? createFixedContext(options) : new Context({ module }).prepare(),
-    headerConfig: { title, ...(!settings.multiselect && { save: false }), ...header },
+    headerConfig: { title, ...(!isEndedByDone(options) && { save: false }), ...header },
     initOptions: { ...(isFixedSet && { preset: 'staticItems' }), ...settings },
   });
   // What is registered under these names is such a list.
