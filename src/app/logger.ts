@@ -37,13 +37,16 @@ export const frameworkLogger: Logger = {
   fatal: logError,
 };
 
+/** Made once: that takes longer than writing many lines. */
+const CLOCK = new Intl.DateTimeFormat('en-US', { timeStyle: 'medium' });
+
 function isLevelName(name: string): name is LogLevelName {
   return Object.hasOwn(LogLevel, name);
 }
 
 function write(lineLevel: LogLevelName, items: unknown[]): void {
   if (LogLevel[lineLevel] < LogLevel[level]) return;
-  const time = new Date().toLocaleTimeString('en-US').replace('\u202f', ' ');
+  const time = CLOCK.format(new Date()).replace('\u202f', ' ');
   const print = lineLevel === 'error' ? console.error : console.log;
   print(`[${time}]`, ...toPrintable(items, level === 'dev'));
 }
