@@ -1,0 +1,88 @@
+import { describe, expect } from 'vitest';
+import { enter, getTitle, journey } from './journey.ts';
+
+const records = {
+  Accounts: [
+    { id: 'bakery', name: 'Bakery' },
+    { id: 'markup', name: '<img src=x onerror="alert(1)"> {{name}} & <b>Sons</b>' },
+    { id: 'arabic', name: 'مخبز الميناء (1984)' },
+  ],
+  Contacts: [
+    { id: 'ann', first_name: 'Ann', last_name: 'Lee', title: 'Buyer', phone_work: '+44 20 555 0100' },
+    { id: 'anna', first_name: 'Anna', last_name: 'Karlsson' },
+    { id: 'ben', first_name: 'Ben', last_name: 'Annan' },
+    { id: 'carl', first_name: 'Carl', last_name: 'Lee' },
+  ],
+};
+journey.override('server', { data: { records, links: {} } });
+
+journey('a customer is found, called and changed, and the list shows it', async ({ page }) => {
+  const rows = page.getByRole('article');
+  await enter(page, 'sally');
+  await page.getByRole('button', { name: 'Main menu' }).click();
+  await page.getByRole('link', { name: 'Contacts' }).click();
+  await page.getByRole('button', { name: 'Search' }).click();
+  await page.keyboard.type('ann');
+  await rows.getByText('Carl Lee').waitFor({ state: 'detached' });
+  expect(await rows.count()).toBe(3);
+
+  await rows.getByRole('button', { name: 'Ann Lee', exact: true }).click();
+  await page.getByRole('link', { name: '+44 20 555 0100' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Call' }).click();
+  await page.getByText('Calling').waitFor();
+  await page.getByRole('button', { name: 'Hang up' }).click();
+  await page.getByRole('button', { name: 'No' }).click();
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await page.getByLabel('Job title').fill('Head of purchasing');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await getTitle(page, 'Ann Lee').waitFor();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await rows.getByText('Head of purchasing').waitFor();
+  expect(await rows.count()).toBe(3);
+});
+
+journey('names are shown as they are, with markup or in Arabic', async ({ page }) => {
+  await enter(page, 'sally');
+  for (const { name } of records.Accounts.slice(1)) {
+    const row = page.getByRole('article').getByRole('button', { name, exact: true });
+    await page.goto('/#');
+    await page.getByRole('button', { name: 'Search' }).click();
+    await page.getByRole('searchbox').fill(name.slice(-8));
+    await page.getByText('All Records').waitFor();
+    await row.waitFor();
+    await page.goto('/#Accounts');
+    await row.click();
+    await getTitle(page, name).click();
+    await expect.poll(() => page.getByLabel('Name').inputValue()).toBe(name);
+  }
+});
+
+journey('a record that is closed to the user by now shows nothing', async ({ app, page }) => {
+  await page.goto('/#Contacts');
+  await enter(page, 'sally');
+  await app.fail({ path: 'Contacts/ann', status: 403, body: { error: 'not_authorized' } });
+  await page.getByText('Ann Lee').click();
+  await page.getByText('This record does not exist any more.').waitFor();
+  expect(await page.getByText('Buyer').count()).toBe(0);
+  await page.getByRole('button', { name: 'Back' }).click();
+  await getTitle(page, 'Contacts').waitFor();
+});
+
+describe('on a tablet', () => {
+  journey.override('device', 'tablet');
+
+  journey('a company gets another contact among its related records', async ({ page }) => {
+    await page.goto('/#Accounts/bakery');
+    await enter(page, 'sally');
+    await page.getByRole('tab', { name: 'Related' }).click();
+    await page.getByRole('link', { name: 'Contacts (0)' }).waitFor();
+    await page.getByRole('link', { name: 'New Related Contact' }).click();
+    await page.getByLabel('Last name').fill('Moreau');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await getTitle(page, 'Moreau').waitFor();
+    await page.getByRole('article').getByText('Moreau').waitFor();
+    await page.getByRole('link', { name: 'Bakery' }).click();
+    await page.getByRole('tab', { name: 'Related' }).click();
+    await page.getByRole('link', { name: 'Contacts (1)' }).waitFor();
+  });
+});
