@@ -36,6 +36,7 @@ export function takePage(menu: ActiveComponent & { el: HTMLElement }, close: () 
     opening.abort();
     app.activeComponents.remove(menu);
     page?.toggleAttribute('inert', false);
-    if (opener instanceof HTMLElement) opener.focus();
+    // With the next frame: the menu may just lead to another screen, and then nothing is worth laying out here.
+    requestAnimationFrame(() => opener instanceof HTMLElement && opener.focus());
   };
 }

@@ -13,7 +13,7 @@ export function followFocus(screen: HTMLElement): () => void {
     // The header's buttons lead away from the screen.
     if (control && !control.closest('.box__header')) places = [control, control.closest<HTMLElement>(ROW)];
   });
-  return () => {
+  const takeFocus = () => {
     // Another pane has the focus, or an input that waits for text.
     if (document.activeElement !== document.body) return;
     const place = places.find((element) => element?.isConnected);
@@ -21,4 +21,6 @@ export function followFocus(screen: HTMLElement): () => void {
     const target = control ?? screen.querySelector('h1');
     target?.focus({ preventScroll: true });
   };
+  // With the next frame, which lays out the page anyway: the focus can't wait for that.
+  return () => requestAnimationFrame(takeFocus);
 }

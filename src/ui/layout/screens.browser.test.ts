@@ -98,7 +98,7 @@ test.each([
   expect(takeRequests()).toEqual(expected);
 });
 
-test('a screen is still there when the user comes back, where it was scrolled to, with the focus', () => {
+test('a screen is still there when the user comes back, where it was scrolled to, with the focus', async () => {
   go('Accounts');
   expect(takeRequests()).toEqual(['read Accounts']);
   const list = document.querySelector('.scroll');
@@ -109,9 +109,9 @@ test('a screen is still there when the user comes back, where it was scrolled to
   row?.focus();
   list.scrollTop = 300;
   go('Accounts/a1');
-  expect(document.activeElement?.tagName).toBe('H1');
+  await expect.poll(() => document.activeElement?.tagName).toBe('H1');
   app.controller.goBack();
-  expect(document.activeElement).toBe(row);
+  await expect.poll(() => document.activeElement).toBe(row);
   expect(document.querySelector('.scroll')).toBe(list);
   expect(list.scrollTop).toBe(300);
   expect(takeRequests()).toEqual(['read Accounts/a1']);

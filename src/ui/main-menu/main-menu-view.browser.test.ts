@@ -98,7 +98,7 @@ test.each<[way: string, close: () => unknown]>([
   expect(document.activeElement).toBe(menu.el);
   await close();
   expect(menu.isOpened()).toBe(false);
-  expect(document.activeElement).toBe(find('#opener'));
+  await expect.poll(() => document.activeElement).toBe(find('#opener'));
   expect(document.querySelectorAll('.show-menu-left, [inert]')).toHaveLength(0);
   find('#opener').click();
   expect(menu.isOpened()).toBe(true);

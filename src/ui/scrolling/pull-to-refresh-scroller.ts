@@ -32,10 +32,7 @@ export function pullToRefreshScroller({
   loadBottomHandler,
 }: PullToRefreshOptions): void {
   view.on('view:after:render', () => {
-    if (view.scroll) {
-      view.reflowScroller();
-      return;
-    }
+    if (view.scroll) return;
     const { parent, holder } = wrap(view);
     view.scroll = new RefreshScroller(holder, parent, {
       onScroll: (position) => view.onScrollerScroll?.(position),

@@ -209,7 +209,6 @@ export abstract class PagedListView extends SyncView {
       this.$('.show-more-bottom-btn').toggleClass('hide', !this.needShowMoreBottomBtn());
     };
     keepInPlace(this.scroll, () => last, update);
-    this.reflowScroller();
   }
 
   // What happens to the records
