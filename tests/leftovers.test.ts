@@ -1,0 +1,51 @@
+import type { Page } from 'playwright';
+import { expect } from 'vitest';
+import { enter, journey, onEachDevice } from './journey.ts';
+
+journey.override('server', {
+  data: { records: { Accounts: [{ id: 'bakery', name: 'Bakery' }], Contacts: [] }, links: {} },
+});
+
+const SCREENS: [address: string, title: string][] = [
+  ['Search', 'Global Search'],
+  ['Accounts', 'Accounts'],
+  ['Accounts/bakery', 'Bakery'],
+  ['Accounts/bakery/edit', 'Edit Account'],
+  ['Contacts/create', 'New Contact'],
+  ['About', 'About'],
+  ['Nonsense', 'Error'],
+];
+
+/** Gives a function that counts what the page holds on to: listeners, and elements on show or not. */
+async function startCounting(page: Page): Promise<() => Promise<number[]>> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable');
+  return async () => {
+    await session.send('HeapProfiler.collectGarbage');
+    const { metrics } = await session.send('Performance.getMetrics');
+    const kept = metrics.filter(({ name }) => name === 'JSEventListeners' || name === 'Nodes');
+    return kept.map(({ value }) => value);
+  };
+}
+
+onEachDevice(() => {
+  journey('screens that are opened again and again leave nothing behind', async ({ page }) => {
+    const openAll = async () => {
+      for (const [address, title] of SCREENS) {
+        await page.goto(`/#${address}`);
+        await page.getByRole('heading', { name: title }).first().waitFor();
+      }
+      await page.getByRole('button', { name: 'Main menu' }).click();
+      await page.keyboard.press('Escape');
+    };
+    await enter(page);
+    await openAll();
+    // The last screen of a kind may be kept until the next one takes its place.
+    await openAll();
+    const count = await startCounting(page);
+    const before = await count();
+    for (let round = 0; round < 4; round++) await openAll();
+    const getGrowth = async () => (await count()).map((value, index) => value - (before[index] ?? 0));
+    await expect.poll(async () => Math.max(...(await getGrowth())), { timeout: 5000 }).toBeLessThanOrEqual(0);
+  });
+});
