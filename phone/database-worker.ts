@@ -4,6 +4,7 @@ import startSqlite, {
   type SAHPoolUtil,
 } from '@sqlite.org/sqlite-wasm';
 import type { SqlRow, SqlStatement, SqlValue } from '../src/plugins/platform-calls.ts';
+import type { SqlError } from '../src/plugins/sql-database.ts';
 import type { DatabaseAnswer, DatabaseRequest } from './database.ts';
 
 /** A page that was just left lets go of its files a moment later. */
@@ -100,7 +101,7 @@ const isHeldElsewhere = (error: unknown) =>
   error instanceof DOMException && error.name === 'NoModificationAllowedError';
 
 /** Tells an error by the numbers that the app knows from phones. */
-function describe(error: unknown): { code: number; message: string } {
+function describe(error: unknown): SqlError {
   const message = error instanceof Error ? error.message : String(error);
   const sqliteCode = error instanceof Error && 'resultCode' in error ? Number(error.resultCode) : 0;
   return { code: CODES[sqliteCode & 0xff] ?? 0, message };

@@ -1,3 +1,4 @@
+import type { SqlError } from '../src/plugins/sql-database.ts';
 import type { Answers } from './stand-in-phone.ts';
 
 export interface DatabaseRequest {
@@ -6,10 +7,7 @@ export interface DatabaseRequest {
   args: unknown[];
 }
 
-export type DatabaseAnswer = { id: number } & (
-  | { result: unknown }
-  | { error: { code: number; message: string } }
-);
+export type DatabaseAnswer = { id: number } & ({ result: unknown } | { error: SqlError });
 
 interface Waiting {
   resolve: (result: never) => void;

@@ -21,7 +21,7 @@ export async function logout({ clear, resetRoute }: LogoutOptions = {}): Promise
   if (app.api.isExternalLogin()) app.externalLogin?.handleExternalLogout(pageUrl);
   if (isCleared || resetRoute) app.controller.navigate('#');
   app.loginManager.resetRestVersion();
-  app.router?.login();
+  app.router.login();
 }
 
 /** Settles with the address of the page, if there is one, on which the user has to sign out as well. */

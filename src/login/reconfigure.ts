@@ -96,6 +96,6 @@ async function runLogin(): Promise<void> {
     view.render();
     return;
   }
-  app.router?.login();
+  app.router.login();
   await new Promise((resolve) => setTimeout(resolve, LOGIN_SCREEN_TIME));
 }

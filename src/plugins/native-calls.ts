@@ -114,12 +114,6 @@ export interface ViewedFile {
   [detail: string]: unknown;
 }
 
-/** What the file viewer fails with. Code 1 comes with the status of the failed download. */
-export interface FileViewerError {
-  errorCode: 1 | 2 | 3 | 4 | 5;
-  httpErrorCode?: number;
-}
-
 export interface ImportedFile {
   fileUrl: string;
   fileMimeType: string;

@@ -17,7 +17,7 @@ export async function offerUpdate(): Promise<void> {
     describeFailure('ERR_MOBILE_INCOMPATIBLE_CLIENT_VERSION_UPDATE'),
   );
   app.alert.dismissAlerts();
-  if (isWanted) app.deviceServices?.openUrl(address);
+  if (isWanted) app.deviceServices.openUrl(address);
   returnToLogin();
 }
 

@@ -21,7 +21,7 @@ export function openPendingFile(): void {
   const { nativeFileImportInfo: file } = app.tarvo;
   app.tarvo.nativeFileImportInfo = undefined;
   if (file) navigateFileImport(file);
-  else app.deviceServices?.getImportedFileInfo((imported) => onFileImportEvent({ ...imported }));
+  else app.deviceServices.getImportedFileInfo((imported) => onFileImportEvent({ ...imported }));
 }
 
 /** Opens a new note with the file. */
@@ -36,5 +36,5 @@ export function navigateFileImport(file: ImportedFileInfo): void {
   const module = app.lang.getModuleName('Notes', { plural: true });
   const messages = app.lang.get('ERR_ACCESS_SPECIFIC_MODULE', undefined, { module });
   app.alert.show('access_error', { level: 'error', messages, autoClose: true });
-  if (file.filename) app.deviceServices?.removeCachedDoc([{ filename: file.filename }]);
+  if (file.filename) app.deviceServices.removeCachedDoc([{ filename: file.filename }]);
 }

@@ -20,7 +20,7 @@ export async function onAppSyncComplete({ needMigrateOffline = false } = {}): Pr
     app.cache.set('app:synced', '1');
     setHTMLDirection();
     startDashboards();
-    app.listLayouts?.onSyncComplete();
+    app.listLayouts.onSyncComplete();
     app.mapsApps?.updateAvailableMapsApps().catch(logError);
   } catch (error) {
     reportInternalError(error);

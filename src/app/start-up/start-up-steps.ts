@@ -41,7 +41,7 @@ const postInitSteps: StartUpStep[] = [
   { name: 'apply the font size', run: () => setFontSize(app.loginManager.getSetting('fontSize')) },
   { name: 'follow the sign-in', run: followSignIn },
   { name: 'forget the calls of the last run', run: () => app.telephony.clearCallLog() },
-  { name: 'forget the documents of the last run', run: () => app.deviceServices?.removeCachedDoc() },
+  { name: 'forget the documents of the last run', run: () => app.deviceServices.removeCachedDoc() },
 ];
 
 export const preInit = () => runSteps(preInitSteps);

@@ -80,13 +80,13 @@ function getServerAddress(): string {
 
 function openServer(event: JQuery.ClickEvent): void {
   event.preventDefault();
-  app.deviceServices?.openUrl(getServerAddress());
+  app.deviceServices.openUrl(getServerAddress());
 }
 
 /** Opens a mail to the support, with the log and what the support finds the phone's requests by. */
 function writeToSupport(event: JQuery.ClickEvent): void {
   event.preventDefault();
-  app.deviceServices?.sendConsoleLog({
+  app.deviceServices.sendConsoleLog({
     email: app.config.about.supportEmail,
     subject: `${app.config.productName} support request`,
     body: app.isNative ? `\n\n\nrequest ID: ${app.clientInfo.device.uuid}` : '',
