@@ -2,6 +2,7 @@
 export const lists = {
   LBL_MOBILE_NO_RECORDS: 'No records',
   LBL_MOBILE_NO_RECORDS_HINT: 'Pull down to look again.',
+  LBL_MOBILE_NOTHING_FITS_HINT: 'Pull down to look again, or change the filter.',
   LBL_MOBILE_NOTHING_FOUND: 'Nothing found for “{{{text}}}”',
   LBL_MOBILE_NOTHING_FOUND_HINT: 'Try fewer letters, or another filter.',
   ERR_MOBILE_LIST_NOT_LOADED: 'The records could not be loaded.',

@@ -4,6 +4,10 @@ import { texts } from '../../modules/texts.ts';
 export const listLabels = {
   LBL_MOBILE_NO_RECORDS: texts('Nothing here yet', 'Hier ist noch nichts'),
   LBL_MOBILE_NO_RECORDS_HINT: texts('Pull down to look again.', 'Zum Aktualisieren nach unten ziehen.'),
+  LBL_MOBILE_NOTHING_FITS_HINT: texts(
+    'Pull down to look again, or change the filter.',
+    'Zum Aktualisieren nach unten ziehen, oder den Filter ändern.',
+  ),
   LBL_MOBILE_NOTHING_FOUND: texts('Nothing found for “{{{text}}}”', 'Nichts gefunden zu „{{{text}}}“'),
   LBL_MOBILE_NOTHING_FOUND_HINT: texts(
     'Try fewer letters, or another filter.',

@@ -175,6 +175,17 @@ describe('a list without records', () => {
     expect(isShown('.no-records-found')).toBe(true);
   });
 
+  it('knows when a filter is the reason', async () => {
+    list = await openList();
+    answerPage([]);
+    expect(find('.no-records-found').textContent).not.toContain('LBL_MOBILE_NOTHING_FITS_HINT');
+    list.setCurrentState({ order_by: 'name:asc', filter: [], my_items: true });
+    list.loadData({ forceFetch: true });
+    await expect.poll(() => requests.length).toBe(2);
+    answerPage([]);
+    expect(find('.no-records-found').textContent).toContain('LBL_MOBILE_NOTHING_FITS_HINT');
+  });
+
   it('says that the load has failed and tries again', async () => {
     list = await openList();
     lastRequest().fail(500);

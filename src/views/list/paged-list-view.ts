@@ -90,6 +90,14 @@ export abstract class PagedListView extends SyncView {
     return this._currentState.searchQuery || this._currentState.q;
   }
 
+  /** A filter or tags keep records out of the list. */
+  get isNarrowed(): boolean {
+    const { order_by, ...conditions } = this._currentState;
+    return Object.values(conditions).some((condition) =>
+      Array.isArray(condition) ? condition.length : condition,
+    );
+  }
+
   /** How a page is loaded as the list is set now. */
   _applyCurrentStateParams(options: ListLoadOptions = {}): ListLoadOptions {
     const collectionFields = this.displayFields.filter((field) => field.isCollection).map(({ name }) => name);
