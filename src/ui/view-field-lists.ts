@@ -63,8 +63,16 @@ export function getContextFields(view: TarvoView): string[] {
 /** Types whose values are no text. */
 const NEED_A_CLASS = ['actionbutton', 'collection', 'fieldset', 'file', 'image', 'recurrence'];
 
+/** What the app can show of the fields. A group without a class of its own is shown as the fields that it holds. */
+export function getShowableFields(fields: ViewField[], module = ''): ViewField[] {
+  return fields.flatMap((field) => {
+    if (canShowField(field, module)) return [field];
+    return field.type === 'fieldset' ? getShowableFields(field.fields?.map(toViewField) ?? [], module) : [];
+  });
+}
+
 /** Whether the app can show a field: as text, or by a class of its own where that says nothing. */
-export function canShowField({ type = '', isCollection }: ViewField, module = ''): boolean {
+function canShowField({ type = '', isCollection }: ViewField, module: string): boolean {
   const isText = !isCollection && !NEED_A_CLASS.includes(type);
   return isText || app.componentRegistry.getFieldClass({ baseType: type, module }) !== undefined;
 }

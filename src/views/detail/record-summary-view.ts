@@ -6,7 +6,7 @@ import { loadContext } from '../../framework/components/load-context';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
-import { canShowField } from '../../ui/view-field-lists';
+import { getShowableFields } from '../../ui/view-field-lists';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -59,7 +59,7 @@ export class RecordSummaryView extends StaticView {
     const elsewhere = [headerField?.name, avatarField?.name, ...Object.keys(docFields ?? {})];
     const fields = [...super.getDisplayFields(), ...this.#getLinkFields()];
     if (REPEATED.includes(module)) fields.unshift(RECURRENCE);
-    return fields.filter((field) => !elsewhere.includes(field.name) && canShowField(field, module));
+    return getShowableFields(fields, module).filter((field) => !elsewhere.includes(field.name));
   }
 
   override getContextFields(): string[] {

@@ -6,7 +6,7 @@ import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { canShowField, getRelationshipFields } from '../../ui/view-field-lists';
+import { getRelationshipFields, getShowableFields } from '../../ui/view-field-lists';
 import { RecordView, type RecordViewOptions } from '../record/record-view';
 import { describeHiddenErrors, readRefusal, revealFirstError } from './field-errors';
 import { copyForDuplicate, fillNewRecord } from './new-record';
@@ -70,9 +70,7 @@ export class EditFormView extends RecordView {
   // Fields
 
   override getDisplayFields(): ViewField[] {
-    return super
-      .getDisplayFields()
-      .filter((field) => canShowField(field, this.module) && this.canDisplay(field));
+    return getShowableFields(super.getDisplayFields(), this.module).filter((field) => this.canDisplay(field));
   }
 
   /** Behind a link the parent is settled: fields that name it are left out. */

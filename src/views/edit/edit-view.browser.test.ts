@@ -21,13 +21,17 @@ const FIELDS: ViewField[] = [
 
 const showConfirm = vi.fn();
 
+function setFields(fields: ViewField[]): void {
+  const views = { edit: { meta: { panels: [{ fields }] } } };
+  Object.assign(app.metadata.getModules().Accounts ?? {}, { views });
+}
+
 beforeEach(() => {
   setUpScreens();
   registerFields();
   registerTemplates(app.template);
   app.componentRegistry.registerComponent({ cmp: EditView, baseType: 'edit' });
-  const modules = app.metadata.getModules();
-  Object.assign(modules.Accounts ?? {}, { views: { edit: { meta: { panels: [{ fields: FIELDS }] } } } });
+  setFields(FIELDS);
   Object.assign(app.metadata, {
     getViewFields: () => Object.fromEntries(FIELDS.map((field) => [field.name, field])),
   });
@@ -168,6 +172,12 @@ test('a value that the server refuses is marked at its field', async () => {
   await saving;
   expect(document.querySelector('.field.error')?.textContent).toContain('Invalid value for employees');
   expect(document.activeElement).toBe(getInput('employees'));
+});
+
+test('a group of fields that the app does not know is shown as its fields', () => {
+  setFields([{ name: 'size', type: 'fieldset', fields: ['employees'] }]);
+  openStored();
+  expect([getInput('size'), getInput('employees')?.value]).toEqual([null, '5']);
 });
 
 test('nothing is sent for a record without changes, and the screen closes', async () => {
