@@ -31,6 +31,7 @@ beforeEach(() => {
 test.each([
   [{ _module: 'Contacts', first_name: 'Mia', last_name: 'Long', name: 'M. Long' }, 'Long Mia'],
   [{ _module: 'Contacts', name: 'Unknown caller' }, 'Unknown caller'],
+  [{ _module: 'Contacts', title: 'Owner', _erased_fields: ['last_name'] }, ''],
   [{ _module: 'Documents', document_name: 'Offer', name: 'offer.pdf' }, 'Offer'],
   [{ _module: 'Emails', subject: 'Hello' }, 'Hello'],
   [{ _module: 'Emails' }, ''],

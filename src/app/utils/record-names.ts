@@ -9,6 +9,8 @@ const NAME_FIELDS = ['full_name', 'name', 'subject', 'title'];
 export function getRecordName(record: Bean): string {
   const person = formatNameModel(record.module, record.attributes);
   if (person) return person;
+  // A job title is no name.
+  if (isNameErased(record)) return '';
   const fields = record.module === 'Documents' ? ['document_name', ...NAME_FIELDS] : NAME_FIELDS;
   return String(fields.map((name) => record.get(name)).find(Boolean) ?? '');
 }
