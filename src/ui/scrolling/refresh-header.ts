@@ -16,7 +16,8 @@ export class RefreshHeader {
       refresh: app.lang.get('LBL_LOADING'),
     });
     this.#$el = $(markup).prependTo(parent);
-    this.#$el.find('.message-container').height(HEADER_HEIGHT);
+    // Without asking for the present height, which would have the page laid out before its time.
+    this.#$el.find('.message-container').css({ boxSizing: 'content-box', height: HEADER_HEIGHT });
     this.#$spinner = this.#$el.find('.ptr__spinner');
   }
 
