@@ -138,6 +138,30 @@ test.each<[which: string, selector: string, touch: (finger: Finger) => unknown, 
   finger.lift();
 });
 
+test.each<
+  [what: string, first: string, second: string, options: PointerEventInit, wait: number, taken: number]
+>([
+  ['a second tap on what has come up', '.row', '.call', {}, 100, 0],
+  ['a double click on it', '.row', '.call', { pointerType: 'mouse', detail: 2 }, 100, 0],
+  ['a click on it', '.row', '.call', { pointerType: 'mouse', detail: 1 }, 100, 1],
+  ['a tap elsewhere', '.row', '.call', { clientX: 50 }, 100, 1],
+  ['a tap after a look at it', '.row', '.call', {}, 400, 1],
+  ['a second step back', '.back', '.back', {}, 100, 1],
+])('%s', (_what, first, second, options, wait, taken) => {
+  show('<p class="row"></p><button class="back"></button><button class="call"></button>');
+  const tap = (selector: string, time: number, more?: PointerEventInit) => {
+    const init = { bubbles: true, cancelable: true, pointerType: 'touch', ...more };
+    const event = Object.defineProperty(new PointerEvent('click', init), 'timeStamp', { value: time });
+    find(selector).dispatchEvent(event);
+  };
+  const onClick = vi.fn();
+  tap(first, 1000);
+  app.trigger('app:view:change', {});
+  find(second).addEventListener('click', onClick);
+  tap(second, 1000 + wait, options);
+  expect(onClick).toHaveBeenCalledTimes(taken);
+});
+
 test('an input that holds text can be emptied, also when that draws its field anew', () => {
   show('<input><div><input value="a"><i class="clear-button"></i></div>');
   const onChange = vi.fn((_event, extra: unknown) => {
