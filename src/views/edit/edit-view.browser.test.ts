@@ -9,6 +9,7 @@ import type { Attributes } from '../../framework/records/model';
 import { lastRequest, requests, type SentRequest } from '../../framework/records/test-app';
 import { read, setUpScreens } from '../../ui/layout/test-screens';
 import { registerTemplates } from '../../ui/template-inventory';
+import { duplicateRecord } from '../actions/dynamic-forms';
 import { Drafts } from './drafts';
 import { EditView } from './edit-view';
 import { TasksEditView } from './tasks-edit-view';
@@ -186,6 +187,24 @@ test('nothing is sent for a record without changes, and the screen closes', asyn
   requests.length = 0;
   expect(await view.save(['status'])).toEqual({ result: 'unchanged' });
   expect([requests.length, read()]).toEqual([0, expect.stringContaining('list')]);
+});
+
+test('a copy of a record begins with what the server has of it, unless the user has gone on', async () => {
+  const copy = () => {
+    app.controller.navigate('Accounts/a1');
+    duplicateRecord({}, app.data.createBean('Accounts', { id: 'a1', name: 'Old' }));
+    return lastRequest();
+  };
+  const late = copy();
+  app.controller.navigate('Accounts');
+  late.answer(STORED);
+  expect(read()).toContain('list');
+
+  copy().answer(STORED);
+  expect(getInput('name')?.value).toBe('Bakery');
+  const { newId } = getForm();
+  await answerAll(getForm().save(), [accept]);
+  expect(requests[0]).toMatchObject({ line: `create Accounts/${newId}`, body: { employees: 5 } });
 });
 
 test('a form that lies over another screen closes alone', async () => {
