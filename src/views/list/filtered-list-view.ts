@@ -131,6 +131,7 @@ export class FilteredListView extends ListPartsView {
   tagFilterChanged(change: TagFilterChange): void {
     if (isOnline()) {
       this.searchBox?.clearSearch();
+      if (this.#hasTags) this.#updateSearchMode();
       this.reloadData();
       return;
     }

@@ -141,6 +141,14 @@ test('a tag finds records of all modules; without a connection it stays as it is
   expect(screen.$('.search-query').val()).toBe('');
 });
 
+test('a tag that the screen was opened with finds more than what was seen lately', async () => {
+  const tagFilter = [{ id: 't1', name: 'VIP' }];
+  Object.assign(app.controller, { getScreenContext: () => ({ data: { tagFilter } }) });
+  await open();
+  expect(lastRequest()).toMatchObject({ line: 'search', params: { tagFilters: ['t1'] } });
+  expect(lastRequest().params).not.toHaveProperty('recents');
+});
+
 test('a server that keeps no record of visits is searched from the start', async () => {
   app.supportedFeatures.recents = false;
   await open();
