@@ -35,6 +35,8 @@ export function setUpFields(preferences: Record<string, unknown> = {}): void {
 }
 
 class EditView extends TarvoView {
+  override fallbackFieldTemplate = 'edit';
+
   override isEditView(): boolean {
     return true;
   }

@@ -16,6 +16,12 @@ it('is an amount or a percentage, as the record says', () => {
   expect(model.get('discount_amount')).toBe('7.5');
 });
 
+it('becomes a percentage when the user says so', () => {
+  const field = openField('edit', { name: 'discount_select', type: 'discount-select' });
+  field.$('select').val('percent').trigger('change');
+  expect(field.model.get('discount_select')).toBe(true);
+});
+
 it.each([
   ['an amount', false, '2.500000'],
   ['a percentage', true, 5],
