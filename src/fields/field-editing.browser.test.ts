@@ -43,3 +43,19 @@ it.each<
     expect(model.get('name')).toBe(saved);
   },
 );
+
+it.each([
+  ['text', null],
+  ['int', 60],
+  ['float', '0.12345'],
+  ['currency', 1234.567],
+])('a %s is %j again when it is entered as it was at first', (type, value) => {
+  setUpFields();
+  const field = openField('edit', { type }, { name: value });
+  field.context.set('_modelBackup', { name: value });
+  const shown = String(field.$('input').val());
+  field.$('input').val('5').trigger('change');
+  expect(field.model.get('name')).not.toBe(value);
+  field.$('input').val(shown).trigger('change');
+  expect(field.model.get('name')).toBe(value);
+});

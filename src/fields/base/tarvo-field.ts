@@ -165,9 +165,17 @@ export class TarvoField extends Field {
 
   // Changes
 
-  override onFieldChange(event: JQuery.TriggeredEvent): void {
-    super.onFieldChange(event);
+  override onFieldChange(_event: JQuery.TriggeredEvent): void {
+    this.model.set(this.name, this.#readInput());
     this.updatePlaceholder();
+  }
+
+  /** What reads as it did at first is no change: the server may write it in another way, or know it more exactly. */
+  #readInput(): unknown {
+    const entered = this.getInputElement().val();
+    const stored = Object(this.context.get('_modelBackup'))[this.name];
+    const isStored = stored !== undefined && entered === String(this.format(stored) ?? '');
+    return isStored ? stored : this.unformat(entered);
   }
 
   override unformat(value: unknown): unknown {
