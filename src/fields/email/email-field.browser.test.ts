@@ -46,6 +46,7 @@ it('has the primary address first, and a second time in the record', () => {
 
 it('takes another address without touching the rows that the user may go to', () => {
   const { field, type, getState } = openForm({ email: [] });
+  expect(field.model.has('email1')).toBe(false);
   type(-1, 'ann@x.example');
   field.$('.field--email__add').trigger('click');
   const first = field.$('[email-id="0"]').get(0);

@@ -51,7 +51,8 @@ export class EmailField extends TarvoField {
   override onAfterRender(): void {
     super.onAfterRender();
     // The form may show an address that the record has only in the list.
-    if (this.isInput && !this.model.get('email1')) this.#setPrimary(readAddresses(this.model.get(this.name)));
+    const entries = readAddresses(this.model.get(this.name));
+    if (this.isInput && entries.length && !this.model.get('email1')) this.#setPrimary(entries);
   }
 
   /** A row stays as it is while the user goes through the others. */
