@@ -28,7 +28,8 @@ export function startCascadingEdit(field: TarvoField): void {
   });
 }
 
-function canCascade({ isEdit, context, viewDefs, module }: TarvoField): boolean {
+function canCascade(field: TarvoField): boolean {
+  const { isEdit, context, viewDefs, module } = field;
   const isOpportunityAlone =
     module === 'Opportunities' && app.metadata.getModule(module, 'config')?.opps_view_by === 'Opportunities';
   return (
@@ -36,7 +37,8 @@ function canCascade({ isEdit, context, viewDefs, module }: TarvoField): boolean 
     !context.isCreate() &&
     viewDefs.cascadable === true &&
     app.supportedFeatures.cascadeFieldEnabled &&
-    !isOpportunityAlone
+    !isOpportunityAlone &&
+    field.getAccess()
   );
 }
 

@@ -121,7 +121,11 @@ test('shows every broken rule until the next check', () => {
 
 test('a value goes to the open line items when the box is checked, and comes back when it is unchecked', () => {
   app.supportedFeatures.cascadeFieldEnabled = true;
-  const field = openField('edit', { cascadable: true }, { total_revenue_line_items: 2 });
+  const open = () => openField('edit', { cascadable: true }, { total_revenue_line_items: 2 });
+  setRights({ write: 'no' });
+  expect(open().$('input')).toHaveLength(0);
+  setRights({});
+  const field = open();
   field.context.set('_modelBackup', { name: 'Bakery' });
   expect(field.isDisabled()).toBe(true);
   field.$('input[type="checkbox"]').trigger('click');
