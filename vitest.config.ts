@@ -17,6 +17,8 @@ export default defineConfig({
           name: 'node',
           include: ['{src,server,phone,build}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
+          // One project after the other: what measures time in a browser needs the machine for itself.
+          sequence: { groupOrder: 1 },
         },
       },
       {
@@ -24,6 +26,8 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['{src,phone}/**/*.browser.test.ts'],
+          sequence: { groupOrder: 2 },
+          maxWorkers: 4,
           browser: {
             enabled: true,
             headless: true,
@@ -38,6 +42,8 @@ export default defineConfig({
           name: 'journeys',
           include: ['tests/**/*.test.ts'],
           globalSetup: './build/build-for-journeys.ts',
+          sequence: { groupOrder: 3 },
+          maxWorkers: 4,
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },
