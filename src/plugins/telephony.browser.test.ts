@@ -74,12 +74,15 @@ test('an Android phone says when a call is over: the user can come back to the a
   expect(showConfirm).toHaveBeenCalledOnce();
 });
 
-test('a tablet says nothing: the call is over when the app is back', () => {
-  Object.assign(app, { platform: { ios: true, tablet: true } });
-  app.telephony.callPhone('555');
-  resume();
-  expect(showConfirm).toHaveBeenCalledOnce();
-});
+test.each(['ios', 'android'])(
+  'a tablet (%s) says nothing: the call is over when the app is back',
+  (system) => {
+    Object.assign(app, { platform: { [system]: true, tablet: true } });
+    app.telephony.callPhone('555');
+    resume();
+    expect(showConfirm).toHaveBeenCalledOnce();
+  },
+);
 
 test('in a browser the call is over when the page is seen again', () => {
   Object.assign(app, { isNative: false, platform: { android: true, phone: true } });

@@ -100,7 +100,8 @@ export class Telephony {
     const call = this.getCallLog();
     if (!app.isSynced || !call) return;
     // An Android phone reports the end of the call, which may still go on.
-    if (app.isNative && app.platform.android && call.state !== CallState.IDLE) return;
+    const { android, phone } = app.platform;
+    if (app.isNative && android && phone && call.state !== CallState.IDLE) return;
     // Whatever the answer will be, nobody asks again.
     this.clearCallLog();
     if (call.started && this._canLogCall(call)) this.#offer({ endedOn: Date.now(), ...call });
