@@ -66,4 +66,27 @@ export const general = {
   LBL_MODULE: texts('Module', 'Modul'),
   LBL_RECORDS: texts('Records', 'Datensätze'),
   LBL_DATE_MODIFIED: texts('Date Modified', 'Zuletzt geändert'),
+  LBL_CURRENCY: texts('Currency', 'Währung'),
+  LBL_MOBILE_TIME: texts('Time', 'Uhrzeit'),
+  LBL_MOBILE_ADD_EMAIL: texts('Add an address', 'Adresse hinzufügen'),
+
+  LBL_MOBILE_MAIN_MENU: texts('Main menu', 'Hauptmenü'),
+  LBL_MOBILE_MODULES: texts('Modules', 'Module'),
+  LBL_MOBILE_MOVE: texts('Move {0}', '{0} verschieben'),
+  LBL_MOBILE_LOG_OUT: texts('Log Out', 'Abmelden'),
+  LBL_MOBILE_BACK: texts('Back', 'Zurück'),
+  LBL_MOBILE_PREVIOUS: texts('Previous', 'Zurück'),
+  LBL_MOBILE_NEXT: texts('Next', 'Weiter'),
+  LBL_MOBILE_SEARCH: texts('Search', 'Suchen'),
+  LBL_MOBILE_ACTIONS: texts('Actions', 'Aktionen'),
+  LBL_MOBILE_CHOOSE_VIEW: texts('View', 'Ansicht'),
+  LBL_TRY_AGAIN: texts('Try again', 'Erneut versuchen'),
+
+  LBL_MOBILE_UNSAVED_TITLE: texts('Leave without saving?', 'Ohne Speichern verlassen?'),
+  LBL_MOBILE_UNSAVED_TEXT: texts(
+    'What you have changed here will be lost.',
+    'Was Sie hier geändert haben, geht verloren.',
+  ),
+  LBL_MOBILE_KEEP_EDITING: texts('Keep editing', 'Weiter bearbeiten'),
+  LBL_MOBILE_DISCARD: texts('Discard', 'Verwerfen'),
 };
