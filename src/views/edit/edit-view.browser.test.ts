@@ -86,6 +86,23 @@ test('news of the record leave alone what the user has entered, and what is bein
   await vi.waitFor(() => expect(lastRequest().body).toEqual({ id: 'a1', name: 'Mill', status: 'Old' }));
 });
 
+test.each<[what: string, modified: string, answer: boolean | undefined, name: string]>([
+  ['more of the same version', '2026-01-01T00:00:00Z', undefined, 'Mill'],
+  ['another version, and the user insists', '2026-01-02', true, 'Mill'],
+  ['another version, and the user gives in', '2026-01-02', false, 'Forge'],
+])('the device stores %s', async (_what, date_modified, answer, name) => {
+  const view = openStored();
+  type('name', 'Mill');
+  if (answer !== undefined) showConfirm.mockResolvedValueOnce(answer);
+  requests.length = 0;
+  const change = { module: 'Accounts', id: 'a1', action: 'update', date_modified } as const;
+  app.events.trigger('offline:data:updated', change);
+  await vi.waitFor(() => expect(lastRequest().params).toMatchObject({ skipServerSync: true }));
+  lastRequest().answer({ ...STORED, name: 'Forge', employees: 7 });
+  expect([getInput('name')?.value, getInput('employees')?.value]).toEqual([name, '7']);
+  expect(view.getFieldsToSave()).toEqual(name === 'Mill' ? ['name'] : []);
+});
+
 test('a proposed value is set after each read, until the user decides otherwise', async () => {
   app.controller.navigate('Accounts/a1/edit', { data: { updateFields: { status: 'Proposed' } } });
   lastRequest().answer(STORED);

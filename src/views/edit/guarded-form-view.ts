@@ -114,6 +114,12 @@ export class GuardedFormView extends EditFormView {
     else this.#askToDiscard().then((isDiscarded) => callback({ cancel: !isDiscarded }));
   }
 
+  /** The user no longer wants what was entered, nor what is being typed. */
+  #giveUp(): void {
+    this.endTyping();
+    this.ownChanges?.forget();
+  }
+
   async #askToDiscard(): Promise<boolean> {
     this.#isAsking = true;
     const isDiscarded = await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_UNSAVED_TEXT'), {
@@ -121,7 +127,7 @@ export class GuardedFormView extends EditFormView {
       buttonLabels: [app.lang.get('LBL_MOBILE_KEEP_EDITING'), app.lang.get('LBL_MOBILE_DISCARD')],
     });
     this.#isAsking = false;
-    if (isDiscarded) this.ownChanges?.forget();
+    if (isDiscarded) this.#giveUp();
     return isDiscarded;
   }
 
@@ -190,7 +196,7 @@ export class GuardedFormView extends EditFormView {
     }
     if (this.#isOtherVersion(change.date_modified) && this.hasUnsavedChanges()) {
       const isMerged = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_MERGE_DATA_CONFIRM'));
-      if (!isMerged) this.ownChanges?.forget();
+      if (!isMerged) this.#giveUp();
     }
     if (!this.disposed) model.fetch({ params: { skipServerSync: true } });
   };
