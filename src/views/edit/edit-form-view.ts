@@ -24,6 +24,9 @@ interface CompositeField extends Field {
   getSubfield?(name: string): Field | undefined;
 }
 
+/** Guests are invited with a new record: of those that one has already a form is not told. */
+const INVITATION_FIELDS = ['invitees', 'send_invites'];
+
 /** The form in which a record is created or changed: which fields it has, and what they start with. */
 export class EditFormView extends RecordView {
   declare options: EditViewOptions;
@@ -70,7 +73,10 @@ export class EditFormView extends RecordView {
   // Fields
 
   override getDisplayFields(): ViewField[] {
-    return getShowableFields(super.getDisplayFields(), this.module).filter((field) => this.canDisplay(field));
+    const omitted = this.context.isCreate() ? [] : INVITATION_FIELDS;
+    return getShowableFields(super.getDisplayFields(), this.module)
+      .filter(({ name = '' }) => !omitted.includes(name))
+      .filter((field) => this.canDisplay(field));
   }
 
   /** Behind a link the parent is settled: fields that name it are left out. */

@@ -198,6 +198,14 @@ test('a group of fields that the app does not know is shown as its fields', () =
   expect([getInput('size'), getInput('employees')?.value]).toEqual([null, '5']);
 });
 
+test('guests are invited with a new record only', () => {
+  setFields([{ name: 'send_invites', type: 'text' }]);
+  openStored();
+  expect(getInput('send_invites')).toBeNull();
+  app.controller.navigate('Accounts/create');
+  expect(getInput('send_invites')).not.toBeNull();
+});
+
 test('nothing is sent for a record without changes, and the screen closes', async () => {
   app.controller.navigate('Accounts');
   const view = openStored();
