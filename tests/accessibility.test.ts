@@ -19,43 +19,55 @@ async function findBarriers(page: Page): Promise<string[]> {
 journey.for([
   ['phone', 'light'],
   ['tablet', 'dark'],
-] as const)('nothing on a %s in the %s theme keeps anybody out', async ([device, colorScheme], { page }) => {
-  const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
-  if (device === 'tablet') await page.setViewportSize({ width: 1024, height: 768 });
-  await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' });
-  await page.reload();
+] as const)(
+  'nothing on a %s in the %s theme keeps anybody out',
+  async ([device, colorScheme], { app, page }) => {
+    const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
+    if (device === 'tablet') await page.setViewportSize({ width: 1024, height: 768 });
+    await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' });
+    await page.reload();
 
-  const barriers: Record<string, string[]> = {};
-  const check = async (screen: string, landmark: { waitFor(): Promise<void> }) => {
-    await landmark.waitFor();
-    barriers[screen] = await findBarriers(page);
-  };
-  await check('login', page.getByLabel('Password'));
-  await page.getByLabel('Username').fill('max');
-  await page.getByLabel('Password').fill('max');
-  await button('Log In').click();
-  await check('consent', button('Continue'));
-  await button('Continue').click();
-  await check('setup', button('Skip'));
-  await button('Skip').click();
-  await check('search', page.locator('article').first());
-  await button('Main menu').click();
-  await check('menu', page.getByRole('link', { name: 'Accounts' }));
-  await page.getByRole('link', { name: 'Accounts' }).click();
-  await check('list', page.getByRole('button', { name: 'Amber Coast Press', exact: true }));
-  await page.getByRole('button', { name: 'More: Amber Coast Press' }).press('Enter');
-  await check('actions of an item', button('Delete'));
-  await page.keyboard.press('Escape');
-  await page.getByRole('button', { name: 'Amber Coast Press', exact: true }).click();
-  await check('record', page.getByRole('tab', { name: 'Related' }));
-  await button('Actions').click();
-  await check('actions of a record', button('Share'));
-  await button('Create a related record').click();
-  await check('choice', button('Cancel'));
-  await button('Cancel').click();
-  await button('Actions').click();
-  await button('Edit').click();
-  await check('form', page.getByLabel('Name').first());
+    const barriers: Record<string, string[]> = {};
+    const check = async (screen: string, landmark: { waitFor(): Promise<void> }) => {
+      await landmark.waitFor();
+      barriers[screen] = await findBarriers(page);
+    };
+    await check('login', page.getByLabel('Password'));
+    await page.getByLabel('Username').fill('max');
+    await page.getByLabel('Password').fill('max');
+    await button('Log In').click();
+    await check('consent', button('Continue'));
+    await button('Continue').click();
+    await check('setup', button('Skip'));
+    await button('Skip').click();
+    await check('search', page.locator('article').first());
+    await button('Main menu').click();
+    await check('menu', page.getByRole('link', { name: 'Accounts' }));
+    await page.getByRole('link', { name: 'Accounts' }).click();
+    await check('list', page.getByRole('button', { name: 'Amber Coast Press', exact: true }));
+    await page.getByRole('button', { name: 'More: Amber Coast Press' }).press('Enter');
+    await check('actions of an item', button('Delete'));
+    await page.keyboard.press('Escape');
+    await page.getByRole('button', { name: 'Amber Coast Press', exact: true }).click();
+    await check('record', page.getByRole('tab', { name: 'Related' }));
+    await button('Actions').click();
+    await check('actions of a record', button('Share'));
+    await button('Create a related record').click();
+    await check('choice', button('Cancel'));
+    await button('Cancel').click();
+    await button('Actions').click();
+    await button('Edit').click();
+    await check('form', page.getByLabel('Name').first());
+    await page.goto('/#Accounts/gone');
+    await check('missing record', page.getByText('This record does not exist any more.'));
+    await page.goto('/#About');
+    await check('about', page.getByText('Privacy Policy'));
+    await page.goto('/#Nonsense');
+    await check('unknown address', page.getByText('Open on the website'));
+    await app.fail({ path: '*', status: 401, body: { error: 'invalid_grant' } });
+    await page.goto('/#Contacts');
+    await check('login after the session', page.getByText('Your session expired.'));
 
-  expect(barriers).toEqual(Object.fromEntries(Object.keys(barriers).map((screen) => [screen, []])));
-});
+    expect(barriers).toEqual(Object.fromEntries(Object.keys(barriers).map((screen) => [screen, []])));
+  },
+);
