@@ -1,7 +1,12 @@
 import { compact, difference, uniq } from 'lodash-es';
 import { app } from '../framework/app';
 import { toViewField } from '../framework/components/panel-fields';
-import type { DropdownViews, ViewField, ViewMetadata } from '../framework/metadata/metadata-types';
+import type {
+  DropdownViews,
+  FieldDefinition,
+  ViewField,
+  ViewMetadata,
+} from '../framework/metadata/metadata-types';
 import { flattenViewFields, mapByName } from '../framework/metadata/view-field-maps';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
 import type { TarvoView } from './tarvo-view';
@@ -34,7 +39,7 @@ export function getFullFieldList(view: TarvoView): string[] {
   const names = compact([
     ...shown.map(({ name }) => name),
     ...(app.metadata.getModule(module, 'basicFields') ?? []),
-    ...getRelationshipFields(view),
+    ...getLinkFields(view).map(({ name }) => name),
     ...shown.flatMap(({ name = '' }) => definitions[name]?.related_fields ?? []),
     ...populateListFields,
     ...Object.keys(view.getDropdownFields() ?? {}),
@@ -45,9 +50,10 @@ export function getFullFieldList(view: TarvoView): string[] {
 }
 
 /** Fields that belong to the link between the view's records and their parent, a contact's role for example. */
-export function getRelationshipFields({ context }: TarvoView): string[] {
+export function getLinkFields({ context, module = '' }: TarvoView): FieldDefinition[] {
   const { parentModule, link } = context.attributes;
-  return (parentModule && link && app.data.getRelationshipFields(parentModule, link)) || [];
+  const names = (parentModule && link && app.data.getRelationshipFields(parentModule, link)) || [];
+  return names.flatMap((name) => app.metadata.getField({ module, name }) ?? []);
 }
 
 /** Names of the fields to load besides those that the view shows. */

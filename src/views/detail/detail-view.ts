@@ -29,7 +29,7 @@ export class DetailView extends ContainerView {
   // Children
 
   override getViewDefs(options: ContainerViewOptions): ViewDefinition[] {
-    const module = getModule(options);
+    const { module = '' } = options;
     this.checkTabsVisibility(module);
     return [
       {
@@ -63,8 +63,7 @@ export class DetailView extends ContainerView {
     ]);
   }
 
-  getRecSummaryViewDef(options: ContainerViewOptions): ViewDefinition {
-    const module = getModule(options);
+  getRecSummaryViewDef({ module }: ContainerViewOptions): ViewDefinition {
     return {
       viewId: 'recordsummary',
       title: 'LBL_DETAILS',
@@ -73,13 +72,13 @@ export class DetailView extends ContainerView {
     };
   }
 
-  getRelatedRecsViewDef(options: ContainerViewOptions): ViewDefinition {
+  getRelatedRecsViewDef({ module, modelId }: ContainerViewOptions): ViewDefinition {
     return {
       viewId: 'relatedrecs',
       title: 'LBL_DETAIL_RELATED',
       view: app.componentRegistry.getViewClass('related-records'),
-      module: getModule(options),
-      modelId: options.modelId,
+      module,
+      modelId,
     };
   }
 
@@ -121,8 +120,4 @@ export class DetailView extends ContainerView {
     const isEscalated = Boolean(this.model?.get('is_escalated'));
     this.#tabs?.$viewContainer?.toggleClass('record-escalated', isEscalated);
   }
-}
-
-function getModule({ module, context }: ContainerViewOptions): string {
-  return module ?? context?.get('module') ?? '';
 }

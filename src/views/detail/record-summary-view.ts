@@ -6,7 +6,7 @@ import { loadContext } from '../../framework/components/load-context';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
-import { getShowableFields } from '../../ui/view-field-lists';
+import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -39,8 +39,7 @@ export class RecordSummaryView extends StaticView {
   }
 
   override initialize(options: TarvoViewOptions): void {
-    const module = options.module ?? options.context?.get('module');
-    options.meta ??= { ...app.metadata.getView(module, 'detail'), action: 'detail' };
+    options.meta ??= { ...app.metadata.getView(options.module, 'detail'), action: 'detail' };
     super.initialize(options);
     this.trackFormChange();
   }
@@ -57,7 +56,7 @@ export class RecordSummaryView extends StaticView {
     const { headerField, avatarField, docFields } =
       app.contextMetaManager.getContextMeta('detail', module) ?? {};
     const elsewhere = [headerField?.name, avatarField?.name, ...Object.keys(docFields ?? {})];
-    const fields = [...super.getDisplayFields(), ...this.#getLinkFields()];
+    const fields = [...super.getDisplayFields(), ...getLinkFields(this)];
     if (REPEATED.includes(module)) fields.unshift(RECURRENCE);
     return getShowableFields(fields, module).filter((field) => !elsewhere.includes(field.name));
   }
@@ -65,13 +64,6 @@ export class RecordSummaryView extends StaticView {
   override getContextFields(): string[] {
     const repeatFields = REPEATED.includes(this.module ?? '') ? Object.values(RepeatFieldNames) : [];
     return [...(super.getContextFields() ?? []), ...repeatFields];
-  }
-
-  /** Values of the link between the record and the one through which it was opened, such as a contact's role. */
-  #getLinkFields(): ViewField[] {
-    const { parentModule, link } = this.context.attributes;
-    const names = (parentModule && link && app.data.getRelationshipFields(parentModule, link)) || [];
-    return names.flatMap((name) => app.metadata.getField({ module: this.module ?? '', name }) ?? []);
   }
 
   /** Some values of the record decide which fields are shown. */

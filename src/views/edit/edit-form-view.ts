@@ -6,7 +6,7 @@ import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { getRelationshipFields, getShowableFields } from '../../ui/view-field-lists';
+import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { RecordView, type RecordViewOptions } from '../record/record-view';
 import { describeHiddenErrors, readRefusal, revealFirstError } from './field-errors';
 import { copyForDuplicate, fillNewRecord } from './new-record';
@@ -48,9 +48,7 @@ export class EditFormView extends RecordView {
     super.initialize(options);
     this.isCreate = this.context.isCreate();
     this.hasScrollWrapper = options.hasScrollWrapper ?? true;
-    this.relationshipFields = getRelationshipFields(this).flatMap(
-      (name) => app.metadata.getField({ module: this.module ?? '', name }) ?? [],
-    );
+    this.relationshipFields = getLinkFields(this);
     if (!this.model) return;
     if (this.isCreate) fillNewRecord(this.model, 'create');
     this.listenTo(this.model, 'error:validation', this.onValidationError);

@@ -9,6 +9,7 @@ import type { ContextMeta } from '../../framework/records/context-meta';
 import type { SetOptions } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { componentHelpers } from '../../ui/template-helpers/component-helpers';
+import { getLinkFields } from '../../ui/view-field-lists';
 import type { ListParams } from './configurable-list-fields';
 import { baseProvider } from './item-data/base-provider';
 import { CellWriter } from './item-data/cell-writer';
@@ -90,13 +91,7 @@ export abstract class ItemListView extends PagedListView {
     this.listViewId = options.listViewId ?? `listing-${this.module}`;
     this.isListItemSwippable =
       !options.contextMenuOnSwipeDisabled || ['Search', 'Recents'].includes(this.module ?? '');
-    this.relationshipField = this.#findRelationshipField();
-  }
-
-  #findRelationshipField(): ViewField | undefined {
-    const { link, parentModule } = this.context.attributes;
-    const [name] = (parentModule && link && app.data.getRelationshipFields(parentModule, link)) || [];
-    return name ? app.metadata.getField({ module: this.module ?? '', name }) : undefined;
+    [this.relationshipField] = getLinkFields(this);
   }
 
   override bindCollectionEvents(): void {
@@ -115,10 +110,9 @@ export abstract class ItemListView extends PagedListView {
   }
 
   /** Takes the layout of the items as the user has it now. */
-  setPanels({ defaultFieldsLayout, listViewMetaRef, module, context }: ItemListOptions): void {
-    const name = module ?? context?.get('module') ?? '';
+  setPanels({ defaultFieldsLayout, listViewMetaRef, module = '' }: ItemListOptions): void {
     const layout = this.isConfigurableListEnabled
-      ? app.listLayouts.getListConfigPopulated(name, defaultFieldsLayout, listViewMetaRef)
+      ? app.listLayouts.getListConfigPopulated(module, defaultFieldsLayout, listViewMetaRef)
       : undefined;
     this.panels = layout?.panels ?? [];
     this.panelsFields = layout?.fields ?? [];
@@ -198,7 +192,7 @@ export abstract class ItemListView extends PagedListView {
 
   override onItemAdded(record: TarvoBean, _collection?: BeanCollection, { addTop }: SetOptions = {}): void {
     this.setNoRecLabelVisible(false);
-    const $items = this.$('.items');
+    const $items = this.findPart('.items');
     this.#drawItem(record, ($item) => (addTop ? $items.prepend($item) : $items.append($item)));
   }
 

@@ -2,7 +2,6 @@ import { pick } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { app } from '../../framework/app';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
-import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { setCurrentLocation } from '../filters/current-location';
 import type { FiltersOptions } from '../filters/filters-options';
 import { FiltersView } from '../filters/filters-view';
@@ -74,14 +73,13 @@ export abstract class ListPartsView extends MultiSelectContainerView {
   // What the screen consists of: decided by the options, before anything else is there
 
   isSearchAvailable(options: FilteredListOptions): boolean {
-    const { isSearchEnabled = this.isSearchEnabled, subType } = options;
-    return isSearchEnabled && !WITHOUT_SEARCH.includes(getModule(options)) && subType !== 'relationships';
+    const { isSearchEnabled = this.isSearchEnabled, subType, module = '' } = options;
+    return isSearchEnabled && !WITHOUT_SEARCH.includes(module) && subType !== 'relationships';
   }
 
   isFiltersAvailable(options: FilteredListOptions): boolean {
-    const { isFilterEnabled = this.isFilterEnabled } = options;
+    const { isFilterEnabled = this.isFilterEnabled, module = '' } = options;
     if (typeof isFilterEnabled === 'function') return isFilterEnabled();
-    const module = getModule(options);
     const isExcluded = [...WITHOUT_FILTERS, ...app.config.modules.readonlyModules].includes(module);
     return isFilterEnabled && !isExcluded && Boolean(app.metadata.getView(module, 'list'));
   }
@@ -96,7 +94,7 @@ export abstract class ListPartsView extends MultiSelectContainerView {
   }
 
   override getViewDefs(options: FilteredListOptions): ViewDefinition[] {
-    const { subType, initOptions, isFilterSelectorEnabled } = options;
+    const { def, module, subType, initOptions, isFilterSelectorEnabled } = options;
     const bar = { ...pick(options, BAR_OPTIONS), isFilterEnabled: isFilterSelectorEnabled };
     const definitions: [isEnabled: boolean, ViewDefinition][] = [
       [this.isMultiSelectAvailable, { viewId: 'multiSelectPanel', view: MultiSelectPanelView, initOptions }],
@@ -105,8 +103,7 @@ export abstract class ListPartsView extends MultiSelectContainerView {
       [this.isFilterEnabled, { viewId: 'filter', view: FiltersView, ...bar }],
     ];
     const above = definitions.filter(([isEnabled]) => isEnabled).map(([, definition]) => definition);
-    const shared = { def: options.def, module: getModule(options) };
-    return [...above, ...[this.getListViewDef(options)].flat()].map((each) => ({ ...shared, ...each }));
+    return [...above, ...[this.getListViewDef(options)].flat()].map((each) => ({ def, module, ...each }));
   }
 
   /** Describes the list, or several of them. */
@@ -134,9 +131,8 @@ export abstract class ListPartsView extends MultiSelectContainerView {
     if (filter) await setCurrentLocation(filter);
   }
 
-  getListViewClass(options: FilteredListOptions): typeof InnerListView {
-    const place = { baseType: 'inner-list', module: getModule(options) } as const;
-    return app.componentRegistry.getViewClass(place) ?? InnerListView;
+  getListViewClass({ module }: FilteredListOptions): typeof InnerListView {
+    return app.componentRegistry.getViewClass({ baseType: 'inner-list', module }) ?? InnerListView;
   }
 
   override getDataView(): string | null {
@@ -169,8 +165,4 @@ export abstract class ListPartsView extends MultiSelectContainerView {
   override headerConfig(config: HeaderConfig = {}): HeaderConfig {
     return super.headerConfig({ ...config, search: this.isSearchEnabled });
   }
-}
-
-function getModule({ module, context }: TarvoViewOptions): string {
-  return module ?? context?.get('module') ?? '';
 }
