@@ -5,7 +5,7 @@ import type { SyncSettings } from '../../framework/records/sync-options';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
 
 /** What the records on the device tell of a change that came from the server or was made without a connection. */
-interface OfflineChange {
+export interface OfflineChange {
   action?: string;
   module: string;
   isCollection?: boolean;

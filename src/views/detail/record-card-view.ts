@@ -1,6 +1,5 @@
 import { buildRoute } from '../../app/utils/routes';
 import { app } from '../../framework/app';
-import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { ContextMeta } from '../../framework/records/context-meta';
@@ -41,12 +40,8 @@ export class RecordCardView extends RecordView implements ActionView {
     });
   }
 
-  override globalEvents(): GlobalEvents {
-    return { ...super.globalEvents(), 'offline:data:updated': this.#onStoredRecordChange };
-  }
-
   override initialize(options: RecordViewOptions): void {
-    const module = options.module ?? options.context?.get('module') ?? '';
+    const { module = '' } = options;
     options.meta ??= { ...app.metadata.getView(module, 'detail'), action: 'detail' };
     this.modContextData = app.contextMetaManager.getContextMeta('detail');
     this.addressFieldsGroups = this.modContextData[module]?.addressFieldsGroups ?? {};
@@ -125,19 +120,12 @@ export class RecordCardView extends RecordView implements ActionView {
     recordActionManager.callAction(action, this, this.model, event);
   }
 
-  // Files, and news of the record
+  // Files
 
   /** There is no Save on this screen: a new picture is stored at once. */
   override _onFileFieldChange(field: ViewField, data: unknown, state: FileFieldState): void {
     storeChosenFile(this, field, data, state);
   }
-
-  readonly #onStoredRecordChange: NonNullable<GlobalEvents['offline:data:updated']> = (change) => {
-    const { model } = this;
-    if (!model?.id || change.isCollection || change.id !== model.id) return;
-    if (change.action === 'delete') this.showRecordOverlay(model, change.status ?? 404);
-    else model.fetch({ params: { skipServerSync: true } });
-  };
 
   protected override _dispose(): void {
     this.#sizes.disconnect();

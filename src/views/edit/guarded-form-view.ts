@@ -1,8 +1,8 @@
 import { isEmpty, omit, omitBy } from 'lodash-es';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
+import type { OfflineChange } from '../../app/screens/record-events';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
-import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { LoadOptions } from '../../framework/components/load-context';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
@@ -47,10 +47,6 @@ export class GuardedFormView extends EditFormView {
       'click .edit__retry': () => this.loadData({ forceFetch: true }),
       ...own,
     });
-  }
-
-  override globalEvents(): GlobalEvents {
-    return { ...super.globalEvents(), 'offline:data:updated': this.onStoredRecordChange };
   }
 
   /** Keeps a copy of the record as the server has it; what differs from it is saved. */
@@ -186,20 +182,14 @@ export class GuardedFormView extends EditFormView {
     app.alert.show('LockedFieldsWarning', { level: 'warning', messages, autoClose: true });
   }
 
-  /** The device has stored another version of the record. Reading it leaves alone what the user has entered. */
-  onStoredRecordChange: NonNullable<GlobalEvents['offline:data:updated']> = async (change) => {
-    const { model } = this;
-    if (!model?.id || change.isCollection || change.id !== model.id) return;
-    if (change.action === 'delete') {
-      this.showRecordOverlay(model, change.status ?? 404);
-      return;
-    }
+  /** Reading another version leaves alone what the user has entered, unless that is given up. */
+  override async readStoredRecord(change: OfflineChange): Promise<void> {
     if (this.#isOtherVersion(change.date_modified) && this.hasUnsavedChanges()) {
       const isMerged = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_MERGE_DATA_CONFIRM'));
       if (!isMerged) this.#giveUp();
     }
-    if (!this.disposed) model.fetch({ params: { skipServerSync: true } });
-  };
+    super.readStoredRecord(change);
+  }
 
   /** Who tells of a change writes its time in another form than the record. */
   #isOtherVersion(modified?: string): boolean {

@@ -1,9 +1,11 @@
 import $ from 'jquery';
 import { isEmpty, mapValues, omitBy } from 'lodash-es';
+import type { OfflineChange } from '../../app/screens/record-events';
 import { isModelSynchronized } from '../../app/utils/records';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes, Model } from '../../framework/records/model';
@@ -152,6 +154,22 @@ export class RecordView extends SyncView {
   }
 
   onDataSyncComplete(_method: RequestMethod, _options: SyncSettings, _result: unknown): void {}
+
+  override globalEvents(): GlobalEvents {
+    return { ...super.globalEvents(), 'offline:data:updated': this.#onStoredRecordChange };
+  }
+
+  readonly #onStoredRecordChange = (change: OfflineChange): void => {
+    const { model } = this;
+    if (!model?.id || change.isCollection || change.id !== model.id) return;
+    if (change.action === 'delete') this.showRecordOverlay(model, change.status ?? 404);
+    else this.readStoredRecord(change);
+  };
+
+  /** The device has stored another version of the record. */
+  readStoredRecord(_change: OfflineChange): unknown {
+    return this.model?.fetch({ params: { skipServerSync: true } });
+  }
 
   /** Empties the record, except for its id. */
   _clearModel(): void {
