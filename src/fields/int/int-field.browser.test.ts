@@ -25,3 +25,12 @@ it.each([
   await userEvent.keyboard(keys);
   expect(field.$('input').val()).toBe(text);
 });
+
+it('on an iPhone an input keeps its number when something else is pasted', async () => {
+  setUpFields();
+  app.platform.ios = true;
+  const field = openField('edit', { type: 'int' }, { name: 12 });
+  // The browser takes out what is no number after the event.
+  field.$('input').trigger('paste').val('');
+  await expect.poll(() => field.$('input').val()).toBe('12');
+});
