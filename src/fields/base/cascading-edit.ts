@@ -38,7 +38,7 @@ function canCascade(field: TarvoField): boolean {
     viewDefs.cascadable === true &&
     app.supportedFeatures.cascadeFieldEnabled &&
     !isOpportunityAlone &&
-    field.getAccess()
+    field._checkAccessToAction('edit')
   );
 }
 
