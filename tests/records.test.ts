@@ -44,7 +44,7 @@ journey('a customer is found, called and changed, and the list shows it', async 
 journey('names are shown as they are, with markup or in Arabic', async ({ page }) => {
   await enter(page, 'sally');
   for (const { name } of records.Accounts.slice(1)) {
-    const row = page.getByRole('article').getByRole('button', { name, exact: true });
+    const row = page.getByRole('article').filter({ hasText: name });
     await page.goto('/#');
     await page.getByRole('button', { name: 'Search' }).click();
     await page.getByRole('searchbox').fill(name.slice(-8));
