@@ -213,8 +213,8 @@ export abstract class PagedListView extends SyncView {
     const update = () => {
       // As an answer does it, and not as a user who ends a link.
       this.collection.remove(surplus, { method: 'read' });
-      this.$('.show-more-top-btn').toggleClass('hide', !this.needShowMoreTopButton());
-      this.$('.show-more-bottom-btn').toggleClass('hide', !this.needShowMoreBottomBtn());
+      this.findPart('.show-more-top-btn').toggleClass('hide', !this.needShowMoreTopButton());
+      this.findPart('.show-more-bottom-btn').toggleClass('hide', !this.needShowMoreBottomBtn());
     };
     keepInPlace(this.scroll, () => last, update);
   }
@@ -249,7 +249,7 @@ export abstract class PagedListView extends SyncView {
   onDataSyncStart(method: string): void {
     if (method !== 'read') return;
     this.#hasFailed = false;
-    this.$('.show-more-btn').attr('aria-busy', 'true');
+    this.findPart('.show-more-btn').attr('aria-busy', 'true');
     if (!this.collection.length) this.#showNotice('list-loading');
   }
 
@@ -271,10 +271,15 @@ export abstract class PagedListView extends SyncView {
   /** Also ends a load that was given up or has failed: the records from before still stand. */
   onDataSyncComplete(): void {
     this.collection.dataFetched ||= this.collection.length > 0;
-    this.$('.show-more-btn').removeAttr('aria-busy');
-    this.$('.list-loading').addClass('hide');
+    this.findPart('.show-more-btn').removeAttr('aria-busy');
+    this.findPart('.list-loading').addClass('hide');
     if (this.#hasNewRecords) this.onScrollerScroll();
     this.#hasNewRecords = false;
+  }
+
+  /** What stands around the items, found without a look at these: there can be hundreds. */
+  protected findPart(selector: string): JQuery {
+    return this.$el.children('.listing').children(selector);
   }
 
   /** Says that there are no records, or no longer says so. */
@@ -283,6 +288,6 @@ export abstract class PagedListView extends SyncView {
   }
 
   #showNotice(shown?: Notice): void {
-    for (const notice of NOTICES) this.$(`.${notice}`).toggleClass('hide', notice !== shown);
+    for (const notice of NOTICES) this.findPart(`.${notice}`).toggleClass('hide', notice !== shown);
   }
 }
