@@ -17,19 +17,25 @@ async function press(selector: string): Promise<void> {
   button.click();
 }
 
-test('a record stays in the list until the server has deleted it', async () => {
+test('a record stays in the list until the server has deleted it, or has none any more', async () => {
   const list = await openList();
-  answerPage(makeAccounts(2));
-  for (const isRefused of [true, false]) {
-    await press('[data-id="a0"] .grip');
-    await press('[data-id="a0"] [action="delete"]');
-    await vi.waitUntil(() => lastRequest().line === 'delete Accounts/a0');
-    expect(getItems()).toEqual(['a0', 'a1']);
-    if (isRefused) lastRequest().fail(500);
-    else lastRequest().answer({ id: 'a0' });
-    expect(getItems()).toEqual(isRefused ? ['a0', 'a1'] : ['a1']);
+  answerPage(makeAccounts(3));
+  const remove = async (id: string) => {
     requests.length = 0;
-  }
+    await press(`[data-id="${id}"] .grip`);
+    await press(`[data-id="${id}"] [action="delete"]`);
+    await vi.waitUntil(() => requests.length);
+    expect(lastRequest().line).toBe(`delete Accounts/${id}`);
+    return lastRequest();
+  };
+  (await remove('a0')).fail(500);
+  expect(getItems()).toEqual(['a0', 'a1', 'a2']);
+  (await remove('a0')).fail(404);
+  expect(getItems()).toEqual(['a1', 'a2']);
+  const deletion = await remove('a1');
+  expect(getItems()).toEqual(['a1', 'a2']);
+  deletion.answer({ id: 'a1' });
+  expect(getItems()).toEqual(['a2']);
   list.dispose();
 });
 

@@ -202,8 +202,12 @@ export class InnerListView extends ItemListView implements MenuOwner {
     this.hideContextMenu();
     const question = isUnlink ? 'LBL_MOBILE_UNLINK_CONFIRM' : 'LBL_MOBILE_DELETE_CONFIRM';
     const isConfirmed = await app.dialogs.showConfirm(app.lang.get(question, record.module));
+    const error = (_record: TarvoBean, { status }: HttpError) => {
+      // Somebody else was faster.
+      if (status === 404) this.collection.removeOutdated(record);
+    };
     // The item stays until the server has agreed.
-    if (isConfirmed) record.destroy({ relate: isUnlink, wait: true });
+    if (isConfirmed) record.destroy({ relate: isUnlink, wait: true, error });
   }
 
   /** Turns a mark of a record over. It turns back when the server doesn't take it. */
