@@ -24,7 +24,6 @@ export interface HeaderOptions extends TarvoViewOptions {
   config?: HeaderConfig;
   /** The screen's own view. */
   parentView?: TarvoView;
-  viewSubType?: string;
 }
 
 /** What a tap on an element asks of the screen. */
@@ -195,10 +194,8 @@ export class HeaderView extends StaticView implements ScreenHeader {
   #createRightMenu(model: TarvoBean): RightMenuView | undefined {
     const name = app.componentRegistry.getViewClass('right-menu');
     const { context, module } = this;
-    const { parentView, viewSubType } = this.options;
-    return (
-      name && app.view.createView({ name, context, module, model, parentView, viewSubType, headerRef: this })
-    );
+    const { parentView } = this.options;
+    return name && app.view.createView({ name, context, module, model, parentView, headerRef: this });
   }
 
   override onAfterRender(): void {

@@ -25,7 +25,6 @@ export interface MenuScreen extends TarvoView {
 }
 
 export interface RightMenuOptions extends TarvoViewOptions {
-  viewSubType?: string;
   parentView?: MenuScreen;
   /** The header with the button that opens the menu. */
   headerRef?: TarvoView;
