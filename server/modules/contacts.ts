@@ -40,6 +40,9 @@ const profile = [
   'team_name',
 ];
 
+/** What is made for a contact is for the contact's company. */
+const companyOfContact = { populate_list: ['account_id', 'account_name'] };
+
 export const contacts: ModuleDefinition = {
   name: 'Contacts',
   ...moduleNames.Contacts,
@@ -73,8 +76,8 @@ export const contacts: ModuleDefinition = {
     ...ownershipFields,
     ...commentFields('contact'),
     accounts: linkField('Accounts', 'accounts_contacts'),
-    opportunities: linkField('Opportunities', 'opportunities_contacts'),
-    cases: linkField('Cases', 'contact_cases'),
+    opportunities: linkField('Opportunities', 'opportunities_contacts', companyOfContact),
+    cases: linkField('Cases', 'contact_cases', companyOfContact),
     leads: linkField('Leads', 'contact_leads'),
     ...activityLinks('contact'),
     direct_reports: linkField('Contacts', 'contact_direct_reports', {
