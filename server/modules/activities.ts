@@ -62,7 +62,12 @@ export const appointmentFields: Fields = {
     required: true,
     display_default: 'now',
   },
-  date_end: { type: 'datetimecombo', label: texts('Ends', 'Ende'), required: true },
+  date_end: {
+    type: 'datetimecombo',
+    label: texts('Ends', 'Ende'),
+    required: true,
+    validation: { type: 'isafter', compareto: 'date_start' },
+  },
   duration_hours: whole(texts('Hours', 'Stunden'), { default: 0 }),
   duration_minutes: whole(texts('Minutes', 'Minuten'), { default: 30 }),
   status: { type: 'enum', label: texts('Status'), options: 'appointment_status_dom', default: 'Planned' },
