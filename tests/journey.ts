@@ -1,8 +1,10 @@
-import { chromium, type FrameLocator, type Page } from 'playwright';
+import { chromium, type Page } from 'playwright';
 import { describe, test } from 'vitest';
 import { CHROMIUM_ARGUMENTS, findChromium } from '../build/chromium.ts';
 import { startApp } from '../build/start-app.ts';
 import type { Fault, SampleServerOptions } from '../server/index.ts';
+
+export { enter, signIn } from './sign-in.ts';
 
 const DEVICES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
 
@@ -42,20 +44,6 @@ export function onEachDevice(journeys: () => void): void {
     journey.override({ device });
     journeys();
   });
-}
-
-/** Signs in for the first time. The password of every user of the sample server is the name. */
-export async function signIn(app: Page | FrameLocator, userName = 'max'): Promise<void> {
-  await app.getByLabel('Username').fill(userName);
-  await app.getByLabel('Password').fill(userName);
-  await app.getByRole('button', { name: 'Log In' }).click();
-  await app.getByRole('button', { name: 'Continue' }).click();
-}
-
-/** Signs in and leaves the set-up for later: the first screen comes up. */
-export async function enter(page: Page, userName?: string): Promise<void> {
-  await signIn(page, userName);
-  await page.getByRole('button', { name: 'Skip' }).click();
 }
 
 /** Notes the requests to the server from now on, as "GET Accounts". */
