@@ -1,54 +1,87 @@
 import type { Page } from 'playwright';
-import { getMedian, getWork, inMilliseconds, repeat } from './measure.ts';
+import { type Figure, median } from './figures.ts';
+import { bring, copyByHand, follow, forgetScreens, startMeter } from './measure.ts';
 
-const MODULES = ['Accounts', 'Leads', 'Cases', 'Opportunities', 'Notes', 'Calls', 'Meetings'];
+const RUNS = 11;
+const PAGE = 20;
 
-/** Opening lists, and loading them further. */
-export async function measureLists(page: Page): Promise<Record<string, string>> {
-  const rows = page.locator('#content article');
-  const [opened, drawn]: [number[], number[]] = [[], []];
-  for (const module of MODULES) {
-    opened.push(await getWork(page, () => openList(page, module)));
-    drawn.push(await getWork(page, () => page.evaluate(drawPlainly)));
+/** Opens a list anew each time, then goes through a long one, and comes back to it from a record. */
+export async function measureLists(page: Page): Promise<Figure[]> {
+  const measure = await startMeter(page);
+  // The browser's own part grows with the length of a list, for plain rows as well.
+  const measureScript = await startMeter(page, 'Script');
+  const open = () => bring(page, 'article', PAGE, () => follow(page, '#Contacts'));
+  const append = (count: number) => bring(page, 'article', count + PAGE, () => page.evaluate(scrollToEnd));
+
+  const opened: number[] = [];
+  const copied: number[] = [];
+  const second: number[] = [];
+  const later: number[] = [];
+  const back: number[] = [];
+  for (let run = 0; run < RUNS; run++) {
+    await forgetScreens(page);
+    opened.push(await measure(open));
+    copied.push(await measure(() => copyByHand(page, ':has(> article)')));
+    await forgetScreens(page);
+    await open();
+    second.push(await measureScript(() => append(PAGE)));
   }
-  const [open, plain] = [getMedian(opened), getMedian(drawn)];
+  let count = 2 * PAGE;
+  for (; count < 500; count += PAGE) await append(count);
+  for (const end = count + RUNS * PAGE; count < end; count += PAGE) {
+    later.push(await measureScript(() => append(count)));
+  }
 
-  await openList(page, 'Contacts');
-  const addPage = () =>
-    getWork(page, async () => {
-      const count = await rows.count();
-      await rows.last().scrollIntoViewIfNeeded();
-      await rows.nth(count).waitFor();
-    });
-  const early = await repeat(addPage, 3);
-  while ((await rows.count()) < 500) await addPage();
-  const late = await repeat(addPage, 3);
-  return {
-    'Opening a list of 20': inMilliseconds(open),
-    'beside: the same rows by plain page code (limit 4 times)': `${inMilliseconds(plain)}   ${(open / plain).toFixed(1)} times`,
-    'Adding a page to 20 rows': inMilliseconds(getMedian(early)),
-    'beside: adding a page to 500 rows': inMilliseconds(getMedian(late)),
-  };
+  let drawn = 0;
+  for (let run = 0; run < RUNS; run++) {
+    await page.evaluate(rememberElements);
+    await bring(page, '.record-summary__fields', 1, () => page.evaluate(openLastRow));
+    back.push(await measure(() => bring(page, 'article', PAGE, () => page.goBack())));
+    drawn = Math.max(drawn, await page.evaluate(countNewElements));
+  }
+
+  return [
+    {
+      what: 'Opening a list of 20',
+      value: median(opened),
+      unit: 'ms',
+      yardstick: { what: 'the same rows by plain DOM code', value: median(copied) },
+      goal: 4,
+    },
+    {
+      what: 'Script for a further page at 500 rows',
+      value: median(later),
+      unit: 'ms',
+      yardstick: { what: 'at 20 rows', value: median(second) },
+      goal: 1.5,
+    },
+    {
+      what: 'Coming back to 500 rows',
+      value: median(back),
+      unit: 'ms',
+      yardstick: { what: 'opening 20', value: median(opened) },
+    },
+    { what: 'Elements drawn anew for it', value: drawn, goal: 1 },
+  ];
 }
 
-/** Follows the link of the main menu, which needn't be open for that. */
-async function openList(page: Page, module: string): Promise<void> {
-  await page.locator(`#menu-left a[href="#${module}"]`).dispatchEvent('click');
-  await page.locator('#content article').nth(19).waitFor();
+// These run in the page.
+
+function openLastRow(): void {
+  const rows = document.getElementsByTagName('article');
+  rows[rows.length - 1]?.click();
 }
 
-/** Runs in the page: puts copies of the rows in their place, element by element. */
-function drawPlainly(): void {
-  const copy = (node: Node): Node => {
-    if (!(node instanceof Element)) return document.createTextNode(node.textContent ?? '');
-    const element = document.createElement(node.tagName);
-    for (const { name, value } of node.attributes) element.setAttribute(name, value);
-    element.append(...Array.from(node.childNodes, copy));
-    return element;
-  };
-  const items = document.querySelector('#content .items');
-  const box = document.createElement('div');
-  box.className = 'items';
-  box.append(...Array.from(items?.children ?? [], copy));
-  items?.replaceWith(box);
+function rememberElements(): void {
+  Object.assign(window, { known: new WeakSet(document.querySelectorAll('#content *')) });
+}
+
+function countNewElements(): number {
+  const known = Reflect.get(window, 'known');
+  return Array.from(document.querySelectorAll('#content *')).filter((element) => !known.has(element)).length;
+}
+
+function scrollToEnd(): void {
+  const rows = document.getElementsByTagName('article');
+  rows[rows.length - 1]?.scrollIntoView();
 }

@@ -1,36 +1,76 @@
 import type { Page } from 'playwright';
 
-const RUNS = 7;
-/** Milliseconds after which nothing more is going on. */
-const REST = 400;
+/** Milliseconds without anything new until a page counts as done. */
+const REST = 200;
 
-/** Does something several times over and gives all results. */
-export async function repeat<Result>(run: () => Promise<Result>, runs = RUNS): Promise<Result[]> {
-  const results: Result[] = [];
-  while (results.length < runs) results.push(await run());
-  return results;
-}
-
-export function getMedian(values: number[]): number {
-  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
-}
-
-/** Milliseconds that the page itself works on something, without what it waits for. */
-export async function getWork(page: Page, act: () => Promise<unknown>): Promise<number> {
+/**
+ * Gives a function that measures for how many milliseconds an action, and what follows from it, keep the page
+ * busy: with everything, or with scripts.
+ */
+export async function startMeter(page: Page, part: 'Task' | 'Script' = 'Task') {
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable');
-  const read = async () => {
+  const readWork = async () => {
     const { metrics } = await session.send('Performance.getMetrics');
-    return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0);
+    return 1000 * (metrics.find(({ name }) => name === `${part}Duration`)?.value ?? Number.NaN);
   };
-  const before = await read();
-  await act();
-  await page.waitForTimeout(REST);
-  const work = (await read()) - before;
-  await session.detach();
-  return work;
+  return async (action: () => Promise<unknown>): Promise<number> => {
+    await session.send('HeapProfiler.collectGarbage');
+    const before = await readWork();
+    await action();
+    return (await readWork()) - before;
+  };
 }
 
-export function inMilliseconds(time: number): string {
-  return `${time.toFixed(time < 10 ? 1 : 0).padStart(5)} ms`;
+/**
+ * Waits in the page itself until an action has brought as many elements: a look from outside would be measured
+ * along with it.
+ */
+export async function bring(page: Page, selector: string, count: number, action: () => Promise<unknown>) {
+  const isThere = page.evaluate(
+    ([wanted, least, rest]) =>
+      new Promise<void>((resolve) => {
+        const observer = new MutationObserver(() => {
+          if (document.querySelectorAll(wanted).length < least) return;
+          observer.disconnect();
+          setTimeout(resolve, rest);
+        });
+        observer.observe(document.body, { childList: true, subtree: true });
+      }),
+    [selector, count, REST] as const,
+  );
+  await action();
+  await isThere;
+}
+
+/** Opens a screen as a link does. */
+export function follow(page: Page, address: string): Promise<void> {
+  return page.evaluate((hash) => {
+    location.hash = hash;
+  }, address);
+}
+
+/** Leaves the app without any screen but a small one, as it is when the device runs out of memory. */
+export async function forgetScreens(page: Page): Promise<void> {
+  await bring(page, '.page__about', 1, () => follow(page, '#About'));
+  await page.evaluate(() => document.dispatchEvent(new Event('memoryWarning')));
+}
+
+/** Puts the same elements into the page once more, by plain DOM code. */
+export function copyByHand(page: Page, selector: string): Promise<void> {
+  return page.evaluate(
+    ([wanted, rest]) => {
+      const copy = (node: Node): Node => {
+        if (!(node instanceof Element)) return document.createTextNode(node.textContent ?? '');
+        const element = document.createElement(node.tagName);
+        for (const { name, value } of node.attributes) element.setAttribute(name, value);
+        element.append(...Array.from(node.childNodes, copy));
+        return element;
+      };
+      const original = document.querySelector(wanted);
+      if (original) original.replaceWith(copy(original));
+      return new Promise<void>((resolve) => setTimeout(resolve, rest));
+    },
+    [selector, REST] as const,
+  );
 }

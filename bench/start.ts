@@ -1,74 +1,91 @@
 import { gzipSync } from 'node:zlib';
-import type { Page } from 'playwright';
-import { enter } from '../tests/sign-in.ts';
-import { getMedian, inMilliseconds, repeat } from './measure.ts';
+import type { Page, Request } from 'playwright';
+import { readStoredValue, restart } from '../tests/device-store.ts';
+import { type Figure, median } from './figures.ts';
 
-/** From a stored login to the first screen on which the user can do something. */
-export async function measureStart(page: Page): Promise<Record<string, string>> {
-  await page.goto('/');
-  const metadata = page.waitForResponse((answer) => answer.url().includes('/metadata'));
-  await enter(page);
-  const text = await (await metadata).text();
-  await page.locator('article').first().waitFor();
+const RUNS = 9;
 
-  await page.addInitScript(watchStart);
-  await restart(page);
-  const scripts = await page.evaluate(() => Array.from(document.scripts, ({ src }) => src).filter(Boolean));
-  const sizes = await Promise.all(scripts.map(getCompressedSize));
-
-  const starts = await repeat(() => restart(page));
-  const longestTask = getMedian(starts.map((start) => start.longestTask));
-  const parseTimes = await repeat(() => page.evaluate(parseText, text));
-  return {
-    'Start with a stored login, until the first screen': inMilliseconds(
-      getMedian(starts.map(({ firstScreen }) => firstScreen)),
-    ),
-    'its longest task': longestTask ? inMilliseconds(longestTask) : 'less than 50 ms',
-    'beside: parsing the same metadata': inMilliseconds(getMedian(parseTimes)),
-    'Compressed script before that screen (limit 350 kB)':
-      `${Math.round(sizes.reduce((a, b) => a + b) / 1000)} kB`.padStart(8),
-  };
-}
-
-async function getCompressedSize(address: string): Promise<number> {
-  const answer = await fetch(address);
-  return gzipSync(await answer.text()).length;
-}
-
+/** What an observer in the page has seen of its start. */
 interface Start {
-  firstScreen: number;
+  /** When the first records could be seen. */
+  shown?: number;
   longestTask: number;
 }
 
-async function restart(page: Page): Promise<Start> {
-  await page.reload();
-  const start = await page.waitForFunction(
-    () => Reflect.get(window, 'start').firstScreen && Reflect.get(window, 'start'),
-  );
-  return start.jsonValue();
+/** From a stored login to the first screen: the time, what holds it up most, and the scripts it needs. */
+export async function measureStart(page: Page): Promise<Figure[]> {
+  await page.addInitScript(watchStart);
+  const starts: Start[] = [];
+  const scripts = new Set<string>();
+  const noteScript = (request: Request) => {
+    const isOfPhone = request.url().includes('database-worker');
+    if (request.resourceType() === 'script' && !isOfPhone) scripts.add(request.url());
+  };
+  page.on('request', noteScript);
+  const metadata = await readStoredValue(page, 'meta:data');
+  const parsing: number[] = [];
+  for (let run = 0; run < RUNS; run++) {
+    await restart(page, '/');
+    await page.waitForFunction(() => Reflect.get(window, 'start').shown);
+    starts.push(await page.evaluate(() => Reflect.get(window, 'start')));
+    parsing.push(await page.evaluate(parse, metadata));
+  }
+  page.off('request', noteScript);
+
+  const yardstick = { what: 'parsing the metadata', value: median(parsing) };
+  const sizes = await Promise.all([...scripts].map(getCompressedSize));
+  return [
+    {
+      what: 'Start with a stored login',
+      value: median(starts.map(({ shown = Number.NaN }) => shown)),
+      unit: 'ms',
+      yardstick,
+    },
+    {
+      what: 'Its longest task (50 ms at least)',
+      value: median(starts.map((start) => Math.max(50, start.longestTask))),
+      unit: 'ms',
+      yardstick,
+    },
+    {
+      what: 'Its scripts, compressed',
+      value: sizes.reduce((sum, size) => sum + size, 0),
+      unit: 'kB',
+      goal: 350,
+    },
+  ];
 }
 
-/** Runs in the page before the app. */
+/** In thousands of bytes. */
+async function getCompressedSize(address: string): Promise<number> {
+  const answer = await fetch(address);
+  return gzipSync(await answer.arrayBuffer()).length / 1000;
+}
+
+/** Runs in the page before everything else. */
 function watchStart(): void {
-  const start: Start = { firstScreen: 0, longestTask: 0 };
-  Object.assign(window, { start });
-  // A browser that is measured sends every line of the log away, which takes longer than many a screen.
-  console.log = () => {};
-  const tasks = new PerformanceObserver((list) => {
-    for (const { duration } of list.getEntries()) start.longestTask = Math.max(start.longestTask, duration);
-  });
-  tasks.observe({ type: 'longtask', buffered: true });
-  const pages = new MutationObserver(() => {
+  const start: Start = { longestTask: 0 };
+  Reflect.set(window, 'start', start);
+  new PerformanceObserver((list) => {
+    const durations = list.getEntries().map(({ duration }) => duration);
+    if (!start.shown) start.longestTask = Math.max(start.longestTask, ...durations);
+  }).observe({ type: 'longtask', buffered: true });
+  const observer = new MutationObserver(() => {
     if (!document.querySelector('article')) return;
-    pages.disconnect();
-    // When the frame with the records is there.
-    requestAnimationFrame(() => setTimeout(() => (start.firstScreen = performance.now())));
+    observer.disconnect();
+    // The next frame shows them, and the task after it finds the page ready for a touch.
+    requestAnimationFrame(() =>
+      setTimeout(() => {
+        start.shown = performance.now();
+      }),
+    );
   });
-  pages.observe(document, { childList: true, subtree: true });
+  observer.observe(document, { childList: true, subtree: true });
 }
 
-function parseText(text: string): number {
-  const start = performance.now();
+/** Runs in the page. */
+function parse(text: string): number {
+  const before = performance.now();
   JSON.parse(text);
-  return performance.now() - start;
+  return performance.now() - before;
 }

@@ -15,6 +15,12 @@ export async function restart(page: Page, address = page.url()): Promise<void> {
   await page.goto(address);
 }
 
+/** The JSON text of a value that the app keeps for its next start. */
+export async function readStoredValue(page: Page, name: string): Promise<string> {
+  const [row] = await query(page, 'SELECT value FROM ac WHERE key = ?', [`prod:tarvo:${name}`]);
+  return String(row?.value);
+}
+
 /** Changes values that the app keeps for its next start. */
 export async function changeStoredValues(page: Page, values: Record<string, unknown>): Promise<void> {
   for (const [key, value] of Object.entries(values)) {

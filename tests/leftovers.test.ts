@@ -1,5 +1,5 @@
-import type { Page } from 'playwright';
 import { expect } from 'vitest';
+import { startCounting } from './count-held.ts';
 import { enter, journey, onEachDevice } from './journey.ts';
 
 journey.override('server', {
@@ -15,18 +15,6 @@ const SCREENS: [address: string, title: string][] = [
   ['About', 'About'],
   ['Nonsense', 'Error'],
 ];
-
-/** Gives a function that counts what the page holds on to: listeners, and elements on show or not. */
-async function startCounting(page: Page): Promise<() => Promise<number[]>> {
-  const session = await page.context().newCDPSession(page);
-  await session.send('Performance.enable');
-  return async () => {
-    await session.send('HeapProfiler.collectGarbage');
-    const { metrics } = await session.send('Performance.getMetrics');
-    const kept = metrics.filter(({ name }) => name === 'JSEventListeners' || name === 'Nodes');
-    return kept.map(({ value }) => value);
-  };
-}
 
 onEachDevice(() => {
   journey('screens that are opened again and again leave nothing behind', async ({ page }) => {
