@@ -33,8 +33,9 @@ journey.for([
       barriers[screen] = await findBarriers(page);
     };
     await check('login', page.getByLabel('Password'));
-    await page.getByLabel('Username').fill('max');
-    await page.getByLabel('Password').fill('max');
+    // The others have agreed to cookies before.
+    await page.getByLabel('Username').fill('teresa');
+    await page.getByLabel('Password').fill('teresa');
     await button('Log In').click();
     await check('consent', button('Continue'));
     await button('Continue').click();

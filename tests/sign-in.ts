@@ -5,7 +5,6 @@ export async function signIn(app: Page | FrameLocator, userName = 'max'): Promis
   await app.getByLabel('Username').fill(userName);
   await app.getByLabel('Password').fill(userName);
   await app.getByRole('button', { name: 'Log In' }).click();
-  await app.getByRole('button', { name: 'Continue' }).click();
 }
 
 /** Signs in and leaves the set-up for later: the first screen comes up. */

@@ -23,6 +23,8 @@ export interface SampleUser extends SampleRecord {
   preferences: Record<string, unknown>;
   /** Module name to what the user may do there, answered with the user's own profile only. */
   acl: Record<string, ModuleAccess>;
+  /** Agreed to cookies on an earlier visit: isn't asked again. */
+  cookie_consent?: boolean;
 }
 
 const english = {
@@ -81,7 +83,11 @@ const service: SampleUser['acl'] = {
   RevenueLineItems: noAccess,
 };
 
-type Profile = Pick<SampleUser, 'acl' | 'preferences'> & { title: string; department: string; town: string };
+type Profile = Pick<SampleUser, 'acl' | 'preferences' | 'cookie_consent'> & {
+  title: string;
+  department: string;
+  town: string;
+};
 
 /** A user whose password is their user name. */
 function user(userName: string, firstName: string, lastName: string, profile: Profile): SampleUser {
@@ -109,6 +115,7 @@ export const users: SampleUser[] = [
     town: 'Lisbon',
     acl: sales,
     preferences: english,
+    cookie_consent: true,
   }),
   {
     ...user('max', 'Max', 'Weller', {
@@ -117,6 +124,7 @@ export const users: SampleUser[] = [
       town: 'Lisbon',
       acl: { Escalations: noAccess },
       preferences: english,
+      cookie_consent: true,
     }),
     type: 'admin',
   },
@@ -126,6 +134,7 @@ export const users: SampleUser[] = [
     town: 'Hamburg',
     acl: { ...sales, Leads: noAccess },
     preferences: german,
+    cookie_consent: true,
   }),
   {
     ...user('teresa', 'Teresa', 'Lopes', {
