@@ -102,8 +102,6 @@ export const records = {
   LBL_EMAIL_ACTION_SET_INVALID: texts('Invalid', 'Ungültig'),
 
   TPL_RECORD_SHARE_SUBJECT: texts('{{{module}}}: {{{name}}}'),
-  TPL_RECORD_SHARE_BODY: texts(
-    'Have a look at {{{name}}}: {{{url}}}',
-    'Schauen Sie sich {{{name}}} an: {{{url}}}',
-  ),
+  // The link follows by itself.
+  TPL_RECORD_SHARE_BODY: texts('Have a look at {{{name}}}:', 'Schauen Sie sich {{{name}}} an:'),
 };
