@@ -39,6 +39,7 @@ interface Place extends Partial<FieldDefinition> {
 
 test.each<[type: string, value: unknown, text: string, place?: Place]>([
   ['text', 'Mill', 'Mill'],
+  ['unheard-of', { id: 'm1', name: 'Mill' }, 'Mill'],
   ['textarea', 'Mill', 'Mill'],
   ['url', 'mill.example', 'mill.example'],
   ['phone', '+351 21', '+351 21'],

@@ -1,4 +1,4 @@
-import { isEmpty, isNumber, isString, result } from 'lodash-es';
+import { isEmpty, isNumber, isPlainObject, isString, result } from 'lodash-es';
 import { isNameErased } from '../../app/utils/record-names';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -176,6 +176,11 @@ export class TarvoField extends Field {
     const stored = Object(this.context.get('_modelBackup'))[this.name];
     const isStored = stored !== undefined && entered === String(this.format(stored) ?? '');
     return isStored ? stored : this.unformat(entered);
+  }
+
+  /** Whatever has a class for its type says more of a value with members than its name. */
+  override format(value: unknown): unknown {
+    return isPlainObject(value) ? Object(value).name : value;
   }
 
   override unformat(value: unknown): unknown {
