@@ -80,3 +80,14 @@ test.each([
   expect(options?.title).toContain(title);
   expect(options?.messages?.[0]).toBe(message);
 });
+
+test('an error that no code has caught is reported, but not that sizes are observed again', () => {
+  vi.stubGlobal('window', { addEventListener: vi.fn() });
+  const service = new ErrorService();
+  const report = vi.spyOn(service, 'handleUnhandledError').mockReturnValue();
+  service.enableOnError();
+  window.onerror?.('ResizeObserver loop completed with undelivered notifications.');
+  window.onerror?.('x is not defined', 'app.js', 7);
+  expect(report.mock.calls).toEqual([['x is not defined', 'app.js', 7]]);
+  vi.unstubAllGlobals();
+});

@@ -16,6 +16,9 @@ export interface Errors extends ErrorService {}
 export type HttpFailure = [error: HttpError, record?: unknown, options?: Record<string, unknown>];
 export type HttpErrorHandler = (...failure: HttpFailure) => void;
 
+/** Browsers report in this way that sizes are observed again with the next frame: nothing went wrong. */
+const RESIZE_NOTICE = /^ResizeObserver loop/;
+
 /** Label of each validator's message. */
 const VALIDATOR_LABELS: Record<string, string> = {
   maxValue: 'ERROR_MAXVALUE',
@@ -132,7 +135,7 @@ export class ErrorService {
     };
     const previous = window.onerror;
     window.onerror = (message, address, line, ...rest) => {
-      report(message, address, line);
+      if (!RESIZE_NOTICE.test(String(message))) report(message, address, line);
       return previous?.call(window, message, address, line, ...rest);
     };
     window.addEventListener('unhandledrejection', ({ reason }) => {
