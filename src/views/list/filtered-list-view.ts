@@ -124,7 +124,10 @@ export class FilteredListView extends ListPartsView {
   async searchTags(text: string): Promise<void> {
     if (!this._canShowTagPanel || !this.searchActivated) return;
     await this.tagPanel?.loadData({ query: text });
-    if (this.searchActivated) this.toggleTagsView(true);
+    if (!this.searchActivated) return;
+    // That there are no such tags matters to those only who have seen some.
+    const isNews = this.isTagPanelVisible && text !== '';
+    this.toggleTagsView(isNews || Boolean(this.tagPanel?.tags.length));
   }
 
   /** Only the server knows the tags of records. */

@@ -141,6 +141,20 @@ test('a tag finds records of all modules; without a connection it stays as it is
   expect(screen.$('.search-query').val()).toBe('');
 });
 
+test('only somebody who has seen tags hears that there are none any more', async () => {
+  await open();
+  screen.onHeaderSearchClick();
+  const isToldAfter = async (text: string, ...records: object[]) => {
+    const searching = screen.searchTags(text);
+    lastRequest().answer({ records });
+    await searching;
+    return screen.$('.view__tags-no-tags-found').get(0)?.checkVisibility();
+  };
+  expect(await isToldAfter('x')).toBe(false);
+  expect(await isToldAfter('v', { id: 't1', name: 'VIP' })).toBe(false);
+  expect(await isToldAfter('vx')).toBe(true);
+});
+
 test('a tag that the screen was opened with finds more than what was seen lately', async () => {
   const tagFilter = [{ id: 't1', name: 'VIP' }];
   Object.assign(app.controller, { getScreenContext: () => ({ data: { tagFilter } }) });
