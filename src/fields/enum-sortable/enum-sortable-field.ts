@@ -26,6 +26,7 @@ export class EnumSortableField extends EnumField {
 
   override onAfterRender(): void {
     super.onAfterRender();
+    this.$el.addClass('field-sortable');
     this._updateSortIcons(this.sortDirection);
   }
 

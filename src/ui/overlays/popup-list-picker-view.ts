@@ -101,6 +101,7 @@ export class PopupListPickerView extends TarvoView {
       const top = anchor.getBoundingClientRect().bottom - parentEl.getBoundingClientRect().top;
       this.$el.css('top', top);
     }
+    parentEl.classList.add('has-popup-list');
     parentEl.append(this.el);
     if (!this.isVisible()) this.render();
     this.updateVisibleState(true);

@@ -88,6 +88,10 @@ export class RecordView extends SyncView {
     return `${this.action}-${this.model?.id}`;
   }
 
+  get #$covered(): JQuery {
+    return $(this.overlayTarget ?? this.el);
+  }
+
   /** Covers the view where the record is gone or not for this user; other failures leave it as it is. */
   showRecordOverlay(record: TarvoBean, status: number): void {
     // The keyboard closes.
@@ -97,13 +101,14 @@ export class RecordView extends SyncView {
     this.overlayIsShown = true;
     app.overlayManager.show(this.getOverlayKey(), {
       template: 'overlay-record',
-      $appendTo: $(this.overlayTarget ?? this.el),
+      $appendTo: this.#$covered.addClass('covered-record'),
       templateOptions: { message: app.lang.get(message) },
     });
   }
 
   hideRecordOverlay(): void {
     this.overlayIsShown = false;
+    this.#$covered.removeClass('covered-record');
     app.overlayManager.hide(this.getOverlayKey());
   }
 
