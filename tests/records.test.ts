@@ -64,6 +64,7 @@ journey('a record that is closed to the user by now shows nothing', async ({ app
   await page.getByText('Ann Lee').click();
   await page.getByText('This record does not exist any more.').waitFor();
   expect(await page.getByText('Buyer').count()).toBe(0);
+  expect(await page.getByRole('tab').count()).toBe(0);
   await page.getByRole('button', { name: 'Back' }).click();
   await getTitle(page, 'Contacts').waitFor();
 });
