@@ -10,6 +10,6 @@ export function showErrorScreen(code: number, korvelRoute?: string): void {
     fullScreen: true,
     applyMaskToList: false,
     initOptions: { showGeneralError: true, code, korvelRoute },
-    headerConfig: { mainMenu: true },
+    headerConfig: { title: app.config.brandName, mainMenu: true },
   });
 }
