@@ -42,6 +42,7 @@ export class TabSwitcherView extends StaticView implements Switcher {
 
   #choose(index: number): void {
     this.trigger('view:switch', { index });
+    this.#scrollToActiveTab('smooth');
   }
 
   /** The arrow keys go from tab to tab, as everywhere in tabs; the Tab key leads on into the view. */
@@ -72,12 +73,12 @@ export class TabSwitcherView extends StaticView implements Switcher {
         .toggleClass(this.activeTabCss, tab.active)
         .attr({ 'aria-selected': String(tab.active), tabindex: tab.active ? 0 : -1 });
     }
-    this.#scrollToActiveTab('smooth');
   }
 
   override onAfterShow(): void {
     super.onAfterShow();
-    this.#scrollToActiveTab('instant');
+    // The row begins at its first tab, and to look whether another is in sight costs a layout of the page.
+    if (!this.tabs[0]?.active) this.#scrollToActiveTab('instant');
   }
 
   #scrollToActiveTab(behavior: ScrollBehavior): void {

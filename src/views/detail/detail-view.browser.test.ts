@@ -49,7 +49,7 @@ test('the name leads to the edit screen, for whoever may change the record', () 
   app.config.modules.nonEditableModules.pop();
 });
 
-test('buttons do what is possible with the record as it is now', () => {
+test('buttons do what is possible with the record as it is now', async () => {
   const handler = vi.fn();
   const isEnabled = (_card: unknown, record: TarvoBean) => record.get('phone');
   app.customizationApi.registerRecordAction({
@@ -65,7 +65,7 @@ test('buttons do what is possible with the record as it is now', () => {
   model?.set('phone', '+351 22');
   find('[action="call"]').click();
   expect(handler).toHaveBeenCalledWith(viewRefs.detail, model, expect.anything());
-  expect(find('[action="call"]').offsetWidth).toBe(188);
+  await expect.poll(() => find('[action="call"]').offsetWidth).toBe(188);
 });
 
 test('an escalated record is marked for as long as it is', () => {

@@ -26,10 +26,11 @@ export class RecordCardView extends RecordView implements ActionView {
   /** The actions on show, with the widths of their buttons. */
   actionBtns: RecordAction[] = [];
   readonly #cells = new CellWriter(this);
-  /** The card's width for which the buttons were drawn. */
-  #buttonsWidth = 0;
-  readonly #sizes = new ResizeObserver(() => {
-    if (this.el.clientWidth !== this.#buttonsWidth) this._renderActionButtons();
+  /** The card's width, as the browser tells it: to ask for it would lay out the page. */
+  #width = 0;
+  readonly #sizes = new ResizeObserver(([card]) => {
+    this.#width = card?.contentRect.width ?? 0;
+    this.#fitActionButtons();
   });
 
   override events(own?: DomEvents): DomEvents {
@@ -100,18 +101,20 @@ export class RecordCardView extends RecordView implements ActionView {
     return Boolean(action.isVisible);
   }
 
-  /** Draws the buttons of the actions, as wide as the card allows. */
+  /** Draws the buttons of the actions. */
   _renderActionButtons(): void {
-    const actions = this._getAvailableActions();
-    this.#buttonsWidth = this.el.clientWidth;
-    const width = fitActionButtons(actions.length, this.#buttonsWidth);
-    this.actionBtns = actions.map((action) => ({
+    this.actionBtns = this._getAvailableActions().map((action) => ({
       ...action,
-      width,
       label: app.lang.get(action.label ?? '', this.module),
     }));
     this.$('.box__record-actions').html(app.template.render('record-actions', this.actionBtns));
-    this.$el.toggleClass('view__detail_noactions', !actions.length);
+    this.$el.toggleClass('view__detail_noactions', !this.actionBtns.length);
+    this.#fitActionButtons();
+  }
+
+  #fitActionButtons(): void {
+    const width = fitActionButtons(this.actionBtns.length, this.#width);
+    this.el.style.setProperty('--action-width', `${width}px`);
   }
 
   onActionBtnClick(event: JQuery.ClickEvent): void {

@@ -14,10 +14,6 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** What stands in the place of the fields, by its class. */
-type Notice = 'record-summary__loading' | 'record-summary__error';
-const NOTICES: Notice[] = ['record-summary__loading', 'record-summary__error'];
-
 /** Modules whose records can repeat, and the field that says how. */
 const REPEATED = ['Calls', 'Meetings'];
 const RECURRENCE = {
@@ -31,8 +27,8 @@ const RECURRENCE = {
 export class RecordSummaryView extends StaticView {
   override _stringType = 'record-summary';
   override className = 'view__record-summary scroll';
-  /** What the fields wait for. */
-  #notice?: Notice = 'record-summary__loading';
+  /** The fields are drawn once, when their values are there; until then a notice has their place. */
+  state: 'loading' | 'failed' | 'loaded' = 'loading';
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .record-summary__retry': () => this.#retry(), ...own });
@@ -76,7 +72,7 @@ export class RecordSummaryView extends StaticView {
     const fields = this.getDisplayFields();
     if (isEqual(fields, this.displayFields)) return;
     this.displayFields = fields;
-    if (this._rendered) this.render();
+    if (this._rendered && this.isLoaded) this.render();
   }
 
   // Data
@@ -84,24 +80,27 @@ export class RecordSummaryView extends StaticView {
   override bindDataChange(): void {
     const { model } = this;
     if (!model) return;
-    this.listenTo(model, 'sync', () => this.#showNotice());
-    this.listenTo(model, 'data:sync:error', () => this.#notice && this.#showNotice('record-summary__error'));
+    this.listenTo(model, 'sync', () => this.#enter('loaded'));
+    this.listenTo(model, 'data:sync:error', () => this.state === 'loading' && this.#enter('failed'));
   }
 
   #retry(): void {
-    this.#showNotice('record-summary__loading');
+    this.#enter('loading');
     // What goes wrong comes back as an event.
     loadContext(this.context, { forceFetch: true }).catch(() => {});
   }
 
-  override onAfterRender(): void {
-    super.onAfterRender();
-    this.#showNotice(this.#notice);
+  #enter(state: typeof this.state): void {
+    if (this.state === state) return;
+    this.state = state;
+    if (this._rendered) this.render();
   }
 
-  #showNotice(notice?: Notice): void {
-    this.#notice = notice;
-    for (const each of NOTICES) this.$(`.${each}`).toggleClass('hide', each !== notice);
-    this.$('.record-summary__fields').toggleClass('hide', notice !== undefined);
+  get isLoaded(): boolean {
+    return this.state === 'loaded';
+  }
+
+  get hasFailed(): boolean {
+    return this.state === 'failed';
   }
 }
