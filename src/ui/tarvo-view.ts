@@ -1,4 +1,4 @@
-import { isEmpty, result } from 'lodash-es';
+import { isEmpty, isEqual, result } from 'lodash-es';
 import type { Initiator } from '../app/screens/navigation-target';
 import { urlHasProtocolRegExp } from '../app/utils/urls';
 import { app } from '../framework/app';
@@ -6,6 +6,7 @@ import type { DomEvents } from '../framework/components/element-owner';
 import { View, type ViewOptions } from '../framework/components/view';
 import type { ViewField } from '../framework/metadata/metadata-types';
 import type { Context } from '../framework/records/context';
+import type { TarvoBean } from '../framework/records/tarvo-bean';
 import type { ComponentAction } from './component-actions';
 import { addVibration } from './dom-vibration';
 import type { TouchScroller } from './scrolling/touch-scroller';
@@ -132,6 +133,20 @@ export class TarvoView extends View {
   getDropdownFields(): ViewsByValue | null {
     if (!ACTIONS_WITH_DROPDOWNS.includes(this.action)) return null;
     return app.metadata.getDropdownViews(this.options.module, this.action);
+  }
+
+  /** Has the view follow the values that decide which fields it shows. */
+  trackFormChange(record: TarvoBean): void {
+    const deciding = Object.keys(this.getDropdownFields() ?? {}).map((name) => `change:${name}`);
+    if (deciding.length) this.listenTo(record, deciding.join(' '), this.setActiveForm);
+  }
+
+  /** Shows the fields that the record's values ask for by now. */
+  setActiveForm(): void {
+    const fields = this.getDisplayFields();
+    if (isEqual(fields, this.displayFields)) return;
+    this.displayFields = fields;
+    if (this._rendered) this.render();
   }
 
   getFullFieldList(): string[] {

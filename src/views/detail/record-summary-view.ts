@@ -1,4 +1,3 @@
-import { isEqual } from 'lodash-es';
 import { RepeatFieldNames } from '../../fields/recurrence/repeat-fields';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -37,7 +36,7 @@ export class RecordSummaryView extends StaticView {
   override initialize(options: TarvoViewOptions): void {
     options.meta ??= { ...app.metadata.getView(options.module, 'detail'), action: 'detail' };
     super.initialize(options);
-    this.trackFormChange();
+    if (this.model) this.trackFormChange(this.model);
   }
 
   override getDataView(): string {
@@ -60,19 +59,6 @@ export class RecordSummaryView extends StaticView {
   override getContextFields(): string[] {
     const repeatFields = REPEATED.includes(this.module ?? '') ? Object.values(RepeatFieldNames) : [];
     return [...(super.getContextFields() ?? []), ...repeatFields];
-  }
-
-  /** Some values of the record decide which fields are shown. */
-  trackFormChange(): void {
-    const deciding = Object.keys(this.getDropdownFields() ?? {}).map((name) => `change:${name}`);
-    if (this.model && deciding.length) this.listenTo(this.model, deciding.join(' '), this.setActiveForm);
-  }
-
-  setActiveForm(): void {
-    const fields = this.getDisplayFields();
-    if (isEqual(fields, this.displayFields)) return;
-    this.displayFields = fields;
-    if (this._rendered && this.isLoaded) this.render();
   }
 
   // Data

@@ -1,4 +1,4 @@
-import { isEmpty, isEqual, isString } from 'lodash-es';
+import { isEmpty, isString } from 'lodash-es';
 import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Field } from '../../framework/components/field';
@@ -85,20 +85,11 @@ export class EditFormView extends RecordView {
     return type !== 'parent' && !relateFields.includes(name ?? '');
   }
 
-  /** Some values of the record decide which fields are shown. */
-  trackFormChange(record: TarvoBean): void {
-    const deciding = Object.keys(this.getDropdownFields() ?? {}).map((name) => `change:${name}`);
-    if (deciding.length) this.listenTo(record, deciding.join(' '), this.setActiveForm);
-  }
-
-  setActiveForm(): void {
-    const fields = this.getDisplayFields();
-    if (isEqual(fields, this.displayFields)) return;
-    this.displayFields = fields;
-    this.updateFileFields();
-    if (!this._rendered) return;
-    this.render();
-    if (this.model?.inSync) return;
+  /** Tells the user why the form has become another one. */
+  override setActiveForm(): void {
+    const former = this.displayFields;
+    super.setActiveForm();
+    if (this.displayFields === former || !this._rendered || this.model?.inSync) return;
     const messages = app.lang.get('LBL_DROPDOWN_VIEW_CHANGE_INFO');
     app.alert.show('drop_down_change', { level: 'info', messages, autoClose: true });
   }

@@ -41,7 +41,6 @@ export class RecordView extends SyncView {
 
   override initialize(options: RecordViewOptions): void {
     super.initialize(options);
-    this.updateFileFields();
     if (!this.model) return;
     this.listenTo(this.model, 'sync', this.onDataSyncSuccess);
     this.listenTo(this.model, 'data:sync:error', this.onDataSyncError);
@@ -54,6 +53,7 @@ export class RecordView extends SyncView {
 
   override onBeforeRender(): void {
     super.onBeforeRender();
+    this.updateFileFields();
     if (this.model) this.model.dataFetched = false;
   }
 
