@@ -75,6 +75,16 @@ function type(name: string, text: string): void {
   document.execCommand('insertText', false, text);
 }
 
+test('a value that is on its way can be changed when it is there, a known one at once', () => {
+  const getOpenFields = () => FIELDS.filter(({ name = '' }) => !getInput(name)?.closest('[inert]'));
+  app.controller.navigate('Accounts/a1/edit', { data: { defaultFieldsValues: { name: 'Bakery' } } });
+  expect(getOpenFields()).toEqual([{ name: 'name', type: 'text' }]);
+  type('name', 'Mill');
+  lastRequest().answer(STORED);
+  expect(getOpenFields()).toEqual(FIELDS);
+  expect(getInput('name')?.value).toBe('Mill');
+});
+
 test('news of the record leave alone what the user has entered, and what is being typed', async () => {
   const view = openStored();
   type('name', 'Mill');

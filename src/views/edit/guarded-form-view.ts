@@ -27,6 +27,7 @@ export class GuardedFormView extends EditFormView {
   #place: [userId: string | undefined, screen: string] = [undefined, ''];
   #isDraftTaken = false;
   #isAsking = false;
+  #isLoading = false;
   #hasWarnedOfLocks = false;
 
   override initialize(options: EditViewOptions): void {
@@ -59,6 +60,17 @@ export class GuardedFormView extends EditFormView {
   override onAfterRender(): void {
     super.onAfterRender();
     if (this.isCreate) this.#takeDraft();
+    this.#closeComingFields();
+  }
+
+  /** Nobody types into a field whose value is still on its way. What a list has told of the record can be changed. */
+  #closeComingFields(): void {
+    const isFirstRead = this.#isLoading && !this.isCreate && !this._modelBackup;
+    for (const { el, name } of this.fields.values()) {
+      const isComing = isFirstRead && !(name in Object(this.model?.attributes));
+      el.classList.toggle('field-coming', isComing);
+      el.inert = isComing;
+    }
   }
 
   /** Brings back what the user has entered before the screen was taken away. */
@@ -137,11 +149,15 @@ export class GuardedFormView extends EditFormView {
   /** Always ends well: where there is no record to change, the form says so. */
   override async loadData(options?: LoadOptions): Promise<void> {
     this.$el.removeClass(FAILED);
+    this.#isLoading = true;
+    this.#closeComingFields();
     try {
       await super.loadData(options);
     } catch {
       this.$el.toggleClass(FAILED, !this._modelBackup && !this.overlayIsShown);
     }
+    this.#isLoading = false;
+    this.#closeComingFields();
   }
 
   /** What other screens have is no news to somebody who is changing the record. */
@@ -166,6 +182,7 @@ export class GuardedFormView extends EditFormView {
     const isRead = method === 'read';
     if (isRead && !error) {
       this.backupModel();
+      this.#closeComingFields();
       // Changes that the screen was opened with, unless the user has decided otherwise.
       model.set(omit(Object(this.options.data?.updateFields), this.ownChanges?.names ?? []));
       this.#takeDraft();
