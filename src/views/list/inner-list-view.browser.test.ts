@@ -314,6 +314,25 @@ test('several records are selected by taps, while their owner says so', async ()
   expect(document.querySelectorAll('.list-item--multi-selected')).toHaveLength(0);
 });
 
+test('a list returns to the page as high as it was, and lays out what is in sight', async () => {
+  await open(60);
+  const area = find('.items');
+  find('.list-item__title').textContent = 'A name that takes more than a single line of the item '.repeat(3);
+  const height = area.offsetHeight;
+  const isLaidOut = (item: string) =>
+    find(`.list-item:${item} .grip`).checkVisibility({ contentVisibilityAuto: true });
+  list.onDetachFromDom();
+  const pane = find('.pane');
+  const page = [...pane.childNodes];
+  pane.replaceChildren();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  pane.append(...page);
+  expect(area.offsetHeight).toBe(height);
+  await expect.poll(() => isLaidOut('first-child')).toBe(true);
+  expect(isLaidOut('last-child')).toBe(false);
+  expect(getComputedStyle(find('.list-item')).contentVisibility).toBe('visible');
+});
+
 test('the items follow the layout that the user gives them', async () => {
   await open(1);
   const layout = app.listLayouts.getListConfig('Accounts', 'list');

@@ -15,6 +15,7 @@ import type { ContextMenuView, MenuOwner } from '../../ui/context-menu/context-m
 import type { RecordAction } from '../../ui/record-actions/record-action';
 import { pullToRefreshScroller } from '../../ui/scrolling/pull-to-refresh-scroller';
 import { CurrentRecord } from './current-record';
+import { deferItems, showDeferredItem } from './defer-items';
 import { type ItemListOptions, ItemListView } from './item-list-view';
 import { MultiSelectMode } from './multi-select-mode';
 
@@ -70,6 +71,7 @@ export class InnerListView extends ItemListView implements MenuOwner {
       'click .menu-container': (event: JQuery.ClickEvent) => event.stopPropagation(),
       'click .list-item__multi-select': this.onMultiSelectClick,
       'longTap .list-item': this.onItemLongTap,
+      contentvisibilityautostatechange: showDeferredItem,
       ...own,
     });
   }
@@ -114,6 +116,11 @@ export class InnerListView extends ItemListView implements MenuOwner {
   override onAfterShow(): void {
     super.onAfterShow();
     this.contextMenu?.addTouchEvents();
+  }
+
+  override onDetachFromDom(): void {
+    super.onDetachFromDom();
+    deferItems(this.el);
   }
 
   override onHeaderClick(): void {

@@ -1,0 +1,20 @@
+const DEFERRED = 'list-item--deferred';
+
+/**
+ * Has the browser lay out the items of a list that returns to the page only as they come into sight: all at once take
+ * long. Until then each keeps its height, and so the list its place.
+ */
+export function deferItems(list: HTMLElement): void {
+  const items = [...list.querySelectorAll<HTMLElement>('.list-item')];
+  const heights = items.map((item) => item.getBoundingClientRect().height);
+  items.forEach((item, index) => {
+    item.style.setProperty('--height', `${heights[index]}px`);
+    item.classList.toggle(DEFERRED, Boolean(heights[index]));
+  });
+}
+
+/** An item in sight is one like any other again: a deferred one would cut off its menu. */
+export function showDeferredItem({ originalEvent, target }: JQuery.TriggeredEvent): void {
+  const { skipped } = Object(originalEvent);
+  if (!skipped) target.classList.remove(DEFERRED);
+}
