@@ -90,6 +90,8 @@ export class DetailView extends ContainerView {
   /** On a low screen the card scrolls away: then another tab begins below the tabs, not where the last one was. */
   override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
     const showTop = () => {
+      // The first tab comes with the screen, which begins at its top.
+      if (!this._rendered) return;
       this.el.scrollTop = Math.min(this.el.scrollTop, child.el.offsetTop);
     };
     return { ...super.getChildViewEvents(child), 'views:switch': showTop };
