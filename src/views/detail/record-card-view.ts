@@ -26,6 +26,8 @@ export class RecordCardView extends RecordView implements ActionView {
   /** The actions on show, with the widths of their buttons. */
   actionBtns: RecordAction[] = [];
   readonly #cells = new CellWriter(this);
+  /** The markup of the buttons on show. */
+  #buttons = '';
   /** The card's width, as the browser tells it: to ask for it would lay out the page. */
   #width = 0;
   readonly #sizes = new ResizeObserver(([card]) => {
@@ -71,6 +73,7 @@ export class RecordCardView extends RecordView implements ActionView {
 
   override onAfterRender(): void {
     super.onAfterRender();
+    this.#buttons = '';
     this._renderActionButtons();
   }
 
@@ -107,7 +110,11 @@ export class RecordCardView extends RecordView implements ActionView {
       ...action,
       label: app.lang.get(action.label ?? '', this.module),
     }));
-    this.$('.box__record-actions').html(app.template.render('record-actions', this.actionBtns));
+    const buttons = app.template.render('record-actions', this.actionBtns);
+    // Most changes of the record leave them as they are, and with them the focus.
+    if (buttons === this.#buttons) return;
+    this.#buttons = buttons;
+    this.$('.box__record-actions').html(buttons);
     this.$el.toggleClass('view__detail_noactions', !this.actionBtns.length);
     this.#fitActionButtons();
   }

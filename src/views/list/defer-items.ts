@@ -1,4 +1,6 @@
 const DEFERRED = 'list-item--deferred';
+/** So many items are laid out at once without anybody noticing. */
+const FEW = 40;
 
 /**
  * Has the browser lay out the items of a list that returns to the page only as they come into sight: all at once take
@@ -6,6 +8,7 @@ const DEFERRED = 'list-item--deferred';
  */
 export function deferItems(list: HTMLElement): void {
   const items = [...list.querySelectorAll<HTMLElement>('.list-item')];
+  if (items.length <= FEW) return;
   const heights = items.map((item) => item.getBoundingClientRect().height);
   items.forEach((item, index) => {
     item.style.setProperty('--height', `${heights[index]}px`);
