@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { cdp } from 'vitest/browser';
 import { type HttpExchange, HttpLayer, type HttpOutcome, type HttpParameters } from './http-layer';
 
 const http = new HttpLayer();
@@ -23,10 +24,18 @@ test.each<
   [textStatus: string, parameters: Partial<HttpParameters>, onSent?: (exchange: HttpExchange) => void]
 >([
   ['abort', {}, (exchange) => exchange.abort()],
-  ['timeout', { timeout: 1 }],
   ['error', { url: 'http://127.0.0.1:1/' }],
   ['error', { url: 'http://[crm' }],
 ])('a request that fails ends with "%s"', async (textStatus, parameters, onSent) => {
   const [outcome, response] = await send(parameters, onSent);
   expect([outcome.textStatus, response.status]).toEqual([textStatus, 0]);
+});
+
+test('a request that takes too long ends with "timeout"', async () => {
+  const slow = { offline: false, latency: 1000, downloadThroughput: -1, uploadThroughput: -1 };
+  await cdp().send('Network.enable');
+  await cdp().send('Network.emulateNetworkConditions', slow);
+  const [outcome, response] = await send({ timeout: 50 });
+  await cdp().send('Network.emulateNetworkConditions', { ...slow, latency: 0 });
+  expect([outcome.textStatus, response.status]).toEqual(['timeout', 0]);
 });
