@@ -49,7 +49,7 @@ journey(
   'an address that leads nowhere says so, or opens the first screen at a start',
   async ({ app, page }) => {
     await enter(page, 'sally');
-    const missing = page.getByText('The record could not be loaded.');
+    const missing = page.getByText('This record does not exist any more.');
     const unknown = page.getByText('Open on the website');
     const places = [
       ['#Nonsense', unknown],
