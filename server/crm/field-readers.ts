@@ -5,21 +5,25 @@ import type { CrmUser } from './users.ts';
 
 export type ReadField = (record: StoredRecord) => unknown;
 
+/** People's names as they are sorted and searched by: first name, last name. */
+const PLAIN_NAMES = 'f l';
+const NAME_PARTS: Record<string, string> = { s: 'salutation', f: 'first_name', l: 'last_name' };
+
 /** Fields that are not stored with the record but found out when it is read. */
-const READERS: Record<string, (crm: Crm, field: SampleField) => ReadField> = {
-  fullname: () => (record) => `${record.first_name ?? ''} ${record.last_name ?? ''}`.trim(),
-  relate: (crm, { module = '', id_name = '', rname = 'name' }) => {
-    const read = storedReaderOf(crm, module, rname);
+const READERS: Record<string, (crm: Crm, field: SampleField, nameFormat: string) => ReadField> = {
+  fullname: (_crm, _field, nameFormat) => (record) => writeName(record, nameFormat),
+  relate: (crm, { module = '', id_name = '', rname = 'name' }, nameFormat) => {
+    const read = storedReaderOf(crm, module, rname, nameFormat);
     return (record) => {
       const related = crm.records.find(module, record[id_name]);
       return related && read ? read(related) : '';
     };
   },
   parent:
-    (crm, { type_name = 'parent_type', id_name = 'parent_id' }) =>
+    (crm, { type_name = 'parent_type', id_name = 'parent_id' }, nameFormat) =>
     (record) => {
       const parent = crm.records.find(String(record[type_name] ?? ''), record[id_name]);
-      return parent ? nameOf(crm, parent) : '';
+      return parent ? nameOf(crm, parent, nameFormat) : '';
     },
 };
 
@@ -29,20 +33,31 @@ const READERS_BY_NAME: Record<string, ReadField> = {
   name_lower: (record) => String(record.name ?? '').toLowerCase(),
 };
 
+/** The order in which a user wants to read the parts of a person's name, such as "l, f". */
+export function nameFormatOf({ preferences }: CrmUser): string {
+  return String(preferences.default_locale_name_format ?? PLAIN_NAMES);
+}
+
 /** How a field of a module is read for a user; nothing when the module has no such field. */
-export function readerOf(crm: Crm, user: CrmUser, module: string, name: string): ReadField | undefined {
+export function readerOf(
+  crm: Crm,
+  user: CrmUser,
+  module: string,
+  name: string,
+  nameFormat = PLAIN_NAMES,
+): ReadField | undefined {
   if (name === 'my_favorite' || name === 'following') {
     const marked = crm.marks.marked(name, user.id, module);
     return (record) => marked.has(record.id);
   }
   if (name === 'deleted') return (record) => record.deleted === true;
-  return storedReaderOf(crm, module, name);
+  return storedReaderOf(crm, module, name, nameFormat);
 }
 
-function storedReaderOf(crm: Crm, module: string, name: string): ReadField | undefined {
+function storedReaderOf(crm: Crm, module: string, name: string, nameFormat: string): ReadField | undefined {
   const field = crm.schema.modules.get(module)?.fields.get(name);
   if (!field) return undefined;
-  return READERS_BY_NAME[name] ?? READERS[field.type]?.(crm, field) ?? ((record) => record[name]);
+  return READERS_BY_NAME[name] ?? READERS[field.type]?.(crm, field, nameFormat) ?? ((record) => record[name]);
 }
 
 /** The primary one of a record's email addresses, else the first. */
@@ -52,6 +67,12 @@ function mainAddress(addresses: unknown): string {
 }
 
 /** What a record is called. */
-export function nameOf(crm: Crm, record: StoredRecord): string {
-  return String(storedReaderOf(crm, record._module, 'name')?.(record) ?? '');
+export function nameOf(crm: Crm, record: StoredRecord, nameFormat = PLAIN_NAMES): string {
+  return String(storedReaderOf(crm, record._module, 'name', nameFormat)?.(record) ?? '');
+}
+
+function writeName(record: StoredRecord, nameFormat: string): string {
+  const name = nameFormat.replace(/[sfl]/g, (part) => String(record[NAME_PARTS[part] ?? ''] ?? ''));
+  // A missing part leaves its blank or comma behind.
+  return name.replace(/^[\s,]+|[\s,]+$/g, '');
 }

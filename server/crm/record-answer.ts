@@ -4,7 +4,7 @@ import type { Query } from '../http/query-string.ts';
 import type { SampleField } from '../module-definition.ts';
 import { accessTo, mayField } from './access.ts';
 import { isEmpty } from './field-kinds.ts';
-import { nameOf, type ReadField, readerOf } from './field-readers.ts';
+import { nameFormatOf, nameOf, type ReadField, readerOf } from './field-readers.ts';
 import { cutPage, selectRecords } from './record-list.ts';
 import { readOrder, sortByKey, sortKeyOf, sortRecords } from './record-order.ts';
 import type { StoredRecord } from './record-store.ts';
@@ -46,7 +46,7 @@ export function presenterOf(scope: Scope, fields?: string[], depth = 0): Present
       }
       continue;
     }
-    const read = readerOf(crm, user, module, name);
+    const read = readerOf(crm, user, module, name, nameFormatOf(user));
     if (read) readers.set(name, read);
     const related = relatedReader(scope, field);
     if (related) readers.set(...related);
@@ -97,7 +97,7 @@ function relatedReader({ crm, user }: Scope, field: SampleField): [string, ReadF
     const other = crm.records.find(relatedModule, id);
     if (!other) return {};
     const { id: otherId, _erased_fields = [] } = other;
-    const name = nameOf(crm, other);
+    const name = nameOf(crm, other, nameFormatOf(user));
     return { id: otherId, name, type: relatedModule, _acl: accessTo(user, other), _erased_fields };
   };
   if (type === 'parent') {

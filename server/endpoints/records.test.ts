@@ -50,6 +50,12 @@ describe('lists', () => {
     expect(last.body).toMatchObject({ next_offset: -1, records: [{ id: 'c4' }, { id: 'c1' }] });
   });
 
+  it('write the names of people as the user does', async () => {
+    const lin = await server.signIn('lin');
+    const names = [await sally.send('GET Contacts/c3'), await lin.send('GET Contacts/c3')];
+    expect(names.map(({ body }) => body.name)).toEqual(['Jon Bell', 'Bell, Jon']);
+  });
+
   it.each([
     ['a related name, then another field', { order_by: 'account_name:desc,last_name:asc' }, 'c1 c2 c3 c5 c4'],
     ['all at once', { max_num: -1 }, 'c1 c2 c3 c4 c5'],
