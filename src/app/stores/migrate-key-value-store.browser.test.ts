@@ -18,7 +18,10 @@ function bucket(values: Record<string, unknown> = {}): SyncBucket {
   return filled;
 }
 
-afterEach(() => localStorage.clear());
+// Tests in other tabs have values in the same storage.
+afterEach(() => {
+  for (const key of ['other', 'prod:tarvo:lang']) localStorage.removeItem(key);
+});
 
 test('moves the old bucket each time and the browser storage once', () => {
   app.config = createConfig();
@@ -29,7 +32,9 @@ test('moves the old bucket each time and the browser storage once', () => {
 
   migrateKeyValueStore(target, old);
   expect(target.getAll()).toEqual({ 'prod:tarvo:lang': 'de_DE', 'prod:tarvo:store:version': 1, a: [1] });
-  expect([old.getAll(), Object.keys(localStorage)]).toEqual([{}, ['other']]);
+  expect(old.getAll()).toEqual({});
+  expect(localStorage).toMatchObject({ other: '1' });
+  expect(localStorage).not.toHaveProperty('prod:tarvo:lang');
 
   localStorage.setItem('prod:tarvo:lang', '"fr_FR"');
   migrateKeyValueStore(target, bucket({ b: 2 }));

@@ -1,13 +1,15 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { BrowserStore } from './browser-store';
 
+// Tests in other tabs have values in the same storage.
+afterEach(() => localStorage.removeItem('neighbour'));
+
 test("keeps values in the browser's storage and reads what others put there", () => {
-  localStorage.clear();
   const store = new BrowserStore();
   localStorage.setItem('neighbour', 'plain text');
   store.set('draft', { text: 'old' });
   expect(() => store.set('draft', 'x'.repeat(20_000_000))).toThrow(/quota/i);
-  expect(store.getAll()).toEqual({ neighbour: 'plain text', draft: { text: 'old' } });
+  expect(store.getAll()).toMatchObject({ neighbour: 'plain text', draft: { text: 'old' } });
   store.set('draft', undefined);
   expect([store.has('draft'), store.get('draft')]).toEqual([false, undefined]);
 });
