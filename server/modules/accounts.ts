@@ -12,6 +12,7 @@ import {
   descriptionField,
   emailFields,
   linkField,
+  nameField,
   ownershipFields,
   recordFields,
   relatedRecord,
@@ -49,7 +50,7 @@ export const accounts: ModuleDefinition = {
   ...moduleNames.Accounts,
   fields: {
     ...recordFields,
-    name: { type: 'name', label: texts('Name'), len: 150, required: true, unified_search: true },
+    ...nameField(texts('Name')),
     account_type: {
       type: 'enum',
       label: texts('Type', 'Art'),

@@ -9,7 +9,7 @@ import {
 import { moduleFilters } from './module-filters.ts';
 import { moduleNames } from './module-names.ts';
 import { recordSettings } from './settings.ts';
-import { descriptionField, linkField, ownershipFields, recordFields } from './shared-fields.ts';
+import { descriptionField, linkField, nameField, ownershipFields, recordFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 import { history, listView, recordView } from './views.ts';
 
@@ -30,13 +30,7 @@ export const calls: ModuleDefinition = {
   ...moduleNames.Calls,
   fields: {
     ...recordFields,
-    name: {
-      type: 'name',
-      label: texts('Subject', 'Betreff'),
-      len: 150,
-      required: true,
-      unified_search: true,
-    },
+    ...nameField(texts('Subject', 'Betreff')),
     ...appointmentFields,
     direction: {
       type: 'enum',

@@ -8,6 +8,7 @@ import {
   commentFields,
   descriptionField,
   linkField,
+  nameField,
   ownershipFields,
   recordFields,
   relatedRecord,
@@ -40,13 +41,7 @@ export const cases: ModuleDefinition = {
   ...moduleNames.Cases,
   fields: {
     ...recordFields,
-    name: {
-      type: 'name',
-      label: texts('Subject', 'Betreff'),
-      len: 255,
-      required: true,
-      unified_search: true,
-    },
+    ...nameField(texts('Subject', 'Betreff'), 255),
     case_number: {
       type: 'int',
       label: texts('Number', 'Nummer'),

@@ -9,7 +9,7 @@ import {
 import { moduleFilters } from './module-filters.ts';
 import { moduleNames } from './module-names.ts';
 import { recordSettings } from './settings.ts';
-import { descriptionField, linkField, ownershipFields, recordFields } from './shared-fields.ts';
+import { descriptionField, linkField, nameField, ownershipFields, recordFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 import { history, listView, recordView } from './views.ts';
 
@@ -31,13 +31,7 @@ export const meetings: ModuleDefinition = {
   ...moduleNames.Meetings,
   fields: {
     ...recordFields,
-    name: {
-      type: 'name',
-      label: texts('Subject', 'Betreff'),
-      len: 150,
-      required: true,
-      unified_search: true,
-    },
+    ...nameField(texts('Subject', 'Betreff')),
     ...appointmentFields,
     location: { type: 'varchar', label: texts('Place', 'Ort'), len: 150 },
     join_url: { type: 'url', label: texts('Video link', 'Videolink'), len: 600 },

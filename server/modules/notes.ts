@@ -6,6 +6,7 @@ import { recordSettings } from './settings.ts';
 import {
   descriptionField,
   linkField,
+  nameField,
   ownershipFields,
   recordFields,
   relatedRecord,
@@ -23,13 +24,7 @@ export const notes: ModuleDefinition = {
   ...moduleNames.Notes,
   fields: {
     ...recordFields,
-    name: {
-      type: 'name',
-      label: texts('Subject', 'Betreff'),
-      len: 255,
-      required: true,
-      unified_search: true,
-    },
+    ...nameField(texts('Subject', 'Betreff'), 255),
     ...descriptionField,
     filename: { type: 'file', label: texts('File', 'Datei') },
     file_mime_type: { type: 'varchar', label: texts('File type', 'Dateityp'), len: 100, readonly: true },

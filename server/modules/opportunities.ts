@@ -9,6 +9,7 @@ import {
   currencyField,
   descriptionField,
   linkField,
+  nameField,
   ownershipFields,
   recordFields,
   relatedRecord,
@@ -59,7 +60,7 @@ export const opportunities: ModuleDefinition = {
   ...moduleNames.Opportunities,
   fields: {
     ...recordFields,
-    name: { type: 'name', label: texts('Name'), len: 150, required: true, unified_search: true },
+    ...nameField(texts('Name')),
     ...relatedRecord('account', 'Accounts', moduleNames.Accounts.singular, {
       link: 'accounts',
       required: true,

@@ -7,6 +7,7 @@ import {
   currencyField,
   descriptionField,
   linkField,
+  nameField,
   ownershipFields,
   recordFields,
   relatedRecord,
@@ -51,13 +52,7 @@ export const revenueLineItems: ModuleDefinition = {
   ...moduleNames.RevenueLineItems,
   fields: {
     ...recordFields,
-    name: {
-      type: 'name',
-      label: texts('What is sold', 'Was verkauft wird'),
-      len: 150,
-      required: true,
-      unified_search: true,
-    },
+    ...nameField(texts('What is sold', 'Was verkauft wird')),
     ...relatedRecord('opportunity', 'Opportunities', moduleNames.Opportunities.singular, {
       link: 'opportunities',
       required: true,

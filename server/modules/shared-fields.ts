@@ -41,6 +41,11 @@ const createdBy = texts('Created by', 'Erstellt von');
 const changedBy = texts('Changed by', 'Geändert von');
 const assignedTo = texts('Assigned to', 'Zuständig');
 
+/** What a record is called: shown first, and found by the search. */
+export function nameField(label: Texts, len = 150): Fields {
+  return { name: { type: 'name', label, len, required: true, unified_search: true } };
+}
+
 /** What every record has: its id, who touched it when, and whether the user keeps an eye on it. */
 export const recordFields: Fields = {
   id: { type: 'id', label: texts('ID'), readonly: true },

@@ -6,6 +6,7 @@ import { recordSettings } from './settings.ts';
 import {
   descriptionField,
   linkField,
+  nameField,
   ownershipFields,
   recordFields,
   relatedRecord,
@@ -34,13 +35,7 @@ export const tasks: ModuleDefinition = {
   ...moduleNames.Tasks,
   fields: {
     ...recordFields,
-    name: {
-      type: 'name',
-      label: texts('Subject', 'Betreff'),
-      len: 150,
-      required: true,
-      unified_search: true,
-    },
+    ...nameField(texts('Subject', 'Betreff')),
     date_due: { type: 'datetimecombo', label: texts('Due', 'Fällig') },
     date_start: { type: 'datetimecombo', label: texts('Starts', 'Beginn') },
     status: { type: 'enum', label: texts('Status'), options: 'task_status_dom', default: 'Not Started' },
