@@ -132,7 +132,9 @@ export class SessionClient extends RequestSender {
   /** A server behind an identity service takes other requests only once it has seen the user with the new token. */
   protected async openSession(): Promise<void> {
     if (!this.#identityService.token_endpoint) return;
-    await this.callAsync('read', this.buildURL('me')).catch(() => {});
+    // Not by `call`: refused, it would wait with the requests that wait for it.
+    const headers = { 'OAuth-Token': this.getOAuthToken() ?? '' };
+    await this.http.request({ url: this.buildURL('me'), headers, timeout: this.timeout }).catch(() => {});
   }
 
   #getClient(): object {

@@ -162,3 +162,14 @@ test('an identity service renews the token, and the server sees the user before 
   await network.last().answer({});
   expect(network.log.at(-1)).toBe('GET /rest/v10/a?platform=mobile');
 });
+
+test('a server that refuses the new token of an identity service lets no request wait for ever', async () => {
+  client.setIdmSettings({ token_endpoint: 'https://id.example/token', clientId: 'app:1' });
+  send('a');
+  await network.last('/a').answer(EXPIRED, 401);
+  await network.last().answer({ access_token: 'new' });
+  await network.last('/me').answer(EXPIRED, 401);
+  await network.last('/a').answer(EXPIRED, 401);
+  expect(events).toEqual(['a invalid_grant', 'a complete']);
+  expect(client.isAuthenticated()).toBe(false);
+});
