@@ -38,9 +38,10 @@ test('only a new record starts with a value: that of another may still be on its
 
 test('an action sheet offers the same where the phone has no list of its own', () => {
   app.supportedFeatures.enumViaActionSheet = true;
-  const showActionSheet = vi.fn((_texts, { onSelectCb }) => onSelectCb(1));
+  const showActionSheet = vi.fn((_texts, { onSelectCb }) => onSelectCb(2));
   Object.assign(app, { dialogs: { showActionSheet } });
-  const field = openField('edit', SIZES, { size: 's' });
+  const options = { s: 'Small', m: 'Large', l: 'Large' };
+  const field = openField('edit', { ...SIZES, options }, { size: 's' });
   field.$('.actionsheet-select').trigger('click');
   expect([field.model.get('size'), field.$('.actionsheet-select').text().trim()]).toEqual(['l', 'Large']);
 });

@@ -182,13 +182,11 @@ export class EnumField extends TarvoField {
   }
 
   #openActionSheet(): void {
-    const texts = this.renderItems.map(([, text]) => text);
+    const choices = this.renderItems;
+    const texts = choices.map(([, text]) => text);
     const onSelectCb = (index: number) => {
-      const [key = ''] = this.renderItems.find(([, text]) => text === texts[index]) ?? [];
-      this.$(this.fieldTag)
-        .val(key)
-        .find('.actionsheet-select__value')
-        .text(texts[index] ?? '');
+      const [key, text] = choices[index] ?? ['', ''];
+      this.$(this.fieldTag).val(key).find('.actionsheet-select__value').text(text);
       this.onFieldChange();
     };
     app.dialogs.showActionSheet(texts, { title: this.label, onSelectCb });
