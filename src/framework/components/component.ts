@@ -169,8 +169,8 @@ export class Component extends ElementOwner {
   }
 
   /** The nearest component of that name above this one. */
-  closestComponent(_name: string): Component | undefined {
-    return undefined;
+  closestComponent(name: string): Component | undefined {
+    return this.layout?.name === name ? this.layout : this.layout?.closestComponent(name);
   }
 
   /** Markup that keeps the component's place until its element replaces it. */

@@ -187,10 +187,6 @@ export class Layout extends Component {
     return this._components.filter((child) => child.module === module);
   }
 
-  override closestComponent(name: string): Component | undefined {
-    return this.layout?.name === name ? this.layout : this.layout?.closestComponent(name);
-  }
-
   protected override _show(): void {
     super._show();
     this.#markChildrenVisible();

@@ -177,10 +177,6 @@ export class View extends Component {
     Object.assign(this.getFieldMeta(name, true) ?? {}, values);
   }
 
-  override closestComponent(name: string): Component | undefined {
-    return this.layout?.name === name ? this.layout : this.layout?.closestComponent(name);
-  }
-
   protected override _show(): void {
     super._show();
     this.#markFieldsVisible();
