@@ -82,7 +82,12 @@ test('pages stay while something lies open over them', () => {
   expect(getComputedStyle(find('.area')).overflowX).toBe('auto');
 });
 
-test('ends with its bar', () => {
-  open().dispose();
+test('ends with its bar, and with a swipe that is under way', async () => {
+  const switcher = open();
+  find('.area').dispatchEvent(new Event('touchstart'));
+  find('.area').scrollTo({ left: 302 });
+  await vi.waitFor(() => expect(app.tarvo.isSwiping).toBe(true), { interval: 5 });
+  switcher.dispose();
+  expect(app.tarvo.isSwiping).toBe(false);
   expect(document.body.classList).not.toContain('has-pagination');
 });

@@ -81,6 +81,8 @@ export class Slider {
   destroy(): void {
     this.#listeners.abort();
     this.#end.cancel();
+    // The pages can go while they still move.
+    this.#options.onSwipe?.(false);
     this.#el.classList.remove('slider', 'slider--locked');
   }
 }
