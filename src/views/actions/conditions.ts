@@ -3,13 +3,12 @@ import { supportsFavorite } from '../../app/utils/modules';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
+import { isSearchModule } from '../filters/ready-filters';
 import { AssociateListView } from '../pickers/associate-list-view';
 
 /** Lists of several modules don't know the marks of their records. */
-const MIXED_LISTS = ['Search', 'Recents'];
-
 export function canMarkFavorite({ module = '' }: ActionView, record: TarvoBean): boolean {
-  return !MIXED_LISTS.includes(module) && supportsFavorite(record);
+  return !isSearchModule(module) && supportsFavorite(record);
 }
 
 export function canEdit(_view: ActionView, record: TarvoBean): boolean {

@@ -10,6 +10,7 @@ import type { SetOptions } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { componentHelpers } from '../../ui/template-helpers/component-helpers';
 import { getLinkFields } from '../../ui/view-field-lists';
+import { isSearchModule } from '../filters/ready-filters';
 import type { ListParams } from './configurable-list-fields';
 import { baseProvider } from './item-data/base-provider';
 import { CellWriter } from './item-data/cell-writer';
@@ -89,8 +90,7 @@ export abstract class ItemListView extends PagedListView {
     super.initialize(options);
     this.itemsConfig = { ...this.itemsConfig, ...options.itemsConfig };
     this.listViewId = options.listViewId ?? `listing-${this.module}`;
-    this.isListItemSwippable =
-      !options.contextMenuOnSwipeDisabled || ['Search', 'Recents'].includes(this.module ?? '');
+    this.isListItemSwippable = !options.contextMenuOnSwipeDisabled || isSearchModule(this.module ?? '');
     [this.relationshipField] = getLinkFields(this);
   }
 
