@@ -8,12 +8,14 @@ beforeEach(() => {
   document.body.innerHTML = '<textarea style="height: 100%"></textarea><p hidden></p>';
 });
 
-test('loads a script once, and says when it fails', async () => {
+test('loads a script once, and says each time when it fails', async () => {
   const src = 'data:text/javascript,window.runs=(window.runs||0)+1';
   await loadScript(src);
   await loadScript(src);
   expect(Reflect.get(window, 'runs')).toBe(1);
-  await expect(loadScript('data:text/javascript;base64,?')).rejects.toBeInstanceOf(Event);
+  const broken = 'data:text/javascript;base64,?';
+  await expect(loadScript(broken)).rejects.toBeInstanceOf(Event);
+  await expect(loadScript(broken)).rejects.toBeInstanceOf(Event);
 });
 
 test('knows what can be seen', () => {

@@ -17,7 +17,11 @@ export function loadScript(src: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const script = document.createElement('script');
     script.addEventListener('load', () => resolve());
-    script.addEventListener('error', reject);
+    script.addEventListener('error', (event) => {
+      // Left on the page, it would pass for loaded at the next try.
+      script.remove();
+      reject(event);
+    });
     script.src = src;
     document.head.append(script);
   });
