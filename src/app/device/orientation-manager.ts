@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { closeKeyboard } from './close-keyboard';
 import { getLayoutMode } from './layout-mode';
 
 declare module '../../framework/app' {
@@ -86,7 +87,7 @@ export class DeviceOrientationManager implements DeviceScreen {
 
   /** Screens hear of every turn, also of one that ends as it began: their sizes may have changed meanwhile. */
   onOrientationChange(): void {
-    if (app.isTablet && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    if (app.isTablet) closeKeyboard();
     document.body.classList.add('rotate');
     setTimeout(() => {
       document.body.classList.remove('rotate');

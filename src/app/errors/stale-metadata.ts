@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { closeKeyboard } from '../device/close-keyboard';
 
 const HASHES = ['meta:hash', 'userpref:hash'];
 
@@ -18,7 +19,7 @@ export function askForSync(): void {
 
 function syncAnew(): void {
   app.alert.dismissAlerts();
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  closeKeyboard();
   app.controller.clean({ disposeAll: true });
   app.tarvo.syncApp();
 }

@@ -5,6 +5,7 @@ import { ElementOwner } from '../../framework/components/element-owner';
 import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
 import { deepCopy } from '../../framework/utils';
+import { closeKeyboard } from '../device/close-keyboard';
 import { logProd } from '../logger';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
 import { goOnAfterSave, type SavedRecord } from './after-save';
@@ -100,8 +101,7 @@ export class TarvoController extends ElementOwner {
   navigate(target: string | Handlebars.SafeString | NavigationTarget, extra?: NavigationTarget): void {
     const isAddress = typeof target === 'string' || target instanceof Handlebars.SafeString;
     const request: NavigationTarget = isAddress ? { url: String(target), ...extra } : target;
-    // The keyboard closes.
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    closeKeyboard();
     logProd('NAVIGATE', request);
     const isDeviceButton = request.initiator === BACK_BUTTON;
     this.#closeWhatLiesOver(request, () =>

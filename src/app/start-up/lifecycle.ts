@@ -1,5 +1,6 @@
 import { isFunction, isObject } from 'lodash-es';
 import { app } from '../../framework/app';
+import { closeKeyboard } from '../device/close-keyboard';
 import { logProd } from '../logger';
 import { type ImportedFileInfo, onFileImportEvent } from './imported-files';
 import { startApp } from './start-app';
@@ -45,7 +46,7 @@ export function onMemoryWarning(): void {
 export function onBackButtonClicked(): void {
   if (app.overlayManager.isActiveGlobal()) return;
   app.alert.dismissAlerts();
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  closeKeyboard();
   app.controller.handleBackButton();
 }
 
