@@ -7,7 +7,12 @@ export interface TokenStore {
   cut(key: string): void;
 }
 
-const STORE_KEYS = { access: 'AuthAccessToken', refresh: 'AuthRefreshToken', download: 'DownloadToken' };
+/** The keys under which every store keeps the tokens. */
+export const TOKEN_KEYS = {
+  access: 'AuthAccessToken',
+  refresh: 'AuthRefreshToken',
+  download: 'DownloadToken',
+};
 
 /** The tokens of the current sign-in. */
 export class Tokens {
@@ -20,8 +25,8 @@ export class Tokens {
     this.#store = store;
   }
 
-  get(kind: keyof typeof STORE_KEYS): string | null {
-    const token = this.#store.get(STORE_KEYS[kind]);
+  get(kind: keyof typeof TOKEN_KEYS): string | null {
+    const token = this.#store.get(TOKEN_KEYS[kind]);
     return isString(token) && token ? token : null;
   }
 
@@ -33,15 +38,15 @@ export class Tokens {
       download_token: download = access,
     } = Object(answer);
     if (!isString(access) || !access) return false;
-    this.#store.set(STORE_KEYS.access, access);
-    this.#store.set(STORE_KEYS.download, download);
+    this.#store.set(TOKEN_KEYS.access, access);
+    this.#store.set(TOKEN_KEYS.download, download);
     // An answer without a refresh token leaves the one in force.
-    if (refresh) this.#store.set(STORE_KEYS.refresh, refresh);
+    if (refresh) this.#store.set(TOKEN_KEYS.refresh, refresh);
     return true;
   }
 
   forget(): void {
-    for (const key of Object.values(STORE_KEYS)) this.#store.cut(key);
+    for (const key of Object.values(TOKEN_KEYS)) this.#store.cut(key);
   }
 }
 

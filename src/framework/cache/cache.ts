@@ -1,3 +1,4 @@
+import { TOKEN_KEYS } from '../api/tokens';
 import { app } from '../app';
 import { BrowserStore } from './browser-store';
 
@@ -16,8 +17,6 @@ export interface CacheStore {
   cutAll(): void;
   getAll(): Record<string, unknown>;
 }
-
-const TOKEN_KEYS = ['AuthAccessToken', 'AuthRefreshToken', 'DownloadToken'];
 
 /** Values that survive a restart, under keys that begin with the environment and the app. */
 export class Cache {
@@ -55,7 +54,7 @@ export class Cache {
   cutAll(isWholeStore = false): void {
     if (isWholeStore === true) this.store.cutAll();
     else this.#cutOwn();
-    for (const key of TOKEN_KEYS) app.keychain?.cut(key);
+    for (const key of Object.values(TOKEN_KEYS)) app.keychain?.cut(key);
   }
 
   /** Keeps everything: settings and pending work of the user live here, so nothing is thrown away to make room. */
