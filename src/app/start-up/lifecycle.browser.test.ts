@@ -58,11 +58,17 @@ test.each([
   expect([list.loadData.mock.calls.length, form.loadData.mock.calls.length]).toEqual([row.loads, 0]);
 });
 
-test('the Back button of the device does nothing while the whole app is covered', () => {
+test('the Back button of the device closes the keyboard, and does nothing while the whole app is covered', () => {
+  const input = document.body.appendChild(document.createElement('input'));
+  input.focus();
   tell('backbutton');
+  expect(document.activeElement).toBe(document.body);
+  input.focus();
   app.overlayManager.isActiveGlobal = () => true;
   tell('backbutton');
+  expect(document.activeElement).toBe(input);
   expect(app.controller.handleBackButton).toHaveBeenCalledOnce();
+  input.remove();
 });
 
 test('a file from another app waits until the user can work with it', () => {
