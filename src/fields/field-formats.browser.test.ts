@@ -68,11 +68,16 @@ it.each<[typeof TarvoField, unknown, string, Partial<FieldSettings>?]>([
     'b@x.example',
   ],
   [TeamsetField, [{ name: 'West' }, { name: 'Ann', name_2: 'Lee', primary: true }], 'Ann Lee, West'],
-  [AddressField, undefined, 'Quay 1, 1100 Lisbon', { fields: ['street', 'code', 'city', 'country'] }],
+  [
+    AddressField,
+    undefined,
+    'Quay 1, Floor 2, 1100 Lisbon',
+    { fields: ['street', 'code', 'city', 'country'] },
+  ],
 ])('a list shows %o %j as "%s"', (fieldClass, value, text, field) => {
   const record = app.data.createBean('Accounts', {
     currency_id: 'usd',
-    street: 'Quay 1',
+    street: 'Quay 1\nFloor 2',
     code: '1100',
     city: 'Lisbon',
   });

@@ -15,7 +15,7 @@ declare module '../../ui/component-registry' {
 /** A postal address, kept in several fields of the record. */
 export class AddressField extends TarvoField {
   static override listText?: ListText = (_value, { fields }, record) =>
-    joinAddress(record, getNames(fields)).replace('\n', ', ');
+    joinAddress(record, getNames(fields)).replace(/\r?\n/g, ', ');
 
   /** A form shows the address as it is: its lines are not entered in one. */
   override initialize(options: FieldOptions): void {
