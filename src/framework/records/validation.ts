@@ -1,7 +1,8 @@
-import { isEmpty, isString, uniq } from 'lodash-es';
+import { isString, uniq } from 'lodash-es';
 import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
 import { isValidEmailAddress } from '../utils/text';
+import { isEmptyValue } from '../utils/values';
 import type { Bean } from './bean';
 
 declare module '../app' {
@@ -69,9 +70,9 @@ function requiredValidator(
 /** Rules for the values of fields. */
 export const validation = { requiredValidator, validators };
 
+/** Blanks alone are no value. */
 function isMissing(value: unknown): boolean {
-  if (typeof value === 'number' || typeof value === 'boolean') return false;
-  return isString(value) ? !value.trim() : isEmpty(value);
+  return isEmptyValue(isString(value) ? value.trim() : value);
 }
 
 /** Whether both are numbers and the first one is larger. */
