@@ -57,6 +57,16 @@ test.each<[status: number, link: string | undefined, notice: string]>([
   expect(view.$('.box__overlay-record')).toHaveLength(0);
 });
 
+test('a record that is gone is reported again when its screen is opened again', () => {
+  for (const _visit of [1, 2]) {
+    const view = open();
+    view.model?.fetch();
+    lastRequest().fail(404);
+    expect(view.$('.box__overlay-record')).toHaveLength(1);
+    view.dispose();
+  }
+});
+
 test.each<[what: string, data: Attributes | Attributes[], options: SyncSettings, changes: Attributes]>([
   ['a list with the record', [{ id: 'a2' }, { ...VALUES, name: 'Mill' }], {}, { name: 'Mill' }],
   ['another record', { id: 'a2', name: 'Mill' }, {}, {}],

@@ -185,4 +185,10 @@ export class RecordView extends SyncView {
       { unset: true },
     );
   }
+
+  protected override _dispose(): void {
+    // Its key is free for the next view of the record.
+    if (this.overlayIsShown) this.hideRecordOverlay();
+    super._dispose();
+  }
 }
