@@ -21,7 +21,9 @@ export function prepareExport(call: Call) {
   const chosen = records.flatMap((id) => crm.records.find(module, id) ?? []);
   const rows = chosen
     .filter((record) => may(user, 'view', module, record))
-    .map((record) => columns.map(({ read }) => read(record)));
+    .map((record) =>
+      columns.map(({ name, read }) => (mayField(user, 'read', module, name, record) ? read(record) : '')),
+    );
   const table = [columns.map(({ name }) => name), ...rows]
     .map((row) => row.map(quote).join(','))
     .join('\r\n');

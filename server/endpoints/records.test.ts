@@ -11,7 +11,7 @@ const data = {
         id: 'sails',
         name: 'Yellow Sail',
         _acl: { edit: 'no', fields: { website: { read: 'no' } } },
-        website: 'x',
+        website: 'https://hidden.example',
       },
     ],
     Contacts: [
@@ -204,10 +204,14 @@ describe('many records', () => {
   });
 
   it('are exported as a table', async () => {
-    const { body } = await sally.send('POST Accounts/record_list', { body: { records: ['bakery'] } });
+    const { body } = await sally.send('POST Accounts/record_list', {
+      body: { records: ['bakery', 'sails'] },
+    });
     const table = await sally.send(`GET ${body.module_name}/export/${body.id}`);
     expect(table.headers.get('content-type')).toContain('text/csv');
     expect(table.body).toContain('"Harbour Bakery"');
+    expect(table.body).toContain('"Yellow Sail"');
+    expect(table.body).not.toContain('"https://hidden.example"');
   });
 });
 
