@@ -41,11 +41,13 @@ export function findHits(
     return read ? [{ name, read }] : [];
   });
   return records.flatMap((record) => {
-    const texts = readers.map(({ name, read }) => ({ name, text: String(read(record) ?? '') }));
+    const texts = readers
+      .filter(({ name }) => !record._acl || mayField(user, 'read', module, name, record))
+      .map(({ name, read }) => ({ name, text: String(read(record) ?? '') }));
     const folded = texts.map(({ text }) => fold(text));
     if (!words.every((word) => folded.some((text) => text.includes(word)))) return [];
     const found = texts.filter((_, index) => words.some((word) => folded[index]?.includes(word)));
-    const name = folded[fieldNames.indexOf('name')] ?? '';
+    const name = folded[texts.findIndex((text) => text.name === 'name')] ?? '';
     const rank = words.some((word) => name.startsWith(word))
       ? 2
       : words.some((word) => name.includes(word))

@@ -8,6 +8,12 @@ const data = {
     Accounts: [
       { id: 'bakery', name: 'Harbour Bakery', assigned_user_id: 'user-sally', tag: [key], my_favorite: true },
       { id: 'bold', name: 'Studio <b>Bold</b>', phone_office: '+351 21 000' },
+      {
+        id: 'quiet',
+        name: 'Quiet Mill',
+        phone_office: '+351 99 777',
+        _acl: { fields: { phone_office: { read: 'no' } } },
+      },
     ],
     Contacts: [
       { id: 'ines', first_name: 'Inês', last_name: 'Baker', email: [{ email_address: 'ines@b.example' }] },
@@ -54,6 +60,9 @@ it('found words stand out, and what people typed stays text', async () => {
 
 it('a search leaves out what the user may not see', async () => {
   expect(found(await search(await server.signIn('lin'), { q: 'bake' }))).toEqual(['bakery', 'ines']);
+  const query = { q: '99 777', search_fields: 'name,phone_office' };
+  expect(found(await search(sally, query))).toEqual([]);
+  expect(found(await search(await server.signIn('max'), query))).toEqual(['quiet']);
 });
 
 it('the records seen last come first', async () => {
