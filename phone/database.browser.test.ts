@@ -50,3 +50,10 @@ test('a second page is refused while the first one has the database, and nothing
   const reopened = await openInNewPage();
   expect(await reopened.run('SELECT count(*) AS count FROM notes')).toEqual([{ count: 2 }]);
 });
+
+test('a database that cannot be started says so to every call, however late', async () => {
+  const broken = database(() => new Worker('data:text/plain,', { type: 'module' }));
+  const failure = { message: expect.stringContaining("can't be started") };
+  await expect(broken?.transaction?.('notes', [])).rejects.toMatchObject(failure);
+  await expect(broken?.transaction?.('notes', [])).rejects.toMatchObject(failure);
+});

@@ -19,6 +19,7 @@ export function database(startWorker = startDatabaseWorker): Answers['Database']
   const waiting = new Map<number, Waiting>();
   const worker = startWorker();
   let lastId = 0;
+  let failure: SqlError | undefined;
 
   worker.onmessage = ({ data }: MessageEvent<DatabaseAnswer>) => {
     const call = waiting.get(data.id);
@@ -27,11 +28,13 @@ export function database(startWorker = startDatabaseWorker): Answers['Database']
     else call?.resolve(data.result as never);
   };
   worker.onerror = () => {
-    for (const call of waiting.values()) call.reject({ code: 0, message: "The database can't be started" });
+    failure = { code: 0, message: "The database can't be started" };
+    for (const call of waiting.values()) call.reject(failure);
     waiting.clear();
   };
 
   function ask<Result>(action: DatabaseRequest['action'], ...args: unknown[]): Promise<Result> {
+    if (failure) return Promise.reject(failure);
     const request: DatabaseRequest = { id: ++lastId, action, args };
     worker.postMessage(request);
     return new Promise((resolve, reject) => waiting.set(request.id, { resolve, reject }));
