@@ -67,6 +67,16 @@ test('a record that is gone is reported again when its screen is opened again', 
   }
 });
 
+test('a view that ends leaves the notice of another one alone', () => {
+  const [first, second] = [open(), open()];
+  for (const view of [first, second]) {
+    view.model?.fetch();
+    lastRequest().fail(404);
+  }
+  second.dispose();
+  expect(first.$('.box__overlay-record')).toHaveLength(1);
+});
+
 test.each<[what: string, data: Attributes | Attributes[], options: SyncSettings, changes: Attributes]>([
   ['a list with the record', [{ id: 'a2' }, { ...VALUES, name: 'Mill' }], {}, { name: 'Mill' }],
   ['another record', { id: 'a2', name: 'Mill' }, {}, {}],

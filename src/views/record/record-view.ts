@@ -187,8 +187,8 @@ export class RecordView extends SyncView {
   }
 
   protected override _dispose(): void {
-    // Its key is free for the next view of the record.
-    if (this.overlayIsShown) this.hideRecordOverlay();
+    // The next view of the record needs the key, unless the notice stands in another one already.
+    if (this.#$covered.children('.box__overlay-record').length) this.hideRecordOverlay();
     super._dispose();
   }
 }
