@@ -54,3 +54,15 @@ test('a failed search rejects, and leaves the list as it was', async () => {
   await expect(picker.loadData({ query: 'x' })).rejects.toBe(failure);
   expect(getNames()).toHaveLength(2);
 });
+
+test('a slow search does not replace what a later one has found', async () => {
+  let finishFirst = (_records: typeof RECORDS) => {};
+  picker.setLoader(() => new Promise((resolve) => (finishFirst = resolve)));
+  const first = picker.loadData({ query: 'Bakery' });
+  picker.setLoader(async () => RECORDS.slice(1));
+  await picker.loadData({ query: 'Quince' });
+  finishFirst(RECORDS.slice(0, 1));
+  await first;
+  picker.show(parentEl);
+  expect(getNames()).toEqual(['Quince']);
+});

@@ -25,8 +25,17 @@ export interface PopupListPickerOptions extends TarvoViewOptions {
   parentEl: HTMLElement;
 }
 
-/** Stands for the loader's own request, which is the loader's business. */
-const REQUEST: RequestHandle = { uid: -1, aborted: false, abort() {} };
+/** Stands for the loader's own request. That goes on when it is given up, but its answer no longer counts. */
+function createRequest(): RequestHandle {
+  const request = {
+    uid: -1,
+    aborted: false,
+    abort() {
+      request.aborted = true;
+    },
+  };
+  return request;
+}
 
 /** A short list of results under an input while the user types. */
 export class PopupListPickerView extends TarvoView {
@@ -76,16 +85,21 @@ export class PopupListPickerView extends TarvoView {
     return new Promise((resolve, reject) => {
       let failure: unknown;
       const endpoint: Endpoint = (_method, _collection, _options, callbacks) => {
+        const request = createRequest();
         this.#load(query)
           .then(
-            (records) => callbacks.success({ records }, REQUEST),
+            (records) => {
+              if (request.aborted) return callbacks.abort(request);
+              callbacks.success({ records }, request);
+            },
             (error) => {
+              if (request.aborted) return callbacks.abort(request);
               failure = error;
               callbacks.error(error);
             },
           )
-          .finally(() => callbacks.complete(REQUEST));
-        return REQUEST;
+          .finally(() => callbacks.complete(request));
+        return request;
       };
       collection.fetch({ endpoint, complete: () => (failure ? reject(failure) : resolve()) });
     });
