@@ -1,4 +1,5 @@
 import { createRestClient } from '../../framework/api/create-rest-client';
+import { TOKEN_KEYS } from '../../framework/api/tokens';
 import { app } from '../../framework/app';
 import { callNative } from '../../plugins/native-bridge';
 import { setFontSize } from '../device/font-size';
@@ -55,14 +56,12 @@ async function runSteps(steps: StartUpStep[]): Promise<void> {
   }
 }
 
-const TOKENS = ['AuthAccessToken', 'AuthRefreshToken', 'DownloadToken'];
-
 /** A phone keeps the tokens in its keychain. In a browser they end with the page. */
 async function readTokens(): Promise<void> {
   const { keychain } = app;
   if (!app.isNative || !keychain) return;
   app.config.authStore = 'keychain';
-  await Promise.all(TOKENS.map((token) => keychain.fetch(token)));
+  await Promise.all(Object.values(TOKEN_KEYS).map((token) => keychain.fetch(token)));
 }
 
 async function readLabels(): Promise<void> {

@@ -1,5 +1,6 @@
 import $ from 'jquery';
 import { isEmpty, mapValues, omitBy } from 'lodash-es';
+import { closeKeyboard } from '../../app/device/close-keyboard';
 import type { OfflineChange } from '../../app/screens/record-events';
 import { isModelSynchronized } from '../../app/utils/records';
 import { HttpError } from '../../framework/api/http-error';
@@ -95,7 +96,7 @@ export class RecordView extends SyncView {
   /** Covers the view where the record is gone or not for this user; other failures leave it as it is. */
   showRecordOverlay(record: TarvoBean, status: number): void {
     // The keyboard closes.
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    closeKeyboard();
     const message = (record.link ? MISSING_BEHIND_LINK : MISSING)[status];
     if (!message) return;
     this.overlayIsShown = true;
