@@ -67,11 +67,12 @@ test('a record that is gone is reported again when its screen is opened again', 
   }
 });
 
-test('a view that ends leaves the notice of another one alone', () => {
+test('each view of a record that is gone has its own notice', () => {
   const [first, second] = [open(), open()];
   for (const view of [first, second]) {
     view.model?.fetch();
     lastRequest().fail(404);
+    expect(view.$('.box__overlay-record')).toHaveLength(1);
   }
   second.dispose();
   expect(first.$('.box__overlay-record')).toHaveLength(1);

@@ -85,8 +85,9 @@ export class RecordView extends SyncView {
 
   // The notice that there is no such record
 
+  /** Each view has its own: a kept screen may show the notice for the same record. */
   getOverlayKey(): string {
-    return `${this.action}-${this.model?.id}`;
+    return `${this.action}-${this.model?.id}-${this.cid}`;
   }
 
   get #$covered(): JQuery {
@@ -188,8 +189,7 @@ export class RecordView extends SyncView {
   }
 
   protected override _dispose(): void {
-    // The next view of the record needs the key, unless the notice stands in another one already.
-    if (this.#$covered.children('.box__overlay-record').length) this.hideRecordOverlay();
+    if (this.overlayIsShown) this.hideRecordOverlay();
     super._dispose();
   }
 }
