@@ -6,8 +6,10 @@ import type { ComponentRegistry, Registration } from './ui/component-registry';
 import { SwitchContainerView } from './ui/container/switch-container-view';
 import { ContextMenuView } from './ui/context-menu/context-menu-view';
 import { ActionsBarView } from './ui/header/actions-bar-view';
+import { EmailHeaderEditView } from './ui/header/email-header-edit-view';
 import { HeaderEditView } from './ui/header/header-edit-view';
 import { HeaderView } from './ui/header/header-view';
+import { ProcessInboxHeaderEditView } from './ui/header/process-inbox-header-edit-view';
 import { MainMenuView } from './ui/main-menu/main-menu-view';
 import { DismissibleAlertView } from './ui/overlays/dismissible-alert-view';
 import { ImageQualitySelectorView } from './ui/overlays/image-quality-selector-view';
@@ -39,6 +41,8 @@ const registrations: Registration[] = [
   { baseType: 'actions-bar', cmp: ActionsBarView },
   { baseType: 'header', cmp: HeaderView },
   { baseType: 'headerEdit', cmp: HeaderEditView },
+  { baseType: 'headerEdit', module: 'Emails', cmp: EmailHeaderEditView },
+  { baseType: 'headerEdit', module: 'zulo_Inbox', cmp: ProcessInboxHeaderEditView },
   { baseType: 'main-menu', cmp: MainMenuView },
   { baseType: 'right-menu', cmp: RightMenuView },
   { baseType: 'alert', cmp: DismissibleAlertView },

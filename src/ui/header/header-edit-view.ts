@@ -1,4 +1,3 @@
-import { pick } from 'lodash-es';
 import { htmlEntitiesToString } from '../../app/utils/markup';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod } from '../../framework/api/record-requests';
@@ -31,19 +30,32 @@ export class HeaderEditView extends HeaderView {
   }
 
   override events(own?: DomEvents): DomEvents {
-    return { ...pick(super.events(), SAVE, CANCEL), 'click .header__btn--caret': this.onCaretClick, ...own };
+    return {
+      [SAVE]: this.onSaveClick,
+      [CANCEL]: this.onCancelClick,
+      'click .header__btn--caret': this.onCaretClick,
+      ...own,
+    };
   }
 
   override bindDataChange(): void {
     const { model } = this;
     if (!model) return;
-    const hasAccess = () => !model.id || model.hasEditAccess();
     this.listenTo(model, 'data:sync:start', () => this.#update(true));
     this.listenTo(model, 'data:sync:abort', () => this.#update(false));
-    this.listenTo(model, 'sync', () => this.#update(false, hasAccess()));
+    this.listenTo(model, 'sync', () => this.onModelRead());
     this.listenTo(model, 'data:sync:error', (method: RequestMethod, _options, error: unknown) =>
-      this.#update(false, hasAccess() && !isMissing(method, error)),
+      this.#update(false, this.#hasAccess() && !isMissing(method, error)),
     );
+  }
+
+  #hasAccess(): boolean {
+    return !this.model?.id || this.model.hasEditAccess();
+  }
+
+  /** The record is there: it can be saved by those who may change it. */
+  protected onModelRead(): void {
+    this.#update(false, this.#hasAccess());
   }
 
   override onAfterRender(): void {
@@ -54,7 +66,7 @@ export class HeaderEditView extends HeaderView {
   #update(isSyncing = this.#isSyncing, canSave = this.#canSave): void {
     this.#isSyncing = isSyncing;
     this.#canSave = canSave;
-    this.#moreActions = recordActionManager.getEditViewActions({ view: this, model: this.model });
+    this.#moreActions = this.getMoreActions();
     const hasMore = this.#moreActions.length > 0;
     this.$('.header__save-container').toggleClass('hide', !canSave);
     this.$('.header__btn--save').toggleClass('header__btn__save--combined', hasMore);
@@ -63,12 +75,27 @@ export class HeaderEditView extends HeaderView {
     this.enableButton('cancel', !isSyncing);
   }
 
+  /** What the caret beside the save button offers. */
+  protected getMoreActions(): RecordAction[] {
+    return recordActionManager.getEditViewActions({ view: this, model: this.model });
+  }
+
+  protected getActionLabel({ label = '' }: RecordAction): string {
+    return htmlEntitiesToString({ stringToTransform: app.lang.get(label, this.module) });
+  }
+
+  onSaveClick(): void {
+    this.sendAction({ name: 'header:save:click' });
+  }
+
+  onCancelClick(): void {
+    this.sendAction({ name: 'header:cancel:click' });
+  }
+
   /** Offers what else can be done with the record. */
   onCaretClick(): void {
     const actions = this.#moreActions;
-    const labels = actions.map(({ label = '' }) => {
-      return htmlEntitiesToString({ stringToTransform: app.lang.get(label, this.module) });
-    });
+    const labels = actions.map((action) => this.getActionLabel(action));
     if (!labels.length) return;
     app.dialogs.showActionSheet(labels, {
       title: app.lang.get('LBL_SELECT_ACTION_LABEL'),
