@@ -3,8 +3,12 @@ import Handlebars from 'handlebars/runtime';
 import { app } from '../../framework/app';
 import { getIconClass, getModuleIcon, getModuleInitials } from './module-icon';
 
-/** Helpers that draw icons, by what they stand for. */
+/** Helpers that draw icons, by what they stand for, and the badges of fields that are dragged into a layout. */
 export const iconHelpers = {
+  badgeDraggable: ({ hash }: HelperOptions) => renderTemplate('badge-draggable', hash),
+  badgeInsertItem: ({ hash }: HelperOptions) =>
+    renderTemplate('badge-insert-item', { ...hash, index: hash.index + (hash.incrementIndex ? 1 : 0) }),
+  badgeNewItem: ({ hash }: HelperOptions) => renderTemplate('badge-new-item', hash),
   clearButton: ({ hash: { iconKey = 'edit.clear' } }: HelperOptions) =>
     icon(iconKey, { hash: { additionalClass: 'clear-button' } }),
   icon,

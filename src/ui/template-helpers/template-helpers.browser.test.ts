@@ -133,6 +133,26 @@ test.each<[template: string, classes: string[]]>([
   expect(getClasses(drawElement(template))).toEqual(classes);
 });
 
+const PLACE = 'index=0 rowIndex=2 builderType="panel_main"';
+const ROW = { builderType: 'panel_main', rowIndex: '2' };
+
+test.each<[template: string, places: object[]]>([
+  [
+    `{{badgeDraggable name="phone" label=hostile ${PLACE}}}`,
+    [
+      { name: 'phone' },
+      { ...ROW, name: 'phone', index: '0' },
+      { ...ROW, index: '0', placeholder: 'replace' },
+    ],
+  ],
+  [`{{badgeInsertItem ${PLACE}}}`, [{ ...ROW, index: '0', placeholder: 'between' }]],
+  [`{{badgeInsertItem incrementIndex=true ${PLACE}}}`, [{ ...ROW, index: '1', placeholder: 'between' }]],
+  [`{{badgeNewItem ${PLACE}}}`, [{ ...ROW, placeholder: 'new' }]],
+])('a field can be dragged from and to the places of %s', (template, places) => {
+  const elements = drawElement(template)?.parentElement?.querySelectorAll<HTMLElement>('*') ?? [];
+  expect([...elements].map(({ dataset }) => ({ ...dataset }))).toEqual(places);
+});
+
 test('a user is shown by a picture', () => {
   Object.assign(app.api, { buildFileURL: ({ id, field }: Record<string, string>) => `/${id}/${field}?a="b` });
   Object.assign(app.tarvo, { getFileOptions: () => ({}) });
