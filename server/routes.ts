@@ -11,6 +11,7 @@ import * as metadata from './endpoints/metadata.ts';
 import * as profile from './endpoints/profile.ts';
 import { enterAddress, findRecipients } from './endpoints/recipients.ts';
 import * as records from './endpoints/records.ts';
+import { listReportRecords } from './endpoints/reports.ts';
 import { listRecent, searchEverywhere } from './endpoints/search.ts';
 import * as session from './endpoints/session.ts';
 
@@ -53,6 +54,7 @@ export const recordRoutes: UserRoute[] = [
   ['GET', 'Mail/recipients/find', findRecipients],
   ['POST', 'EmailAddresses', enterAddress],
   ['GET', 'maps/getApiKey/bing', readMapsKey],
+  ['GET', 'Reports/:id/records', listReportRecords],
 
   ['GET', ':module/count', records.countRecords],
   ['GET', ':module/maps', listNearby],

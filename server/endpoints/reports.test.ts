@@ -1,0 +1,47 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startServer, type TestClient, type TestServer } from '../test-client.ts';
+
+const year = new Date().getUTCFullYear();
+
+const data = {
+  records: {
+    Accounts: [{ id: 'bakery', name: 'Harbour Bakery' }],
+    Opportunities: [
+      { id: 'ovens', sales_stage: 'Proposal', date_closed: `${year}-02-10`, account_id: 'bakery' },
+      { id: 'van', sales_stage: 'Proposal', date_closed: `${year}-03-10` },
+      { id: 'sign', sales_stage: '', date_closed: `${year}-02-28` },
+      { id: 'old', sales_stage: 'Proposal', date_closed: `${year - 1}-02-10` },
+    ],
+  },
+  links: {},
+};
+
+let server: TestServer;
+let sally: TestClient;
+
+beforeAll(async () => {
+  server = await startServer({ data });
+  sally = await server.signIn('sally');
+});
+afterAll(() => server.close());
+
+const stage = (value: string) => ({ 'self:sales_stage': [value] });
+const february = { 'self:date_closed': [`${year}-2-1`, `${year}-2-28`, 'month'] };
+const filtersDef = {
+  Filter_1: {
+    operator: 'AND',
+    0: { name: 'name', table_key: 'Opportunities:accounts', qualifier_name: '$starts', input_name0: 'Harb' },
+  },
+};
+
+it.each<[what: string, query: Record<string, unknown>, ids: string]>([
+  ['all groups', {}, 'ovens sign van'],
+  ['one group', { group_filters: [stage('Proposal')] }, 'ovens van'],
+  ['the group without a value', { group_filters: [stage('')] }, 'sign'],
+  ['a month and a stage', { group_filters: [february, stage('Proposal')] }, 'ovens'],
+  ['other conditions than the saved ones', { filtersDef }, 'ovens'],
+  ['the saved conditions in any case', { filtersDef, use_saved_filters: true }, 'ovens sign van'],
+])('a report lists the records of %s', async (_what, query, ids) => {
+  const found = await sally.ids('GET Reports/deals-by-stage/records', query);
+  expect(found.sort().join(' ')).toBe(ids);
+});
