@@ -2,6 +2,7 @@ import type { ComponentClass } from '../framework/components/component-classes';
 import type { ServerInfo } from '../framework/metadata/metadata-types';
 import type { Bean } from '../framework/records/bean';
 import type { BeanCollection } from '../framework/records/bean-collection';
+import type { Attributes } from '../framework/records/model';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
 import type { LocalNotification } from '../plugins/device-services';
 
@@ -23,6 +24,18 @@ export interface OfflineMode {
   /** How the records on the device are doing; nothing before the first report. */
   status?: { state: number };
   State?: { WARNING: number; ERROR: number };
+  /** What can be done with a record, with the code that the log of changes has for it. */
+  SyncActions?: Record<string, number>;
+  storage?: OfflineStorage;
+  syncManager?: { isSyncing(): boolean };
+}
+
+/** The records on the device, and the log of their changes that wait to be sent. */
+interface OfflineStorage {
+  /** Some changes can't be taken back, such as the first file of a field that must have one. */
+  isTxRollbackAvailable(transaction: Attributes): boolean;
+  /** Takes a change back. */
+  rollbackTransaction(transaction: Attributes, options: object, callback: (error?: unknown) => void): void;
 }
 
 /** An error of the records on the device. */

@@ -5,14 +5,8 @@ import { formatLinks, stringToHtmlEntities } from '../../app/utils/markup';
 import { getModuleColorClass } from '../../app/utils/modules';
 import { truncateComment } from '../../app/utils/text';
 import { app } from '../../framework/app';
-import { fillPlaceholders } from '../../framework/language/fill-placeholders';
 import { escapeHtml } from '../../framework/utils';
-
-interface RecordReference {
-  module: string;
-  id: string;
-  name: string;
-}
+import { getLinkedModules, type RecordReference, writeSentence } from './activity-sentence';
 
 interface Comment {
   /** As the user has written it; a mention stands there as "@[Accounts:42:Harbour Bakery]". */
@@ -42,7 +36,7 @@ function toMarkup(text: string): string {
 }
 
 function addMentions({ value, tags = [] }: Comment): string {
-  const visible = [...app.metadata.getModuleNames({ filter: 'visible' }), 'Users'];
+  const visible = getLinkedModules();
   return tags.filter(isReference).reduce((text, tag) => {
     const { module, id, name } = tag;
     const mention = visible.includes(module) ? link(tag, app.lang.get(name)) : escapeHtml(name);
@@ -57,8 +51,7 @@ function isReference(tag: unknown): tag is RecordReference {
 
 function addPlace({ object }: Comment, value: string): string {
   if (!object?.module) return value;
-  const sentence = escapeHtml(app.lang.get('LBL_ACTIVITY_POST'));
-  return fillPlaceholders(sentence, { value, link: link(object, object.name) });
+  return writeSentence('post', { value, link: link(object, object.name) });
 }
 
 function link({ module, id }: RecordReference, text: string): string {

@@ -1,4 +1,5 @@
 import Handlebars from 'handlebars/runtime';
+import { activityHelpers } from './activity-helpers';
 import { comment } from './comment-helper';
 import { componentHelpers } from './component-helpers';
 import { conditionHelpers } from './condition-helpers';
@@ -6,16 +7,19 @@ import { iconHelpers } from './icon-helpers';
 import { listHelpers } from './list-helpers';
 import { searchHelpers } from './search-helpers';
 import { textHelpers } from './text-helpers';
+import { transactionHelpers } from './transaction-helpers';
 
 /** Teaches the template engine the app's own helpers, beside those that the framework has. */
 export function registerTemplateHelpers(): void {
   Handlebars.registerHelper({
+    ...activityHelpers,
     ...componentHelpers,
     ...conditionHelpers,
     ...iconHelpers,
     ...listHelpers,
     ...searchHelpers,
     ...textHelpers,
+    ...transactionHelpers,
     comment,
   });
 }

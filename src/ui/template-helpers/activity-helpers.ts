@@ -1,0 +1,68 @@
+import Handlebars from 'handlebars/runtime';
+import { app } from '../../framework/app';
+import { toBlock } from '../../framework/components/helpers/condition-helpers';
+import { escapeHtml } from '../../framework/utils';
+import { getLinkedModules, type RecordReference, writeSentence } from './activity-sentence';
+
+/** Helpers that write what users have done with records. */
+export const activityHelpers = {
+  activityItem,
+  isActivityItemValid: toBlock(isActivityItemValid),
+  labeledFields,
+};
+
+interface Activity {
+  activity_type: string;
+  data?: {
+    object?: RecordReference;
+    /** What was linked to the object, or unlinked from it. */
+    subject?: RecordReference;
+    /** The changed fields by name. */
+    changes?: object;
+  };
+}
+
+/** The sentence of an activity that is valid. */
+function activityItem({ activity_type, data = {} }: Activity): Handlebars.SafeString {
+  const { object, subject, changes } = data;
+  const module = object?.module ?? '';
+  const sentence = writeSentence(activity_type, {
+    record: refer(object),
+    module: escapeHtml(app.lang.getModuleName(module)),
+    changes: escapeHtml(labeledFields(changes, module)),
+    relatedRecord: refer(subject),
+  });
+  return new Handlebars.SafeString(sentence);
+}
+
+/** The name of a record, which leads to it where the user can see its module. */
+function refer(record?: RecordReference): string {
+  if (!record) return '';
+  const { module, id, name } = record;
+  const isLinked = getLinkedModules().includes(module);
+  return isLinked
+    ? `<a href="#${escapeHtml(`${module}/${id}`)}">${escapeHtml(name)}</a>`
+    : `<span class="module-name">${escapeHtml(name)}</span>`;
+}
+
+/** Whether there is everything that the sentence of the activity needs. */
+function isActivityItemValid({ activity_type: type, data = {} }: Activity): boolean {
+  const { object, subject } = data;
+  const isAboutLink = type === 'link' || type === 'unlink';
+  const isValid = Boolean(
+    object?.module &&
+      (!isAboutLink || subject?.module) &&
+      (type !== 'update' || app.metadata.getModule(object.module, 'fields')),
+  );
+  if (!isValid) app.logger.error('Activity item is not valid');
+  return isValid;
+}
+
+/** What the changed fields are called. One that the module doesn't know goes by its name. */
+function labeledFields(changes: object | undefined, module: string): string {
+  const labels = Object.keys(changes ?? {}).map((name) => {
+    const { vname = name } = app.metadata.getField({ module, name }) ?? {};
+    return app.lang.get(vname, module);
+  });
+  return labels.join(', ');
+}

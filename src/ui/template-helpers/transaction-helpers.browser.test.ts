@@ -1,0 +1,68 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { render } from '../../framework/components/template-registry';
+import { compile } from '../../framework/components/test-app';
+import { fillPlaceholders } from '../../framework/language/fill-placeholders';
+import { errors } from '../../strings/errors';
+import { offline } from '../../strings/offline';
+import { setUpApp } from '../test-app';
+
+beforeEach(() => {
+  setUpApp();
+  const labels = new Map(Object.entries({ ...errors, ...offline }));
+  Object.assign(app.lang, {
+    get: (key: string, _module?: string, values = {}) => fillPlaceholders(labels.get(key) ?? key, values),
+    getModuleName: (module: string, { plural = false } = {}) => (plural ? `${module}s` : module),
+  });
+  Object.assign(app, {
+    offline: { SyncActions: { CREATE: 1, UPDATE: 2, DELETE: 3, LINK: 4, UNLINK: 5, FAVORITE: 6, FOLLOW: 7 } },
+  });
+});
+
+function draw(template: string, attributes: object): string {
+  return render(compile(template), { model: { attributes } });
+}
+
+const bean = { name: 'Ada' };
+const related = { name: 'Harbour {{name}}' };
+
+test.each<[sentence: string, transaction: object]>([
+  ['Created Lead "Ada"', { _tx_action: 1, bean }],
+  ['Created Lead "Ada" related to Account "Harbour {{name}}"', { _tx_action: 1, bean, related }],
+  ['Updated Lead "Ada Byron"', { _tx_action: 2, bean: { first_name: 'Ada', last_name: 'Byron' } }],
+  [
+    'Updated CommentLog "Call again"',
+    { _tx_action: 2, _tx_bean_module: 'CommentLog', bean: { entry: 'Call again' } },
+  ],
+  ['Deleted Lead "(Record deleted)"', { _tx_action: 3 }],
+  ['Linked Lead "Ada" to Account "(Record deleted)"', { _tx_action: 4, bean }],
+  ['Favorited Lead "Ada"', { _tx_action: 6, bean, _tx_updated_fields: { my_favorite: { after: true } } }],
+  ['Unfavorited Lead "Ada"', { _tx_action: 6, bean, _tx_updated_fields: { my_favorite: { after: false } } }],
+  ['Unfollowed Lead "Ada"', { _tx_action: 7, bean, _tx_updated_fields: { following: { after: false } } }],
+  ['Unknown action', { _tx_action: 8, bean }],
+])('a change is explained: %s', (sentence, transaction) => {
+  Object.assign(app.metadata.getModules(), { Lead: { nameFormat: { f: 'first_name', l: 'last_name' } } });
+  const attributes = { _tx_bean_module: 'Lead', _tx_related_module: 'Account', ...transaction };
+  expect(draw('{{{getTxLogActionExplanation}}}', attributes)).toBe(sentence);
+});
+
+test.each<[error: string, count: number, status: string, description: string]>([
+  ['', 0, '', ''],
+  ['403', 1, 'error', 'Access not authorized.'],
+  ['404', 1, 'error', '404'],
+  ['409', 1, 'warning', 'Synchronization conflict'],
+  ['412', 2, 'warning', 'Server configuration has changed.'],
+  ['422', 1, 'error', '422'],
+  ['500', 1, 'error', 'Internal error (500). Please try again later.'],
+])(
+  'a change that the server has answered with "%s", %i times',
+  (_tx_error, _tx_error_count, status, text) => {
+    const template = '{{getTxLogItemStatusClass}}|{{getErrorDescription model.attributes._tx_error}}';
+    expect(draw(template, { _tx_error, _tx_error_count })).toBe(`${status}|${text}`);
+  },
+);
+
+test('a change tells its action and its module', () => {
+  const template = '{{getTxLogActionName 5}}{{getTxLogActionName 9}} {{getTxLogModuleName}}';
+  expect(draw(template, { _tx_bean_module: 'Lead' })).toBe('UNLINK Leads');
+});

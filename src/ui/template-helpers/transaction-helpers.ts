@@ -1,0 +1,102 @@
+import { findKey, isString } from 'lodash-es';
+import { getRecordName } from '../../app/utils/record-names';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+
+/** Helpers that write of changes that wait on the device to be sent. The template's data has the change as `model`. */
+export const transactionHelpers = {
+  getErrorDescription,
+  getTxLogActionExplanation,
+  getTxLogActionName,
+  getTxLogItemStatusClass,
+  getTxLogModuleName,
+};
+
+/** A change as the log has it. */
+interface Transaction {
+  _tx_action: number;
+  _tx_bean_module: string;
+  _tx_related_module: string;
+  /** The changed fields by name. */
+  _tx_updated_fields?: Record<string, { after?: unknown } | undefined>;
+  /** Status of the server's last answer, when it has refused the change. */
+  _tx_error?: string;
+  _tx_error_count?: number;
+  /** The changed record as it is stored; nothing when it is gone. */
+  bean?: Attributes;
+  /** The record whose link was used. */
+  related?: Attributes;
+}
+
+interface TransactionData {
+  model: TarvoBean;
+}
+
+function getTransaction({ model }: TransactionData): Transaction {
+  return Object(model.attributes);
+}
+
+/** The name of an action, "CREATE" for example, by the code that the log has. */
+function getAction(code: number): string | undefined {
+  return findKey(app.offline?.SyncActions, (each) => each === code);
+}
+
+function getTxLogActionName(code: number): string {
+  const action = getAction(code);
+  return action ? app.lang.get(`LBL_ACTION_${action}`) : '';
+}
+
+function getTxLogModuleName(this: TransactionData): string {
+  return app.lang.getModuleName(getTransaction(this)._tx_bean_module, { plural: true });
+}
+
+/** Says in a sentence what was done. */
+function getTxLogActionExplanation(this: TransactionData): string {
+  const transaction = getTransaction(this);
+  const { _tx_bean_module: module, _tx_related_module: relatedModule, bean, related } = transaction;
+  const action = getExactAction(transaction);
+  if (!action) return 'Unknown action';
+  return app.lang.get(`LBL_ACTION_${action}_EXPLANATION`, undefined, {
+    module: app.lang.getModuleName(module),
+    name: getStoredName(module, bean),
+    relatedModule: app.lang.getModuleName(relatedModule),
+    relatedName: getStoredName(relatedModule, related),
+  });
+}
+
+/** The log has one code for both ways of a switch, and one for all new records. */
+function getExactAction({ _tx_action, _tx_updated_fields, related }: Transaction): string | undefined {
+  const action = getAction(_tx_action);
+  if (action === 'FAVORITE' && !_tx_updated_fields?.my_favorite?.after) return 'UNFAVORITE';
+  if (action === 'FOLLOW' && !_tx_updated_fields?.following?.after) return 'UNFOLLOW';
+  return action === 'CREATE' && related ? 'CREATE_RELATED' : action;
+}
+
+function getStoredName(module: string, record?: Attributes): string {
+  if (!record) return app.lang.get('LBL_RECORD_DELETED');
+  const name = module === 'CommentLog' ? record.entry : record.name;
+  return isString(name) ? name : getRecordName(app.data.createBean(module, record));
+}
+
+/** The server's answers after which a change is sent again by itself. All others leave that to the user. */
+const PASSING_ERRORS = ['409', '412'];
+
+function getTxLogItemStatusClass(this: TransactionData): string {
+  const { _tx_error, _tx_error_count } = getTransaction(this);
+  if (!_tx_error_count) return '';
+  return PASSING_ERRORS.includes(String(_tx_error)) ? 'warning' : 'error';
+}
+
+const ERROR_LABELS: Record<string, string | undefined> = {
+  403: 'ERR_MOBILE_NOT_AUTHORIZED',
+  409: 'ERR_OFFLINE_SYNC_CONFLICT',
+  412: 'ERR_MOBILE_METADATA_CHANGED',
+  500: 'ERR_MOBILE_INTERNAL',
+};
+
+/** Why the server has refused a change; its status where there is nothing else to say. */
+function getErrorDescription(code: string): string {
+  const label = ERROR_LABELS[code];
+  return label ? app.lang.get(label, undefined, { code }) : code;
+}
