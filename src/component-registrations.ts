@@ -28,10 +28,13 @@ import { TasksEditView } from './views/edit/tasks-edit-view';
 import { FiltersView } from './views/filters/filters-view';
 import { SearchBoxView } from './views/filters/search-box-view';
 import { TagPanelView } from './views/filters/tag-panel-view';
+import { ConfigurableListView } from './views/list/configurable-list-view';
 import { FilteredListView } from './views/list/filtered-list-view';
 import { GlobalSearchListView } from './views/list/global-search-list-view';
 import { InnerListView } from './views/list/inner-list-view';
 import { MultiSelectPanelView } from './views/list/multi-select-panel-view';
+import { ReportsRecordsListView } from './views/list/reports-records-list-view';
+import { TxLogListView } from './views/offline/tx-log-list-view';
 import { SelectionListView } from './views/pickers/selection-list-view';
 import { TagSelectionView } from './views/pickers/tag-selection-view';
 import { HtmlPreviewView } from './views/record/html-preview-view';
@@ -58,10 +61,13 @@ const registrations: Registration[] = [
   { baseType: 'search-box', cmp: SearchBoxView },
   { baseType: 'tag-panel', cmp: TagPanelView },
   { baseType: 'inner-list', cmp: InnerListView },
+  { baseType: 'configurable-list', cmp: ConfigurableListView },
+  { module: 'TxLog', cmp: TxLogListView },
   { baseType: 'multiselect-panel', cmp: MultiSelectPanelView },
   { baseType: 'list', cmp: FilteredListView },
   { baseType: 'list', module: 'Search', cmp: GlobalSearchListView },
   { baseType: 'selection-list', cmp: SelectionListView },
+  { baseType: 'reports-records-list', cmp: ReportsRecordsListView },
   { baseType: 'tag-selection', cmp: TagSelectionView },
   { baseType: 'record-summary', cmp: RecordSummaryView },
   { baseType: 'detail', cmp: DetailView },

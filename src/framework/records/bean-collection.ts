@@ -103,6 +103,8 @@ export class BeanCollection extends Collection<TarvoBean> {
     const record = super._prepareModel(source instanceof Model ? source : values, options);
     if (_search) record.searchInfo = _search;
     record.link ??= this.link;
+    // The server may not have the module: then its records have no class that names it.
+    record.module ??= this.module;
     return record;
   }
 

@@ -88,7 +88,7 @@ function getTxLogItemStatusClass(this: TransactionData): string {
   return PASSING_ERRORS.includes(String(_tx_error)) ? 'warning' : 'error';
 }
 
-const ERROR_LABELS: Record<string, string | undefined> = {
+const DESCRIPTIONS: Record<string, string | undefined> = {
   403: 'ERR_MOBILE_NOT_AUTHORIZED',
   409: 'ERR_OFFLINE_SYNC_CONFLICT',
   412: 'ERR_MOBILE_METADATA_CHANGED',
@@ -97,6 +97,6 @@ const ERROR_LABELS: Record<string, string | undefined> = {
 
 /** Why the server has refused a change; its status where there is nothing else to say. */
 function getErrorDescription(code: string): string {
-  const label = ERROR_LABELS[code];
+  const label = DESCRIPTIONS[code];
   return label ? app.lang.get(label, undefined, { code }) : code;
 }

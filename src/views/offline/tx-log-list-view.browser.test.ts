@@ -1,0 +1,177 @@
+import '../../styles';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ui } from '../../app/config/ui';
+import { registerViews } from '../../component-registrations';
+import { app } from '../../framework/app';
+import { fillPlaceholders } from '../../framework/language/fill-placeholders';
+import { Context } from '../../framework/records/context';
+import { requests } from '../../framework/records/test-app';
+import { offline } from '../../strings/offline';
+import { FilteredListView } from '../list/filtered-list-view';
+import { answerPage, setUpLists } from '../list/test-list';
+
+let screen: FilteredListView;
+
+/** The log on the device, as far as the list asks for it. */
+const log = {
+  isSyncing: false,
+  failure: undefined as Error | undefined,
+  rollbackTransaction: vi.fn((_transaction: object, _options: object, done: (error?: Error) => void) =>
+    done(log.failure),
+  ),
+};
+
+beforeEach(async () => {
+  setUpLists();
+  const labels = new Map(Object.entries(offline));
+  Object.assign(log, { isSyncing: false, failure: undefined });
+  log.rollbackTransaction.mockClear();
+  Object.assign(app, {
+    date: () => ({ formatUser: () => '2026-03-05 12:25' }),
+    dialogs: { showConfirm: vi.fn(async () => true), showAlert: vi.fn() },
+    offline: {
+      SyncActions: { UPDATE: 2 },
+      storage: {
+        isTxRollbackAvailable: ({ _tx_uid }: { _tx_uid: string }) => _tx_uid !== 't2',
+        rollbackTransaction: log.rollbackTransaction,
+      },
+      syncManager: { isSyncing: () => log.isSyncing },
+    },
+  });
+  Object.assign(app.config, { ui, modules: { ...app.config.modules, readonlyModules: [] } });
+  Object.assign(app.controller, { clean: vi.fn(), goBack: vi.fn(), getScreenContextRoot: () => 'Offline' });
+  Object.assign(app.lang, {
+    get: (key: string, _module?: string, values = {}) => fillPlaceholders(labels.get(key) ?? key, values),
+    getModuleName: (module: string) => module,
+  });
+  registerViews(app.componentRegistry);
+  await open();
+});
+afterEach(() => screen.dispose());
+
+const transactions = ['t1', 't2'].map((id, index) => ({
+  id,
+  _tx_uid: id,
+  _tx_action: 2,
+  _tx_bean_module: 'Accounts',
+  _tx_ts: '2026-03-05T12:25:00.000Z',
+  _tx_error: '422',
+  _tx_error_count: index,
+  bean: { name: id },
+}));
+
+/** Opens the log of two changes; the second one can't be taken back. */
+async function open(): Promise<void> {
+  const context = new Context({ module: 'TxLog' }).prepare();
+  screen = app.view.createView({ name: FilteredListView, module: 'TxLog', context });
+  document.body.innerHTML = '<div id="content" style="height: 600px; position: relative"></div>';
+  document.querySelector('#content')?.append(screen.el);
+  screen.render();
+  screen.onAfterShow();
+  screen.bindGlobalEvents();
+  screen.loadData();
+  await expect.poll(() => requests.length).toBe(1);
+  answerPage(transactions);
+}
+
+function read(): string[] {
+  return screen
+    .$('.list-item__title')
+    .get()
+    .map(({ textContent }) => textContent ?? '');
+}
+
+/** Opens the menu of a change, and gives what it offers. */
+function openMenu(number: number): JQuery {
+  const $item = screen.$('.list-item').eq(number - 1);
+  $item.find('.grip').trigger('click');
+  return $item.find('.context-menu__item');
+}
+
+test('the log says what was done and why it was refused, and opens a change', () => {
+  expect(read()).toEqual(['Updated Accounts "t1"', 'Updated Accounts "t2"']);
+  expect(screen.$('.tx-log__error').text().trim()).toBe('422');
+  screen.$('.list-item').first().trigger('click');
+  expect(app.controller.navigate).toHaveBeenCalledWith(expect.objectContaining({ url: 'Offline/TxLog/t1' }));
+});
+
+test.each<[what: string, isRecordOpen: boolean]>([
+  ['', false],
+  [' and its screen is left', true],
+])('a change is taken back%s', async (_what, isRecordOpen) => {
+  Object.assign(app.controller.layoutManager.recordLayout, { layoutRef: isRecordOpen ? {} : null });
+  openMenu(1).trigger('click');
+  await expect.poll(read).toEqual(['Updated Accounts "t2"']);
+  expect(log.rollbackTransaction.mock.lastCall?.[0]).toMatchObject({ _tx_uid: 't1', bean: { name: 't1' } });
+  expect(app.alert.show).toHaveBeenCalledWith(
+    'rollback_success',
+    expect.objectContaining({ level: 'success' }),
+  );
+  expect(app.controller.clean).toHaveBeenCalledOnce();
+  expect(app.controller.goBack).toHaveBeenCalledTimes(isRecordOpen ? 1 : 0);
+});
+
+test('a change that could not be taken back stays', async () => {
+  log.failure = new Error('disk full');
+  openMenu(1).trigger('click');
+  await expect.poll(() => vi.mocked(app.alert.show).mock.lastCall?.[1]).toMatchObject({ level: 'error' });
+  expect(app.logger.error).toHaveBeenCalledWith(expect.stringContaining('disk full'));
+  expect(read()).toHaveLength(2);
+  expect(app.controller.clean).not.toHaveBeenCalled();
+});
+
+test('a change that can not be taken back does not offer it', () => {
+  expect(openMenu(1)).toHaveLength(1);
+  expect(openMenu(2)).toHaveLength(0);
+});
+
+test.each<[when: string, answer: () => boolean, warnings: number]>([
+  ['the user says no', () => false, 0],
+  [
+    'the sending begins before the user has answered',
+    () => {
+      log.isSyncing = true;
+      return true;
+    },
+    1,
+  ],
+  [
+    'the change is sent before the user has answered',
+    () => {
+      app.events.trigger('offline:tx:delete', { txOptions: { txId: 't1' } });
+      return true;
+    },
+    0,
+  ],
+])('nothing is taken back when %s', async (_when, answer, warnings) => {
+  const showConfirm = vi.fn(async () => answer());
+  Object.assign(app.dialogs, { showConfirm });
+  openMenu(1).trigger('click');
+  await showConfirm.mock.results[0]?.value;
+  await Promise.resolve();
+  expect(app.dialogs.showAlert).toHaveBeenCalledTimes(warnings);
+  expect(log.rollbackTransaction).not.toHaveBeenCalled();
+});
+
+test('while changes are sent, the user is only told so', () => {
+  log.isSyncing = true;
+  openMenu(1).trigger('click');
+  expect(app.dialogs.showAlert).toHaveBeenCalledWith(offline.LBL_OFFLINE_SYNC_IN_PROGRESS);
+  expect(app.dialogs.showConfirm).not.toHaveBeenCalled();
+});
+
+test('changes go when they are sent, until there are none', () => {
+  const isEmptyShown = () => !screen.$('.no-records-found').hasClass('hide');
+  for (const txId of ['t1', 'other']) app.events.trigger('offline:tx:delete', { txOptions: { txId } });
+  expect([read(), isEmptyShown()]).toEqual([['Updated Accounts "t2"'], false]);
+  app.events.trigger('offline:tx:delete', { txOptions: { txId: 't2' } });
+  expect([read(), isEmptyShown()]).toEqual([[], true]);
+});
+
+test('the log loads anew each time it is shown', async () => {
+  screen.onDetachFromDom();
+  screen.onAfterShow();
+  await expect.poll(() => requests.length).toBe(2);
+  answerPage(transactions.slice(1));
+  expect(read()).toEqual(['Updated Accounts "t2"']);
+});
