@@ -1,0 +1,144 @@
+import '../../styles';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { LiveRelativeDates } from '../../framework/components/live-relative-dates';
+import { compile } from '../../framework/components/test-app';
+import { createDateHelper } from '../../framework/format/date-helper';
+import { relationshipUtils } from '../../framework/records/relations/relationships';
+import { lastRequest, requests } from '../../framework/records/test-app';
+import { type ConfigurableListParams, ConfigurableListView } from './configurable-list-view';
+import { answerPage, makeAccounts, setUpLists } from './test-list';
+
+const BASIC = [
+  { id: 'assigned_to_me', filter_definition: [{ $owner: '' }] },
+  { id: 'new', filter_definition: [{ status: 'New' }] },
+];
+
+let list: ConfigurableListView;
+
+beforeEach(() => {
+  setUpLists();
+  Object.assign(app, { liveRelativeDates: new LiveRelativeDates(), relationshipUtils });
+  Object.assign(app.tarvo, { canUnlinkRelated: () => true });
+  Object.assign(app.dialogs, { showAlert: vi.fn() });
+  Object.assign(app.metadata.getModules().Accounts ?? {}, {
+    filters: { basic: { meta: { filters: BASIC } } },
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  list.dispose();
+});
+
+/** Opens a list of accounts whose items nobody has arranged, and starts to load it. */
+function open(listParams: ConfigurableListParams = {}): Promise<void> {
+  list = app.view.createView({
+    name: ConfigurableListView,
+    listParams: { module: 'Accounts', ...listParams },
+    isConfigurableListEnabled: false,
+  });
+  document.body.innerHTML = '<div id="dashlet" style="height: 600px; position: relative"></div>';
+  document.querySelector('#dashlet')?.append(list.el);
+  list.render();
+  return list.loadData();
+}
+
+const waitForRequests = (count: number) => expect.poll(() => requests.length).toBe(count);
+const isShown = (selector: string) => list.$(selector).get(0)?.checkVisibility();
+
+test('shows the fields that were chosen for it, as many as it has room for', async () => {
+  open({ display_columns: ['name', 'gone', 'employees', 'city'], fields: ['status'], limit: 5 });
+  await waitForRequests(1);
+  const { fields, ...params } = lastRequest().params ?? {};
+  expect(params).toMatchObject({ view: 'list', max_num: 5 });
+  expect(String(fields).split(',')).toEqual(expect.arrayContaining(['name', 'employees', 'status']));
+  answerPage(makeAccounts(1));
+  expect(
+    list
+      .$('.list-item__title, .list-item__value')
+      .get()
+      .map((each) => each.textContent),
+  ).toEqual(['Account 0', '1,200']);
+});
+
+test.each<[what: string, ConfigurableListParams, filter: unknown]>([
+  ['the records of the user', {}, [{ $owner: '' }]],
+  ['what a filter of the module lets through', { filter_id: 'new' }, [{ status: 'New' }]],
+  ['what fits conditions', { filter: [{ city: 'Porto' }] }, [{ city: 'Porto' }]],
+  ['what fits those of a filter', { filter: { filter_definition: [{ city: 'Faro' }] } }, [{ city: 'Faro' }]],
+  ['all records of a module without owners', { module: 'Contacts' }, undefined],
+])('lists %s', async (_what, listParams, filter) => {
+  open(listParams);
+  await waitForRequests(1);
+  expect(lastRequest().params?.filter).toEqual(filter);
+});
+
+describe('a filter that the user has saved', () => {
+  test('is read once, however often the list loads', async () => {
+    open({ filter_id: 'f1' });
+    list.loadData({ forceFetch: true });
+    expect(requests.map(({ line }) => line)).toEqual(['read Filters/f1']);
+    lastRequest().answer({ id: 'f1', filter_definition: [{ city: 'Porto' }] });
+    await waitForRequests(2);
+    answerPage(makeAccounts(1));
+    list.loadData({ forceFetch: true });
+    await waitForRequests(3);
+    expect(lastRequest()).toMatchObject({ line: 'read Accounts', params: { filter: [{ city: 'Porto' }] } });
+  });
+
+  test('keeps the list empty when it can not be read, until the user tries again', async () => {
+    const loading = open({ filter_id: 'f1' });
+    lastRequest().fail(500);
+    await expect(loading).rejects.toThrow();
+    expect(app.dialogs.showAlert).toHaveBeenCalledExactlyOnceWith('ERR_MOBILE_CONNECTION_FAILED');
+    expect([isShown('.list-error'), requests.length]).toEqual([true, 1]);
+    list.$('.list-error__retry').trigger('click');
+    lastRequest().answer({ id: 'f1', filter_definition: [{ city: 'Porto' }] });
+    await waitForRequests(3);
+    expect(lastRequest().params?.filter).toEqual([{ city: 'Porto' }]);
+  });
+});
+
+test.each([
+  ['the records at the other end of a link', 'contacts', 'read Accounts/a1/link/contacts'],
+  ['all of them when the record has no such link', 'friends', 'read Contacts'],
+])('lists %s', async (_what, link, line) => {
+  open({ module: 'Contacts', link, parentModel: app.data.createBean('Accounts', { id: 'a1' }) });
+  await waitForRequests(1);
+  expect(lastRequest().line).toBe(line);
+});
+
+test('an item opens its record, but not by a link in it, nor when taps are switched off', async () => {
+  app.template.add('item', compile('<article class="list-item" data-id="{{itemId}}"><a>More</a></article>'));
+  open({ listItemTpl: 'item' });
+  await waitForRequests(1);
+  answerPage(makeAccounts(1));
+  list.$('.list-item a').trigger('click');
+  expect(app.controller.navigate).not.toHaveBeenCalled();
+  list.$('.list-item').trigger('click');
+  list.disableItemClick = true;
+  list.$('.list-item').trigger('click');
+  expect(app.controller.navigate).toHaveBeenCalledOnce();
+});
+
+test('says how long ago something was, and keeps it true while nothing loads', async () => {
+  vi.useFakeTimers({ now: new Date('2026-03-05T12:30:00Z'), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  Object.assign(app, { date: createDateHelper() });
+  const item =
+    '<article class="list-item" data-id="{{itemId}}">{{relativeTime model.attributes.date_modified}}</article>';
+  app.template.add('item', compile(item));
+  open({ listItemTpl: 'item' });
+  await vi.waitUntil(() => requests.length);
+  answerPage(makeAccounts(1));
+  const getText = () => list.$('time').text();
+  expect(getText()).toBe('5 minutes ago');
+  vi.advanceTimersByTime(60_000);
+  expect(getText()).toBe('6 minutes ago');
+  list.collection.at(0)?.set({ date_modified: '2026-03-05T12:29:00Z' });
+  vi.advanceTimersByTime(60_000);
+  expect(getText()).toBe('3 minutes ago');
+  list.loadData({ forceFetch: true });
+  await vi.waitUntil(() => requests.length > 1);
+  vi.advanceTimersByTime(120_000);
+  expect(getText()).toBe('3 minutes ago');
+});

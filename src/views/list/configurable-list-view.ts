@@ -1,0 +1,167 @@
+import { compact, find, isUndefined, map, omitBy, pick, union } from 'lodash-es';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import type { Template } from '../../framework/components/template-registry';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import { Context } from '../../framework/records/context';
+import type { FilterDefinition } from '../../framework/records/sync-options';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { getFilterGroups } from '../filters/ready-filters';
+import type { SavedFilter } from '../filters/saved-filter';
+import type { ListParams } from './configurable-list-fields';
+import { type InnerListOptions, InnerListView } from './inner-list-view';
+import type { ListLoadOptions } from './list-state';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'configurable-list': typeof ConfigurableListView;
+  }
+}
+
+/** What a list is to show. */
+export interface ConfigurableListParams extends ListParams {
+  module?: string;
+  /** The record whose related records are listed, and the link that leads to them. */
+  parentModel?: TarvoBean;
+  link?: string;
+  /** The fields of the items, unless the user has arranged them. */
+  display_columns?: string[];
+  /** Further fields to load. */
+  fields?: string[];
+  /** How many records make a page. */
+  limit?: number;
+  filter?: FilterDefinition | Pick<SavedFilter, 'filter_definition'>;
+  /** A filter of the module or one that the user has saved; without any, the list has the user's own records. */
+  filter_id?: string;
+  template?: Template | string;
+  listItemTpl?: string;
+  listItemDataProvider?: string;
+}
+
+export interface ConfigurableListOptions extends InnerListOptions {
+  listParams?: ConfigurableListParams;
+}
+
+/** Parameters that are options of every list. */
+const OPTIONS = ['module', 'template', 'listItemTpl', 'listItemDataProvider'] as const;
+
+const OWN_RECORDS = 'assigned_to_me';
+
+/** A list that is described by parameters, as dashlets have them, and not by the screen around it. */
+export class ConfigurableListView extends InnerListView {
+  declare options: ConfigurableListOptions;
+  override listParams: ConfigurableListParams = {};
+  /** Taps on the items do nothing. */
+  disableItemClick = false;
+  /** Texts such as "5 minutes ago" stay true. */
+  isLiveRelativeDateEnabled = true;
+  #liveDates: HTMLElement[] = [];
+  /** The filter that is read before the first records are. */
+  #savedFilterId?: string;
+  #filterRequest?: Promise<void>;
+
+  override initialize(options: ConfigurableListOptions): void {
+    this.listParams = options.listParams ?? {};
+    Object.assign(options, omitBy(pick(this.listParams, OPTIONS), isUndefined));
+    const columns = this.#getColumns(options.module);
+    if (columns.length) options.meta = { panels: [{ fields: columns }] };
+    super.initialize(options);
+    const [titleField, ...additionalFields] = this.displayFields;
+    this.itemsConfig = { titleField, additionalFields, ...this.itemsConfig };
+    this.#chooseFilter();
+  }
+
+  #getColumns(module = ''): ViewField[] {
+    const { display_columns = [] } = this.listParams;
+    const fields = display_columns.flatMap((name) => app.metadata.getField({ module, name }) ?? []);
+    return fields.map((field) => ({ label: field.vname, ...field }));
+  }
+
+  /** The records have nothing to do with those of the screen. */
+  override initViewContext({ module }: ConfigurableListOptions): Context {
+    const { limit, link, parentModel } = this.listParams;
+    const isLinked = link && parentModel && app.metadata.getField({ module: parentModel.module, name: link });
+    return new Context({ module, limit, ...(isLinked && { link, parentModel }) }).prepare();
+  }
+
+  override getContextFields(): string[] {
+    return union(super.getContextFields(), this.listParams.fields, compact(map(this.displayFields, 'name')));
+  }
+
+  // The filter
+
+  #chooseFilter(): void {
+    const { filter, filter_id = OWN_RECORDS } = this.listParams;
+    const chosen = filter ?? find(getFilterGroups(this.module ?? '').basic?.filters, { id: filter_id });
+    this.collection.filterDef = Object(chosen).filter_definition ?? chosen;
+    // A module whose records belong to nobody shows them all.
+    if (!chosen) this.#savedFilterId = this.listParams.filter_id;
+  }
+
+  /** Fails when the user's filter can't be read: all records would be the wrong ones. */
+  override async loadData(options?: ListLoadOptions): Promise<void> {
+    if (this.#savedFilterId && !this.collection.filterDef) {
+      this.#filterRequest ??= this.#readFilter(this.#savedFilterId);
+      await this.#filterRequest;
+    }
+    if (!this.disposed) await super.loadData(options);
+  }
+
+  async #readFilter(id: string): Promise<void> {
+    this.onDataSyncStart('read');
+    try {
+      const filter = app.data.createBean('Filters', { id });
+      await filter.fetchAsync({ message: null });
+      if (!this.disposed) this.collection.filterDef = Object(filter.get('filter_definition') ?? []);
+    } catch (error) {
+      if (error instanceof HttpError && !this.disposed) {
+        this.onDataSyncError('read', {}, error);
+        app.dialogs.showAlert(app.lang.get('ERR_MOBILE_CONNECTION_FAILED'));
+      }
+      throw error;
+    } finally {
+      this.#filterRequest = undefined;
+    }
+  }
+
+  // Items
+
+  override onItemElementClick(event: JQuery.ClickEvent): unknown {
+    const isLink = event.target.closest('a') !== null;
+    return this.disableItemClick || isLink ? undefined : super.onItemElementClick(event);
+  }
+
+  override onItemChanged(record: TarvoBean): void {
+    super.onItemChanged(record);
+    if (!this.collection.inSync) this.#followDates();
+  }
+
+  override onDataSyncStart(method: string): void {
+    this.#releaseDates();
+    super.onDataSyncStart(method);
+  }
+
+  override onDataSyncComplete(): void {
+    super.onDataSyncComplete();
+    this.#followDates();
+  }
+
+  #followDates(): void {
+    this.#releaseDates();
+    if (!this.isLiveRelativeDateEnabled) return;
+    this.#liveDates = this.$('.items time').get();
+    app.liveRelativeDates.add(this.#liveDates);
+  }
+
+  #releaseDates(): void {
+    app.liveRelativeDates.destroy(this.#liveDates);
+    this.#liveDates = [];
+  }
+
+  protected override _dispose(): void {
+    const { context } = this;
+    this.#releaseDates();
+    super._dispose();
+    context.clear();
+  }
+}
