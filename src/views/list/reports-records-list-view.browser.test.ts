@@ -1,0 +1,85 @@
+import '../../styles';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { buildEndpointUrl } from '../../framework/api/urls';
+import { app } from '../../framework/app';
+import { lastRequest, requests } from '../../framework/records/test-app';
+import { type ReportPart, ReportsRecordsListView } from './reports-records-list-view';
+import { answerPage, makeAccounts, setUpLists } from './test-list';
+
+const PART: ReportPart = {
+  reportId: 'r/1',
+  reportModule: 'Accounts',
+  groupFilters: [{ 'self:status': ['New'] }],
+  groupFiltersNameDef: { groupName: 'Status: ', groupValue: 'Just met', seriesValue: 'Porto' },
+  filterDef: [{ status: 'New' }],
+};
+
+let screen: ReportsRecordsListView;
+
+beforeEach(() => {
+  setUpLists();
+  Object.assign(app.api, { buildURL: buildEndpointUrl.bind(undefined, '') });
+  app.config.modules.readonlyModules = [];
+  Object.assign(app.metadata.getModules().Accounts ?? {}, { favoritesEnabled: true });
+  Object.assign(app.lang, { getModuleName: (module: string) => module });
+});
+afterEach(() => screen.dispose());
+
+async function open(part: Partial<ReportPart> = {}): Promise<void> {
+  screen = app.view.createView({ name: ReportsRecordsListView, initOptions: { ...PART, ...part } });
+  document.body.innerHTML = '<div id="content" style="height: 600px; position: relative"></div>';
+  document.querySelector('#content')?.append(screen.el);
+  screen.render();
+  screen.loadData();
+  await waitForRequests(1);
+}
+
+const waitForRequests = (count: number) => expect.poll(() => requests.length).toBe(count);
+
+/** Path and query of the last request. */
+function getAddress(): [path: string, Record<string, string>] {
+  const [path = '', query] = decodeURIComponent(lastRequest().line).split('?');
+  return [path, Object.fromEntries(new URLSearchParams(query))];
+}
+
+test('asks the report for the records of a part of its chart, page by page', async () => {
+  await open();
+  const [path, query] = getAddress();
+  expect(path).toBe('read Reports/r/1/records');
+  expect(query).toMatchObject({
+    'group_filters[0][self:status][]': 'New',
+    use_saved_filters: 'false',
+    order_by: 'date_modified:desc',
+    fields: expect.stringContaining('city'),
+  });
+  expect(Object.keys(query).join()).not.toMatch(/^filter|skipOfflineRead/);
+  answerPage(makeAccounts(20), 20);
+  screen.getCurrentList()?.paginateBottom();
+  expect(getAddress()).toMatchObject([path, { offset: '20', 'group_filters[0][self:status][]': 'New' }]);
+});
+
+test('names the part, and asks the module as soon as another filter is chosen', async () => {
+  await open();
+  answerPage(makeAccounts(1));
+  expect(screen.$('.filter__item-main').text().trim()).toBe('Just met - Porto');
+  const { filterBar } = screen;
+  filterBar?.setActiveFilter(filterBar.getFilter('favorites'));
+  screen.filterChanged();
+  await waitForRequests(2);
+  expect(lastRequest()).toMatchObject({ line: 'read Accounts', params: { favorites: true } });
+});
+
+test('a module without filters has the same records', async () => {
+  app.config.modules.readonlyModules = ['Accounts'];
+  await open({ filterDef: undefined, useSavedFilters: true });
+  expect(screen.filterBar).toBeUndefined();
+  expect(getAddress()).toMatchObject(['read Reports/r/1/records', { use_saved_filters: 'true' }]);
+});
+
+test('opens a record by itself', async () => {
+  await open();
+  answerPage(makeAccounts(1));
+  screen.$('.list-item').trigger('click');
+  const target = { url: 'Accounts/a0', initiator: { name: 'DASHLET_LIST' } };
+  expect(app.controller.navigate).toHaveBeenCalledExactlyOnceWith(target);
+});

@@ -1,0 +1,125 @@
+import { isEmpty, omit } from 'lodash-es';
+import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
+import { buildRoute } from '../../app/utils/routes';
+import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
+import type { FilterClause } from '../../framework/records/filter-clause';
+import type { Endpoint } from '../../framework/records/sync-options';
+import { generateUUID } from '../../framework/utils';
+import type { ViewDefinition } from '../../ui/container/view-definition';
+import type { SavedFilter } from '../filters/saved-filter';
+import { type FilteredListOptions, FilteredListView } from './filtered-list-view';
+import type { InnerListOptions } from './inner-list-view';
+import type { ListLoadOptions } from './list-state';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'reports-records-list': typeof ReportsRecordsListView;
+  }
+}
+
+/** A part of a report's chart: a bar, a slice or a point. */
+export interface ReportPart {
+  reportId: string;
+  /** The module of the records. */
+  reportModule: string;
+  /** The groups that the part stands for: field to values. */
+  groupFilters?: Record<string, unknown[]>[];
+  groupFiltersNameDef?: {
+    groupName?: string;
+    groupValue?: string;
+    seriesName?: string;
+    seriesValue?: string;
+  };
+  /** Conditions that the user has chosen in place of those saved with the report. */
+  filtersDef?: object;
+  useSavedFilters?: boolean;
+  /** The part as conditions for a list. */
+  filterDef?: FilterClause[];
+}
+
+export interface ReportsRecordsOptions extends FilteredListOptions {
+  initOptions?: FilteredListOptions['initOptions'] & Partial<ReportPart>;
+}
+
+/** The records behind a part of a report's chart. Only the report knows which ones these are. */
+export class ReportsRecordsListView extends FilteredListView {
+  declare options: ReportsRecordsOptions;
+  override isSearchEnabled = false;
+  #part: Partial<ReportPart> = {};
+  #partFilter?: SavedFilter;
+
+  override initialize(options: ReportsRecordsOptions): void {
+    this.#part = options.initOptions ?? {};
+    this.#partFilter = toFilter(this.#part);
+    super.initialize(
+      Object.assign(options, {
+        module: this.#part.reportModule,
+        // What the opener says of the list is not for the screen around it.
+        meta: undefined,
+        initOptions: {
+          predefinedFilters: [this.#partFilter],
+          isStatePersistent: false,
+          isInactive: true,
+          getListStateParams: (settings: ListLoadOptions) => this.#askReport(settings),
+        },
+      }),
+    );
+  }
+
+  override initViewContext({ module }: ReportsRecordsOptions): Context {
+    return new Context({ module }).prepare();
+  }
+
+  override isFiltersAvailable(options: ReportsRecordsOptions): boolean {
+    return !isEmpty(this.#part.filterDef) || super.isFiltersAvailable(options);
+  }
+
+  override getListViewDef(options: ReportsRecordsOptions): ViewDefinition & InnerListOptions {
+    return {
+      ...super.getListViewDef(options),
+      navigationName: NavigationInitiator.DASHLET_LIST,
+      buildRecordRoute: ({ model, hash: { action } }) => buildRoute(model, { hash: { action } }),
+    };
+  }
+
+  /** With any other filter the list is one like those of all modules. */
+  #askReport(settings: ListLoadOptions): ListLoadOptions {
+    const filter = this.filterBar?.getActiveFilter();
+    if (filter && filter.id !== this.#partFilter?.id) return settings;
+    return { ...settings, params: { ...settings.params, skipOfflineRead: true }, endpoint: this.#loadPart };
+  }
+
+  readonly #loadPart: Endpoint = (method, _collection, { params, apiOptions }, callbacks) => {
+    const { reportId: id, groupFilters, filtersDef, useSavedFilters } = this.#part;
+    const query = {
+      ...omit(params, 'filter', 'skipOfflineRead'),
+      view: 'list',
+      group_filters: groupFilters,
+      filtersDef,
+      fields: this.getCurrentList()?.getFullFieldList().join(','),
+      erased_fields: true,
+      use_saved_filters: Boolean(useSavedFilters),
+    };
+    return app.api.call(
+      method,
+      app.api.buildURL('Reports', 'records', { id }, query),
+      null,
+      callbacks,
+      apiOptions,
+    );
+  };
+
+  protected override _dispose(): void {
+    const { context } = this;
+    super._dispose();
+    context.clear();
+  }
+}
+
+/** Names the part by its groups, "Banking - Customer" for example. */
+function toFilter({ groupFiltersNameDef = {}, filterDef }: Partial<ReportPart>): SavedFilter {
+  const { groupValue = '', seriesValue } = groupFiltersNameDef;
+  const name = seriesValue ? `${groupValue} - ${seriesValue}` : groupValue;
+  return { id: generateUUID(), name, active: true, filter_definition: filterDef };
+}
