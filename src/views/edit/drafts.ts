@@ -1,4 +1,7 @@
+import { omit } from 'lodash-es';
+import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
 declare module '../../framework/app' {
   interface Services {
@@ -9,6 +12,8 @@ declare module '../../framework/app' {
 /** What was entered on an edit screen. */
 export interface Draft {
   values: Attributes;
+  /** What the server had in the place of the values; nothing for a new record. */
+  before: Attributes;
   /** The id that a new record may have been sent with. */
   newId: string;
 }
@@ -39,4 +44,19 @@ export class Drafts {
     if (userId !== this.#userId) this.#drafts.clear();
     this.#userId = userId;
   }
+}
+
+/** Enters the values of a draft into its record. */
+export function enterAgain(record: TarvoBean, { values }: Draft): void {
+  const lists = record.getCollectionFields(values);
+  record.set(omit(values, Object.keys(lists)));
+  for (const [name, list] of Object.entries(lists)) chooseAgain(record.get(name), Object(list).records);
+}
+
+/** Only what comes or goes is linked or unlinked by the next save. */
+function chooseAgain(present: unknown, records: Attributes[]): void {
+  if (!(present instanceof MixedBeanCollection)) return;
+  const ids = records.map(({ id }) => id);
+  present.remove(present.filter(({ id }) => !ids.includes(id)));
+  present.add(records);
 }

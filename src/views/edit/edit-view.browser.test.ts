@@ -148,28 +148,49 @@ test('only the user gives up what was entered', async () => {
   expect(getInput('name')?.value).toBe('Bakery');
 });
 
-test('nobody leaves before a save has ended', async () => {
+test.each<[what: string, line: string, begin: (view: EditView) => unknown]>([
+  ['save', 'update Accounts/a1', (view) => view.save()],
+  ['deletion', 'delete Accounts/a1', (view) => view.deleteRecord()],
+])('nobody leaves before a %s has ended', async (_what, line, begin) => {
   app.controller.navigate('Accounts');
   const view = openStored();
   type('name', 'Mill');
-  const saving = view.save();
-  await vi.waitFor(() => expect(lastRequest().line).toBe('update Accounts/a1'));
+  begin(view);
+  await vi.waitFor(() => expect(lastRequest().line).toBe(line));
   app.controller.handleBackButton();
   expect([showConfirm.mock.calls.length, view.disposed]).toEqual([0, false]);
   lastRequest().answer(STORED);
-  await saving;
-  await nextTurn();
-  expect([showConfirm.mock.calls.length, read()]).toEqual([0, expect.stringContaining('list')]);
+  await vi.waitFor(() => expect(read()).toContain('list'));
+  expect(showConfirm).not.toHaveBeenCalled();
 });
 
-test('what was entered when the session ended is there again for the same user', () => {
-  const endSession = () => app.controller.clean({ disposeAll: true });
+test('what was chosen with a screen reader, which has no pointer, counts as entered', () => {
+  const view = openStored();
+  view.el.dispatchEvent(new MouseEvent('mousedown'));
+  view.model?.set('status', 'Old');
+  expect(view.hasUnsavedChanges()).toBe(true);
+});
+
+const endSession = () => app.controller.clean({ disposeAll: true });
+
+test('what was entered when the session ended is there again for the same user', async () => {
   openStored();
   type('name', 'Mill');
   endSession();
-  openStored({ employees: 6 });
+  const changed = { name: 'Forge', employees: 6, date_modified: '2026-01-02' };
+  openStored(changed);
   expect([getInput('name')?.value, getInput('employees')?.value]).toEqual(['Mill', '6']);
   expect(getForm().getFieldsToSave()).toEqual(['name']);
+
+  // What a colleague has changed meanwhile is found as if the session had gone on.
+  const saving = getForm().save();
+  await vi.waitFor(() => expect(lastRequest().line).toBe('update Accounts/a1'));
+  expect(lastRequest().options?.headers).toEqual({ 'X-TIMESTAMP': '2026-01-01' });
+  showConfirm.mockResolvedValueOnce(true);
+  lastRequest().fail(409, { record: { ...STORED, ...changed } });
+  await saving;
+  expect(showConfirm).toHaveBeenCalledOnce();
+
   endSession();
   app.user.get = () => 'u2';
   openStored();
@@ -242,23 +263,40 @@ test('a copy of a record begins with what the server has of it, unless the user 
   expect(requests[0]).toMatchObject({ line: `create Accounts/${newId}`, body: { employees: 5 } });
 });
 
+/** Opens a form for a new record over the present screen. */
+function openFormOnTop(): void {
+  app.controller.loadScreen({
+    view: EditView,
+    module: 'Accounts',
+    baseType: 'edit',
+    action: 'create',
+    isDynamic: true,
+    data: { byActionButton: true, defaultFieldsValues: { status: 'Proposed' } },
+  });
+}
+
+test('each of two forms, one over the other, has its own values again after the session ended', () => {
+  app.controller.navigate('Accounts/a1');
+  for (const name of ['Bakery', 'Mill']) {
+    openFormOnTop();
+    type('name', name);
+  }
+  endSession();
+  app.controller.navigate('Accounts/a1');
+  openFormOnTop();
+  expect(getInput('name')?.value).toBe('Bakery');
+  openFormOnTop();
+  expect(getInput('name')?.value).toBe('Mill');
+});
+
 test('a form that lies over another screen closes alone', async () => {
-  const openForm = () =>
-    app.controller.loadScreen({
-      view: EditView,
-      module: 'Accounts',
-      baseType: 'edit',
-      action: 'create',
-      isDynamic: true,
-      data: { byActionButton: true, defaultFieldsValues: { status: 'Proposed' } },
-    });
   app.controller.navigate('Accounts/a1');
   const below = read();
-  openForm();
+  openFormOnTop();
   app.controller.goBack();
   expect(read()).toBe(below);
 
-  openForm();
+  openFormOnTop();
   type('name', 'Mill');
   showConfirm.mockResolvedValue(false);
   app.controller.goBack();
@@ -289,20 +327,21 @@ async function answerAll(
 
 const accept = (request: SentRequest) => request.answer({ id: 'new', logo: { name: 'logo.png' } });
 
-test.each<[what: string, status: number, again: string[]]>([
-  ['was refused, the record with it,', 413, ['create Accounts/other', 'create Accounts/new/file/logo']],
-  ['got lost', 0, ['update Accounts/new', 'create Accounts/new/file/logo']],
-])('a new record whose file %s is saved once', async (_what, status, again) => {
+test.each<[what: string, failure: [status: number, payload?: object], again: string]>([
+  ['was refused, the record with it,', [413, { error: 'request_too_large' }], 'create Accounts/other'],
+  ['was stopped on its way', [413], 'update Accounts/new'],
+  ['got lost', [0], 'update Accounts/new'],
+])('a new record whose file %s is saved once', async (_what, failure, again) => {
   app.controller.navigate('Accounts/create');
   const view = getForm();
   type('name', 'Mill');
   const file = { fieldName: 'logo', fileData: { name: 'logo.png', binary: 'x' } };
   view._enqueueFileHandler('create', { name: 'logo' }, file);
   view.newId = 'first';
-  const lines = await answerAll(view.save(), [accept, (upload) => upload.fail(status)]);
+  const lines = await answerAll(view.save(), [accept, (upload) => upload.fail(...failure)]);
   expect(lines).toEqual(['create Accounts/first', 'create Accounts/new/file/logo']);
   if (view.newId !== 'first') view.newId = 'other';
-  expect(await answerAll(view.save(), [accept, accept])).toEqual(again);
+  expect(await answerAll(view.save(), [accept, accept])).toEqual([again, 'create Accounts/new/file/logo']);
 });
 
 test('the user decides what similar records mean, and the new one is none of them', async () => {

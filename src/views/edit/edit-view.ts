@@ -1,5 +1,4 @@
 import { difference, union } from 'lodash-es';
-import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestMethod } from '../../framework/api/record-requests';
@@ -57,7 +56,6 @@ export class EditView extends GuardedFormView implements ActionHandlers {
   #uploadCount = 0;
   #saver?: RecordSaver;
   #saving?: Promise<SaveOutcome>;
-  #isSending = false;
 
   override initialize(options: EditViewOptions): void {
     super.initialize(options);
@@ -96,9 +94,9 @@ export class EditView extends GuardedFormView implements ActionHandlers {
     this.endTyping();
     this.#uploadCount = 0;
     if (this.model && this._getChangedFields().includes('email')) tidyEmailAddresses(this.model);
-    this.#isSending = true;
+    this.isSending = true;
     const outcome = await runSaveSteps(this._getSavingTasks(extraFields));
-    this.#isSending = false;
+    this.isSending = false;
     app.syncAlertManager.hideOverlay();
     // A session that has run out takes the screen with it; the alert still has to end.
     if (this.disposed) this.syncAlert({ err: outcome.result });
@@ -106,12 +104,6 @@ export class EditView extends GuardedFormView implements ActionHandlers {
     else if (outcome.result === 'saved') this.handleSaveSuccess();
     else this.handleSaveError(outcome);
     return outcome;
-  }
-
-  /** The screen stays until it knows what has become of the record. */
-  override onBeforeLeave(question: LeaveQuestion): void {
-    if (this.#isSending) question.callback({ cancel: true });
-    else super.onBeforeLeave(question);
   }
 
   /** The steps of a save in their order. A module's own screen adds to them. */
@@ -295,6 +287,14 @@ export class EditView extends GuardedFormView implements ActionHandlers {
   }
 
   deleteRecord(): void {
-    this.model?.destroy({ wait: true, success: () => this.ownChanges?.forget() });
+    const end = () => {
+      this.isSending = false;
+    };
+    const success = () => {
+      end();
+      this.ownChanges?.forget();
+    };
+    this.isSending = true;
+    this.model?.destroy({ wait: true, success, complete: end });
   }
 }

@@ -1,6 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
+import { copyAttributes } from '../../framework/records/bean-changes';
+import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { setUpApp } from '../../framework/records/test-app';
+import { enterAgain } from './drafts';
 import { tidyEmailAddresses } from './email-addresses';
 import { isSameValue } from './same-value';
 
@@ -43,3 +47,22 @@ test.each<[own: unknown, server: unknown, isSame: boolean]>([
 ])('%j and %j say the same: %s', (own, server, isSame) => {
   expect(isSameValue(own, server)).toBe(isSame);
 });
+
+test('records that were chosen and removed are so again', () => {
+  const guests = ['c1', 'c2'].map((id) => ({ id, _module: 'Contacts', _link: 'contacts' }));
+  const open = () =>
+    app.data.createBean('Accounts', { id: 'a1' }).set({ people: [guests[0]] }, { method: 'read' });
+  const [record, later] = [open(), open()];
+  const people = getPeople(record);
+  people?.remove('c1');
+  people?.add(guests.slice(1));
+  enterAgain(later, { values: copyAttributes({ people }), before: {}, newId: '' });
+  expect(getPeople(later)?.getDelta()).toEqual({
+    contacts: { create: [], add: [{ id: 'c2' }], delete: ['c1'] },
+  });
+});
+
+function getPeople(record: TarvoBean): MixedBeanCollection | undefined {
+  const people = record.get('people');
+  return people instanceof MixedBeanCollection ? people : undefined;
+}

@@ -1,14 +1,15 @@
-import { isEmpty, omit, omitBy } from 'lodash-es';
+import { omit, pick } from 'lodash-es';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { LoadOptions } from '../../framework/components/load-context';
-import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes, Model } from '../../framework/records/model';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import { generateUUID, getTimestamp } from '../../framework/utils';
+import { enterAgain } from './drafts';
 import { EditFormView, type EditViewOptions } from './edit-form-view';
 import { OwnChanges } from './own-changes';
 
@@ -23,6 +24,8 @@ export class GuardedFormView extends EditFormView {
   /** The id that a new record gets. */
   newId = generateUUID();
   protected ownChanges?: OwnChanges;
+  /** The record is being saved or deleted. */
+  protected isSending = false;
   /** Who has opened the screen, and where: by that a draft is found again. */
   #place: [userId: string | undefined, screen: string] = [undefined, ''];
   #isDraftTaken = false;
@@ -35,7 +38,9 @@ export class GuardedFormView extends EditFormView {
     if (!this.model) return;
     this.ownChanges = new OwnChanges(this.model, (method) => this.getKeptFields(method));
     const address = app.navigation.history.getCurrentUrl();
-    this.#place = [app.user.get('id'), [address, this.module, this.model.id].join(' ')];
+    // A picker can open a second form of the same kind over this one.
+    const isOnTop = app.controller.layoutManager.isDynamicLayoutLoaded();
+    this.#place = [app.user.get('id'), [address, this.module, this.model.id, isOnTop].join(' ')];
     window.addEventListener('beforeunload', this.#onPageLeave);
   }
 
@@ -43,6 +48,8 @@ export class GuardedFormView extends EditFormView {
     const begin = () => this.ownChanges?.begin();
     return super.events({
       pointerdown: begin,
+      // All that a tap with a screen reader gives.
+      mousedown: begin,
       keydown: begin,
       input: begin,
       'click .edit__retry': () => this.loadData({ forceFetch: true }),
@@ -78,10 +85,18 @@ export class GuardedFormView extends EditFormView {
     if (this.#isDraftTaken) return;
     this.#isDraftTaken = true;
     const draft = app.drafts.take(...this.#place);
-    if (!draft) return;
+    if (!draft || !this.model) return;
     this.newId = draft.newId;
     this.ownChanges?.begin();
-    this.model?.set(draft.values);
+    if (this._modelBackup) this.backupModel({ ...this._modelBackup, ...draft.before });
+    enterAgain(this.model, draft);
+  }
+
+  /** By its date the server finds out what somebody else has changed since. */
+  #keepDraft(entered: Attributes): void {
+    const values = copyAttributes({ ...pick(this._modelBackup, 'date_modified'), ...entered });
+    const before = pick(this._modelBackup, Object.keys(values));
+    app.drafts.keep(...this.#place, { values, before, newId: this.newId });
   }
 
   /** The parent's answer can come when the user has begun already. */
@@ -116,8 +131,10 @@ export class GuardedFormView extends EditFormView {
     return Boolean(this.ownChanges?.names.length || this.#getTypingFields().length);
   }
 
+  /** The screen stays until it knows what has become of the record. */
   onBeforeLeave({ callback }: LeaveQuestion): void {
-    if (!this.hasUnsavedChanges()) callback({});
+    if (this.isSending) callback({ cancel: true });
+    else if (!this.hasUnsavedChanges()) callback({});
     else if (this.#isAsking) callback({ cancel: true });
     else this.#askToDiscard().then((isDiscarded) => callback({ cancel: !isDiscarded }));
   }
@@ -172,7 +189,7 @@ export class GuardedFormView extends EditFormView {
     super.onDataSyncError(method, options, error);
     // There is no record any more that could be saved.
     if (this.overlayIsShown) this.ownChanges?.forget();
-    this._onDataSyncComplete(method, error);
+    else this._onDataSyncComplete(method, error);
   }
 
   /** Also a file that was stored, which is no read, counts as a success. */
@@ -221,8 +238,7 @@ export class GuardedFormView extends EditFormView {
 
   protected override _dispose(): void {
     window.removeEventListener('beforeunload', this.#onPageLeave);
-    const values = omitBy(this.ownChanges?.values, (value) => value instanceof MixedBeanCollection);
-    if (!isEmpty(values)) app.drafts.keep(...this.#place, { values, newId: this.newId });
+    if (this.ownChanges?.names.length) this.#keepDraft(this.ownChanges.values);
     this.ownChanges?.end();
     super._dispose();
   }

@@ -1,4 +1,4 @@
-import { HttpError } from '../../framework/api/http-error';
+import type { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
@@ -99,7 +99,10 @@ function toPromise(send: (callbacks: RequestCallbacks) => RequestHandle): Promis
   });
 }
 
-/** Whether the server has seen a file that it didn't store. One that never arrived has left no trace there. */
-export function wasRefused(error: unknown): boolean {
-  return error instanceof HttpError && (error.status > 0 || error.responseText !== '');
+/**
+ * Whether the CRM server has refused a file. One that got lost, or that a server in between didn't let pass, has left no
+ * trace there.
+ */
+export function wasRefused({ payload, status, responseText }: HttpError): boolean {
+  return payload !== undefined || (!status && responseText !== '');
 }
