@@ -37,7 +37,7 @@ const HOUR = 60 * 60;
 
 /** Makes a CRM server over sample data in memory. It listens to no port by itself: see `listen`. */
 export function createSampleServer(options: SampleServerOptions = {}): SampleServer {
-  const { serverVersion = '13.1.0', edition = 'RASK', ...rest } = options;
+  const { serverVersion = '13.1.0', edition = 'GOLB', ...rest } = options;
   const { accessTokenLife = HOUR, refreshTokenLife = 14 * 24 * HOUR } = options;
   const crm = new Crm({ ...rest, accessTokenLife, refreshTokenLife });
   const metadata = new MetadataSource({ serverVersion, edition });

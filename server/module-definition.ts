@@ -42,6 +42,8 @@ export interface ModuleDefinition {
   settings?: Record<string, unknown>;
   /** Shown as a tab in the main menu; true when not given. */
   tab?: boolean;
+  /** Has screens of its own; as `tab` when not given. */
+  visible?: boolean;
 }
 
 /** A relationship between two modules; many-to-many ones keep their pairs in the sample data. */

@@ -7,6 +7,7 @@ import { addContacts } from './records/contacts.ts';
 import { addDeals } from './records/deals.ts';
 import { addPortraits } from './records/files.ts';
 import { addLeads } from './records/leads.ts';
+import { addMerges } from './records/merges.ts';
 import { addNotes } from './records/notes.ts';
 import { addTasks } from './records/tasks.ts';
 import { addTeams } from './records/teams.ts';
@@ -38,6 +39,7 @@ export function createSampleData({ large = false, now = new Date() }: SampleOpti
   addTasks(world, deals, 300);
   addNotes(world, companies, 240);
   addComments(world, deals, 40);
+  addMerges(world, companies);
   addSavedFilter(world);
   return world.data;
 }

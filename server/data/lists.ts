@@ -226,6 +226,11 @@ export const lists: Record<string, SampleList> = {
     Deferred: ['Put off', 'Verschoben'],
   }),
   task_priority_dom: list({ High: ['High', 'Hoch'], Medium: ['Normal', 'Normal'], Low: ['Low', 'Niedrig'] }),
+  merge_status_list: list({
+    success: ['Done', 'Fertig'],
+    processing: ['In progress', 'In Arbeit'],
+    error: ['Failed', 'Gescheitert'],
+  }),
   user_status_dom: list({ Active: ['Active', 'Aktiv'], Inactive: ['Inactive', 'Inaktiv'] }),
   filter_checkbox_dom: list({ 1: ['Yes', 'Ja'], 0: ['No', 'Nein'] }),
 

@@ -15,7 +15,7 @@ it('metadata holds what was asked for', async () => {
     query: { type_filter: 'server_info,modules,ordered_labels' },
   });
   expect(Object.keys(body).sort()).toEqual(['_hash', 'modules', 'ordered_labels', 'server_info']);
-  expect(body.server_info).toMatchObject({ version: '13.1.0', flavor: 'RASK', ftsEnabled: true });
+  expect(body.server_info).toMatchObject({ version: '13.1.0', flavor: 'GOLB', ftsEnabled: true });
   expect(body.modules.Contacts).toMatchObject({
     favoritesEnabled: true,
     fields: { last_name: { name: 'last_name', type: 'varchar', vname: 'LBL_LAST_NAME', required: true } },

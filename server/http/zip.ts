@@ -8,12 +8,17 @@ export interface ZipFile {
 /** The first day that the format knows: files here have no date of their own. */
 const FIRST_DAY = 0x21;
 
-/** Packs files into one archive, without compressing them. */
+/** Packs files into one archive, each under a name of its own. */
 export function zip(files: ZipFile[]): Buffer {
+  return pack(withSafeNames(files));
+}
+
+/** Packs files under the very names that they have, without compressing them. A name can lead into folders. */
+export function pack(files: ZipFile[]): Buffer {
   const contents: Buffer[] = [];
   const directory: Buffer[] = [];
   let offset = 0;
-  for (const { name, content } of withSafeNames(files)) {
+  for (const { name, content } of files) {
     const nameBytes = Buffer.from(name);
     const description = describe(nameBytes, content);
     const place = Buffer.alloc(14);

@@ -63,9 +63,9 @@ function describeServer({ serverVersion, edition }: ServerIdentity): Metadata {
     ordered_labels: labels,
     modules: Object.fromEntries(modules.map((module) => [module.name, withHash(describeModule(module))])),
     modules_info: Object.fromEntries(
-      modules.map(({ name, tab: isTab = true }) => [
+      modules.map(({ name, tab: isTab = true, visible = isTab }) => [
         name,
-        { enabled: true, visible: isTab, display_tab: isTab, show_subpanels: true, quick_create: isTab },
+        { enabled: true, visible, display_tab: isTab, show_subpanels: true, quick_create: isTab },
       ]),
     ),
     relationships: Object.fromEntries(relationships.map((relationship) => [relationship.name, relationship])),

@@ -4,6 +4,8 @@ import { calls } from './calls.ts';
 import { cases } from './cases.ts';
 import { commentLog } from './comment-log.ts';
 import { contacts } from './contacts.ts';
+import { documentMerges, documentTemplates } from './document-merges.ts';
+import { documents } from './documents.ts';
 import { filters } from './filters.ts';
 import { geocode } from './geocode.ts';
 import { leads } from './leads.ts';
@@ -32,6 +34,9 @@ export const modules: ModuleDefinition[] = [
   cases,
   notes,
   revenueLineItems,
+  documents,
+  documentMerges,
+  documentTemplates,
   users,
   teams,
   tags,

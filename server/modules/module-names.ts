@@ -20,6 +20,17 @@ export const moduleNames = {
   Meetings: { singular: texts('Meeting', 'Termin'), plural: texts('Meetings', 'Termine'), icon: 'Me' },
   Tasks: { singular: texts('Task', 'Aufgabe'), plural: texts('Tasks', 'Aufgaben'), icon: 'Ta' },
   Notes: { singular: texts('Note', 'Notiz'), plural: texts('Notes', 'Notizen'), icon: 'No' },
+  Documents: { singular: texts('Document', 'Dokument'), plural: texts('Documents', 'Dokumente'), icon: 'Do' },
+  DocumentMerges: {
+    singular: texts('Document merge', 'Dokumenterstellung'),
+    plural: texts('Document Merges', 'Erstellte Dokumente'),
+    icon: 'Dm',
+  },
+  DocumentTemplates: {
+    singular: texts('Document template', 'Dokumentvorlage'),
+    plural: texts('Document Templates', 'Dokumentvorlagen'),
+    icon: 'Dt',
+  },
   Users: { singular: texts('User', 'Benutzer'), plural: texts('Users', 'Benutzer'), icon: 'Us' },
   Teams: { singular: texts('Team'), plural: texts('Teams'), icon: 'Te' },
   Tags: { singular: texts('Tag', 'Schlagwort'), plural: texts('Tags', 'Schlagwörter'), icon: 'Tg' },

@@ -5,6 +5,7 @@ import { moduleNames } from './module-names.ts';
 import { recordSettings } from './settings.ts';
 import {
   descriptionField,
+  fileFields,
   linkField,
   nameField,
   ownershipFields,
@@ -26,9 +27,7 @@ export const notes: ModuleDefinition = {
     ...recordFields,
     ...nameField(texts('Subject', 'Betreff'), 255),
     ...descriptionField,
-    filename: { type: 'file', label: texts('File', 'Datei') },
-    file_mime_type: { type: 'varchar', label: texts('File type', 'Dateityp'), len: 100, readonly: true },
-    file_size: { type: 'int', label: texts('File size', 'Dateigröße'), readonly: true },
+    ...fileFields,
     attachment_list: { type: 'collection', label: attachments, links: ['attachments'], source: 'non-db' },
     attachment_flag: { type: 'bool', label: texts('Is an attachment', 'Ist ein Anhang'), readonly: true },
     note_parent_id: { type: 'id', label: texts('Attached to', 'Anhang von') },

@@ -73,6 +73,13 @@ export const descriptionField: Fields = {
   description: { type: 'text', label: texts('Description', 'Beschreibung') },
 };
 
+/** A file, and what the server says about it. */
+export const fileFields: Fields = {
+  filename: { type: 'file', label: texts('File', 'Datei') },
+  file_mime_type: { type: 'varchar', label: texts('File type', 'Dateityp'), len: 100, readonly: true },
+  file_size: { type: 'int', label: texts('File size', 'Dateigröße'), readonly: true },
+};
+
 const emailLabel = texts('Email', 'E-Mail');
 
 /** The email addresses of a person or a company: the whole list, and the first one for lists and filters. */

@@ -112,6 +112,10 @@ export const listLabels = {
     '{{{remain}}} left as they are: you may not change them.',
     '{{{remain}}} unverändert: Sie dürfen sie nicht ändern.',
   ),
+  LBL_MOBILE_SWITCH_DOC_LIST: texts(
+    'Switch between merges and templates',
+    'Zwischen Dokumenten und Vorlagen wechseln',
+  ),
   LBL_EXPORT_CSV: texts('Export CSV', 'Als CSV ausgeben'),
   LBL_ERR_EXPORTING_CSV: texts('Export failed', 'Die Ausgabe ist gescheitert'),
   LBL_ERR_EXPORT_ALL: texts(

@@ -1,0 +1,30 @@
+import type { ModuleDefinition } from '../module-definition.ts';
+import { moduleFilters } from './module-filters.ts';
+import { moduleNames } from './module-names.ts';
+import { recordSettings } from './settings.ts';
+import { descriptionField, fileFields, nameField, ownershipFields, recordFields } from './shared-fields.ts';
+import { texts } from './texts.ts';
+import { history, listView, recordView } from './views.ts';
+
+const profile = ['name', 'filename', 'description', 'assigned_user_name', 'tag', 'team_name'];
+
+/** Files that are kept for the whole company, such as letters and contracts. */
+export const documents: ModuleDefinition = {
+  name: 'Documents',
+  ...moduleNames.Documents,
+  fields: {
+    ...recordFields,
+    ...nameField(texts('Name'), 255),
+    ...fileFields,
+    ...descriptionField,
+    ...ownershipFields,
+  },
+  views: {
+    list: listView(['name', 'date_modified', 'filename'], ['assigned_user_name'], 'date_modified:desc'),
+    detail: recordView(...profile, ...history),
+    edit: recordView(...profile),
+  },
+  subpanels: [],
+  filters: moduleFilters({ search: ['name'], fields: ['name', 'description'] }),
+  settings: recordSettings('army'),
+};
