@@ -159,6 +159,13 @@ test.each<[gesture: string, direction: TextDirection, open: Open, effect: string
   },
 );
 
+test('a button keeps the focus when the header changes', () => {
+  const header = open({ mainMenu: true }, HeaderView);
+  header.$('.menuBtn').trigger('focus');
+  header.setConfig({ title: 'Other' });
+  expect(document.activeElement).toBe(header.$('.menuBtn').get(0));
+});
+
 test('the only action runs from the button, several open a menu', () => {
   const [create, share] = [vi.fn(), vi.fn()];
   addAction('create', { isQuickAction: true, handler: create });

@@ -161,8 +161,12 @@ export class HeaderView extends StaticView implements ScreenHeader {
     return getOfflineStatusClass();
   }
 
+  /** A button that has the focus keeps it. */
   #renderAgain(): void {
-    if (this._rendered) this.render();
+    if (!this._rendered) return;
+    const place = this.$('button').index(document.activeElement ?? this.el);
+    this.render();
+    this.$('button')[place]?.focus();
   }
 
   // The right menu
