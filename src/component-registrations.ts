@@ -29,6 +29,7 @@ import { FiltersView } from './views/filters/filters-view';
 import { SearchBoxView } from './views/filters/search-box-view';
 import { TagPanelView } from './views/filters/tag-panel-view';
 import { ConfigurableListView } from './views/list/configurable-list-view';
+import { DocumentMergesListView } from './views/list/document-merges-list-view';
 import { FilteredListView } from './views/list/filtered-list-view';
 import { GlobalSearchListView } from './views/list/global-search-list-view';
 import { InnerListView } from './views/list/inner-list-view';
@@ -66,6 +67,7 @@ const registrations: Registration[] = [
   { baseType: 'multiselect-panel', cmp: MultiSelectPanelView },
   { baseType: 'list', cmp: FilteredListView },
   { baseType: 'list', module: 'Search', cmp: GlobalSearchListView },
+  { baseType: 'list', module: 'DocumentMerges', cmp: DocumentMergesListView },
   { baseType: 'selection-list', cmp: SelectionListView },
   { baseType: 'reports-records-list', cmp: ReportsRecordsListView },
   { baseType: 'tag-selection', cmp: TagSelectionView },

@@ -10,5 +10,6 @@ export const actions = {
   LBL_MOBILE_EMAIL_COMPOSE: 'Compose Email',
   LBL_MOBILE_CHOOSE_RECIPIENT: 'Choose a recipient',
   LBL_MOBILE_DELETE_ALL_OCCURRENCES: 'Delete All Recurrences',
+  LBL_MOBILE_SWITCH_DOC_LIST: 'Switch between merges and templates',
   LBL_MOBILE_LOG_CALL_CONFIRM: 'Keep a record of this call?',
 };

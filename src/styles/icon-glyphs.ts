@@ -3,7 +3,7 @@
  * "filled" after the name fills the shape. A class without a row shows the neutral glyph.
  */
 export const iconGlyphs: Record<string, string> = {
-  'align-left': 'icon-file-text-o qicon-text-formatting',
+  'align-left': 'qicon-text-formatting',
   archive: 'qicon-archive qicon-archive-lg',
   'arrow-down': 'qicon-arrow-down',
   'arrow-left': 'icon-arrow-left qicon-arrow-left',
@@ -49,7 +49,7 @@ export const iconGlyphs: Record<string, string> = {
   eye: 'icon-eye qicon-preview qicon-preview-lg',
   file: 'icon-file icon-file-o qicon-document qicon-document-lg',
   'file-code': 'icon-file-code-o',
-  'file-text': 'qicon-contracts qicon-contracts-lg qicon-quote-lg qicon-quotes',
+  'file-text': 'icon-file-text-o qicon-contracts qicon-contracts-lg qicon-quote-lg qicon-quotes',
   fingerprint: 'icon-touch-id',
   folder: 'icon-folder qicon-folder',
   'folder-open': 'icon-folder-open qicon-folder-open',

@@ -33,6 +33,7 @@ export interface ScreenHeader extends ScreenComponent {
   setConfig(config: HeaderConfig, options?: { isMerge?: boolean }): void;
   setTitle(title: string): void;
   setSubtitle(subtitle: string): void;
+  setQuickActionIcon(iconKey: string): void;
   setButtonVisible(buttons: Record<string, boolean>): void;
 }
 

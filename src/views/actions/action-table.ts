@@ -23,6 +23,7 @@ import { deleteRecord } from './delete-record';
 import { createForPicker, duplicateRecord } from './dynamic-forms';
 import { editListRecord, goTo } from './record-screens';
 import { canExtendList, canExtendRecord, extendRecord } from './related-records';
+import { SwitchAction } from './switch-action';
 
 /** What the app itself offers to do: where it stands, for what, and in which order. */
 export interface ActionRow extends RecordAction {
@@ -135,6 +136,7 @@ export const recordActions: ActionRow[] = [
 
 /** For the whole screen of a list or of a record. */
 export const screenActions: ActionRow[] = [
+  SwitchAction.getAction({ rank: 1 }),
   {
     name: 'link-related',
     types: [LIST_SCREEN],
