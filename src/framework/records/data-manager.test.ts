@@ -34,6 +34,11 @@ test('knows which modules a link joins, and how many records', () => {
     false,
   ]);
   expect(data.getOppositeLink('Accounts', 'contacts')).toBe('accounts');
+  for (const name of ['branches', 'head_office']) {
+    const link = { name, type: 'link', module: 'Accounts', relationship: 'account_branches' };
+    Object.assign(app.metadata.getModules().Accounts?.fields ?? {}, { [name]: link });
+  }
+  expect(data.getOppositeLink('Accounts', 'branches')).toBe('head_office');
   expect(data.getRelateFields('Accounts', 'contacts').map((field) => field.name)).toEqual(['account_name']);
   expect(data.getRelationFields('Contacts', 'accounts')).toEqual(['role']);
 });

@@ -38,7 +38,9 @@ export function getOppositeLink(module: string, link: string): string | false {
   const relatedModule = getRelatedModule(module, link);
   if (!relationship || !relatedModule) return false;
   const fields = Object.values(getFields(relatedModule));
-  const opposite = fields.find((field) => field.type === 'link' && field.relationship === relationship);
+  const ends = fields.filter((field) => field.type === 'link' && field.relationship === relationship);
+  // Both ends can be in one module, as with people and whom they report to.
+  const opposite = ends.find(({ name }) => relatedModule !== module || name !== link) ?? ends[0];
   return opposite?.name ?? false;
 }
 
