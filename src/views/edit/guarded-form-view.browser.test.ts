@@ -1,0 +1,155 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { lastRequest, requests } from '../../framework/records/test-app';
+import { read } from '../../ui/layout/test-screens';
+import type { EditView } from './edit-view';
+import {
+  FIELDS,
+  getForm,
+  getInput,
+  nextTurn,
+  openFormOnTop,
+  openStored,
+  STORED,
+  setUpForms,
+  showConfirm,
+  type,
+} from './test-form';
+
+beforeEach(setUpForms);
+
+const endSession = () => app.controller.clean({ disposeAll: true });
+
+test('a value that is on its way can be changed when it is there, a known one at once', () => {
+  const getOpenFields = () => FIELDS.filter(({ name = '' }) => !getInput(name)?.closest('[inert]'));
+  app.controller.navigate('Accounts/a1/edit', { data: { defaultFieldsValues: { name: 'Bakery' } } });
+  expect(getOpenFields()).toEqual([{ name: 'name', type: 'text' }]);
+  type('name', 'Mill');
+  lastRequest().answer(STORED);
+  expect(getOpenFields()).toEqual(FIELDS);
+  expect(getInput('name')?.value).toBe('Mill');
+});
+
+test('news of the record leave alone what the user has entered, and what is being typed', async () => {
+  const view = openStored();
+  type('name', 'Mill');
+  type('status', 'Old');
+  view.loadData({ forceFetch: true });
+  lastRequest().answer({ ...STORED, name: 'Forge', status: 'Gone', employees: 7 });
+  expect(['name', 'status', 'employees'].map((name) => getInput(name)?.value)).toEqual(['Mill', 'Old', '7']);
+  view.save();
+  await vi.waitFor(() => expect(lastRequest().body).toEqual({ id: 'a1', name: 'Mill', status: 'Old' }));
+});
+
+test.each<[what: string, modified: string, answer: boolean | undefined, name: string]>([
+  ['more of the same version', '2026-01-01T00:00:00Z', undefined, 'Mill'],
+  ['another version, and the user insists', '2026-01-02', true, 'Mill'],
+  ['another version, and the user gives in', '2026-01-02', false, 'Forge'],
+])('the device stores %s', async (_what, date_modified, answer, name) => {
+  const view = openStored();
+  type('name', 'Mill');
+  if (answer !== undefined) showConfirm.mockResolvedValueOnce(answer);
+  requests.length = 0;
+  const change = { module: 'Accounts', id: 'a1', action: 'update', date_modified } as const;
+  app.events.trigger('offline:data:updated', change);
+  await vi.waitFor(() => expect(lastRequest().params).toMatchObject({ skipServerSync: true }));
+  lastRequest().answer({ ...STORED, name: 'Forge', employees: 7 });
+  expect([getInput('name')?.value, getInput('employees')?.value]).toEqual([name, '7']);
+  expect(view.getFieldsToSave()).toEqual(name === 'Mill' ? ['name'] : []);
+});
+
+test('a proposed value is set after each read, until the user decides otherwise', async () => {
+  app.controller.navigate('Accounts/a1/edit', { data: { updateFields: { status: 'Proposed' } } });
+  lastRequest().answer(STORED);
+  const view = getForm();
+  expect(getInput('status')?.value).toBe('Proposed');
+  type('status', 'Own');
+  const saving = view.save();
+  await vi.waitFor(() => expect(lastRequest().body).toEqual({ id: 'a1', status: 'Own' }));
+  lastRequest().fail(500);
+  expect(await saving).toMatchObject({ result: 'error', error: { status: 500 } });
+  view.loadData({ forceFetch: true });
+  lastRequest().answer(STORED);
+  expect(getInput('status')?.value).toBe('Own');
+});
+
+test('only the user gives up what was entered', async () => {
+  app.controller.navigate('Accounts');
+  openStored();
+  app.controller.goUp();
+  expect(read()).toContain('list');
+
+  openStored();
+  type('name', 'Mill');
+  showConfirm.mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+  app.controller.goUp();
+  app.controller.goBack();
+  await nextTurn();
+  expect([showConfirm.mock.calls.length, getInput('name')?.value]).toEqual([1, 'Mill']);
+  app.controller.goBack();
+  await nextTurn();
+  expect([showConfirm.mock.calls.length, read()]).toEqual([2, expect.stringContaining('list')]);
+  openStored();
+  expect(getInput('name')?.value).toBe('Bakery');
+});
+
+test.each<[what: string, line: string, begin: (view: EditView) => unknown]>([
+  ['save', 'update Accounts/a1', (view) => view.save()],
+  ['deletion', 'delete Accounts/a1', (view) => view.deleteRecord()],
+])('nobody leaves before a %s has ended', async (_what, line, begin) => {
+  app.controller.navigate('Accounts');
+  const view = openStored();
+  type('name', 'Mill');
+  begin(view);
+  await vi.waitFor(() => expect(lastRequest().line).toBe(line));
+  app.controller.handleBackButton();
+  expect([showConfirm.mock.calls.length, view.disposed]).toEqual([0, false]);
+  lastRequest().answer(STORED);
+  await vi.waitFor(() => expect(read()).toContain('list'));
+  expect(showConfirm).not.toHaveBeenCalled();
+});
+
+test('what was chosen with a screen reader, which has no pointer, counts as entered', () => {
+  const view = openStored();
+  view.el.dispatchEvent(new MouseEvent('mousedown'));
+  view.model?.set('status', 'Old');
+  expect(view.hasUnsavedChanges()).toBe(true);
+});
+
+test('what was entered when the session ended is there again for the same user', async () => {
+  openStored();
+  type('name', 'Mill');
+  endSession();
+  const changed = { name: 'Forge', employees: 6, date_modified: '2026-01-02' };
+  openStored(changed);
+  expect([getInput('name')?.value, getInput('employees')?.value]).toEqual(['Mill', '6']);
+  expect(getForm().getFieldsToSave()).toEqual(['name']);
+
+  // What a colleague has changed meanwhile is found as if the session had gone on.
+  const saving = getForm().save();
+  await vi.waitFor(() => expect(lastRequest().line).toBe('update Accounts/a1'));
+  expect(lastRequest().options?.headers).toEqual({ 'X-TIMESTAMP': '2026-01-01' });
+  showConfirm.mockResolvedValueOnce(true);
+  lastRequest().fail(409, { record: { ...STORED, ...changed } });
+  await saving;
+  expect(showConfirm).toHaveBeenCalledOnce();
+
+  endSession();
+  app.user.get = () => 'u2';
+  openStored();
+  expect(getInput('name')?.value).toBe('Bakery');
+});
+
+test('each of two forms, one over the other, has its own values again after the session ended', () => {
+  app.controller.navigate('Accounts/a1');
+  for (const name of ['Bakery', 'Mill']) {
+    openFormOnTop();
+    type('name', name);
+  }
+  endSession();
+  app.controller.navigate('Accounts/a1');
+  openFormOnTop();
+  expect(getInput('name')?.value).toBe('Bakery');
+  openFormOnTop();
+  expect(getInput('name')?.value).toBe('Mill');
+});
