@@ -100,12 +100,13 @@ describe('a search', () => {
     expect([getNames().length, isShown('.no-records-found')]).toEqual([3, false]);
   });
 
-  test('that fails can be tried again', async () => {
-    await open([]);
+  test('that fails shows nothing else in its place, and can be tried again', async () => {
+    await open();
     await type('har');
     await waitForRequests(2);
     lastRequest().fail(500);
     await expect.poll(() => screen.$('.in-progress').length).toBe(0);
+    expect([getNames(), isShown('.list-error')]).toEqual([[], true]);
     screen.$('.list-error__retry').trigger('click');
     await waitForRequests(3);
     expect(getFilter()).toEqual(startsWith('har'));
@@ -127,6 +128,18 @@ describe('filter and order', () => {
       order_by: 'date_modified:asc',
     });
     expect(lastRequest().params).not.toHaveProperty('offset');
+  });
+
+  test('another order shows its first record, however far the user had scrolled', async () => {
+    await open(makeAccounts(20));
+    const list = screen.getCurrentList();
+    list?.scrollTo(0, 300);
+    await expect.poll(() => list?.scroll?.position).toBe(300);
+    press('.filter__item-sort button');
+    await waitForRequests(2);
+    expect(screen.el.ariaBusy).toBe('true');
+    answerPage(makeAccounts(20));
+    await expect.poll(() => [list?.scroll?.position, screen.el.ariaBusy]).toEqual([0, null]);
   });
 
   test('a filter that the list can not be loaded with makes way for the one before', async () => {

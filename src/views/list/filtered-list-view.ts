@@ -29,7 +29,7 @@ export class FilteredListView extends ListPartsView {
   isTagPanelVisible = false;
   /** The search box has been opened since the tags were closed. */
   _canShowTagPanel = false;
-  #lastSearch?: Promise<void>;
+  #lastReload?: Promise<void>;
 
   override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
     return { ...super.getChildViewEvents(child), ...this.#getOwnEvents(child) };
@@ -63,10 +63,17 @@ export class FilteredListView extends ListPartsView {
     await this.getCurrentList()?.loadData(options);
   }
 
-  /** Loads the list anew, from its first page. */
-  reloadData(options?: ListLoadOptions): Promise<void> {
+  /** Loads the list anew, from its first page, and shows that this is under way. */
+  async reloadData(options?: ListLoadOptions): Promise<void> {
     this.disableMultiSelectMode();
-    return this.loadData({ forceFetch: true, ...options });
+    const reload = this.loadData({ forceFetch: true, ...options });
+    this.#lastReload = reload;
+    this.$el.attr('aria-busy', 'true');
+    await reload;
+    // One that was given up doesn't end the progress of the next.
+    if (reload !== this.#lastReload) return;
+    this.$el.removeAttr('aria-busy');
+    this.searchBox?.hideProgress();
   }
 
   /** Tells the list what is asked for. Where two views speak of the same, the later one counts. */
@@ -106,15 +113,8 @@ export class FilteredListView extends ListPartsView {
   }
 
   async onSearch(text: string): Promise<void> {
-    const search = this.search();
-    this.#lastSearch = search;
     // Tags are a help: the records don't wait for them, and can do without.
-    await Promise.allSettled([search.then(() => this.#onSearchEnd(search)), this.searchTags(text)]);
-  }
-
-  /** An earlier search that was given up doesn't end the progress of the next one. */
-  #onSearchEnd(search: Promise<void>): void {
-    if (search === this.#lastSearch) this.searchBox?.hideProgress();
+    await Promise.allSettled([this.search(), this.searchTags(text)]);
   }
 
   search(): Promise<void> {
@@ -188,7 +188,8 @@ export class FilteredListView extends ListPartsView {
     if (app.offlineEnabled && !isFromServer) return;
     if (app.offlineEnabled) this.#explainMissingFilter(options);
     this.filterBar?.resetToPreviousFilter();
-    this.updateListViewState();
+    // Its records are still there, unless they were never loaded.
+    this.loadData();
   }
 
   #explainMissingFilter(requestOptions: SyncOptions): void {

@@ -114,6 +114,16 @@ test('without a text, what has changed last comes first', async () => {
   expect(requests[0]?.aborted).toBe(true);
 });
 
+test('a filter that can not be used leads back to what was seen lately', async () => {
+  await open();
+  answerPage(SEEN);
+  choose('favorites');
+  await waitForRequest(2);
+  lastRequest().fail(500);
+  expect(getRows()).toEqual(['Seen lately']);
+  expect(screen.filterBar?.getActiveFilter()?.id).toBe('recently_viewed');
+});
+
 test('each new visit reads again what was seen lately, but not the way back from a record', async () => {
   await open();
   answerPage(SEEN);

@@ -4,7 +4,6 @@ import type { ViewDefinition } from '../../ui/container/view-definition';
 import { RECENTLY_VIEWED } from '../filters/ready-filters';
 import { type FilteredListOptions, FilteredListView } from './filtered-list-view';
 import type { InnerListView } from './inner-list-view';
-import type { ListLoadOptions } from './list-state';
 
 /**
  * Finds records of all modules. Before anything is typed it shows those that the user has seen lately, which are a
@@ -82,12 +81,9 @@ export class GlobalSearchListView extends FilteredListView {
     return hasText || hasTags || this.filterBar?.getActiveFilter()?.id !== RECENTLY_VIEWED;
   }
 
-  override reloadData(options?: ListLoadOptions): Promise<void> {
-    this.toggleSearchList(this.#isSearchNeeded);
-    return super.reloadData(options);
-  }
-
+  /** What is asked for also decides which list is on show. */
   override updateListViewState(): void {
+    this.toggleSearchList(this.#isSearchNeeded);
     super.updateListViewState();
     const list = this.getCurrentList();
     const { searchQuery: q = '', ...state } = list?.getCurrentState() ?? {};

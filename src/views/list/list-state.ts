@@ -37,6 +37,13 @@ export interface ListLoadOptions extends SyncSettings {
   searchQueryAttribute?: string;
 }
 
+/** Whether a filter, a search or tags keep records out of the list. */
+export function hasConditions({ order_by, ...conditions }: ListState): boolean {
+  return Object.values(conditions).some((condition) =>
+    Array.isArray(condition) ? condition.length : condition,
+  );
+}
+
 /** The options with what the list's state asks for. Neither of the two is changed. */
 export function applyState(
   { searchQuery, q, ...state }: ListState,

@@ -1,4 +1,4 @@
-import { range } from 'lodash-es';
+import { isEqual, range } from 'lodash-es';
 import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -10,7 +10,8 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { SyncView } from '../../ui/sync-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { keepInPlace } from './keep-in-place';
-import { applyState, type ListLoadOptions, type ListState } from './list-state';
+import { showNotice } from './list-notices';
+import { applyState, hasConditions, type ListLoadOptions, type ListState } from './list-state';
 
 /** What a list is loaded with. */
 export interface PagedListOptions extends TarvoViewOptions {
@@ -25,13 +26,6 @@ export interface PagedListOptions extends TarvoViewOptions {
 /** Marks the answer that replaces the list by records from further up. */
 const EARLIER_PAGE = 'isEarlierPage';
 
-/** What stands in the place of the items while there are none, by its class. */
-type Notice = 'list-loading' | 'no-records-found' | 'list-error';
-const NOTICES: Notice[] = ['list-loading', 'no-records-found', 'list-error'];
-
-/** Rows that stand in for the first records while these are on their way. */
-const SKELETON_ROWS = 8;
-
 /** Loads the records of a collection page by page, and says so when there are none. */
 export abstract class PagedListView extends SyncView {
   declare options: PagedListOptions;
@@ -42,8 +36,11 @@ export abstract class PagedListView extends SyncView {
   labelNoRecords = '';
   labelShowMoreTop = '';
   labelShowMoreBottom = '';
-  readonly skeletonRows = range(SKELETON_ROWS);
+  /** Stand in for the first records while these are on their way. */
+  readonly skeletonRows = range(8);
   _currentState: ListState = {};
+  /** What the records on show are the answer to. */
+  #answeredState?: ListState;
   #reloads = 0;
   /** The last request for records further down or up. */
   #pageRequest?: SyncResult;
@@ -92,10 +89,7 @@ export abstract class PagedListView extends SyncView {
 
   /** A filter or tags keep records out of the list. */
   get isNarrowed(): boolean {
-    const { order_by, ...conditions } = this._currentState;
-    return Object.values(conditions).some((condition) =>
-      Array.isArray(condition) ? condition.length : condition,
-    );
+    return hasConditions(this._currentState);
   }
 
   /** How a page is loaded as the list is set now. */
@@ -121,7 +115,22 @@ export abstract class PagedListView extends SyncView {
     // Meanwhile the user may have asked for something else.
     if (this.disposed || reload !== this.#reloads) return;
     const limit = options.forceFetch ? undefined : this.#getLengthToKeep();
-    await super.loadData({ ...(limit && { limit }), ...settings, message: null }).catch(() => {});
+    await super
+      .loadData({ ...(limit && { limit }), ...settings, message: null })
+      .catch((error: HttpError) => this.#onLoadFailed(error));
+  }
+
+  /** Records that nobody has asked for make way for the notice that the others could not be loaded. */
+  #onLoadFailed({ status }: HttpError): void {
+    if (this.disposed || status === 403 || !this.collection.length || !this.#isOutdated) return;
+    this.context.resetLoadFlag({ resetModel: false });
+    this.collection.reset();
+    showNotice(this.el, 'list-error');
+  }
+
+  /** The records on show are those of an earlier search, filter or order. */
+  get #isOutdated(): boolean {
+    return this.#answeredState !== undefined && !isEqual(this.#answeredState, this._currentState);
   }
 
   /** When the app brings a list up to date by itself, the user stays in the same place. */
@@ -244,17 +253,20 @@ export abstract class PagedListView extends SyncView {
     const findItem = () => this.$(`[data-id="${CSS.escape(id)}"]`).get(0);
     if (options[EARLIER_PAGE]) keepInPlace(this.scroll, findItem, () => this.render());
     else this.render();
+    // Other records are read from the first one on.
+    if (this.#isOutdated) this.scroll?.scrollTo(0, 0);
   }
 
   onDataSyncStart(method: string): void {
     if (method !== 'read') return;
     this.#hasFailed = false;
     this.findPart('.show-more-btn').attr('aria-busy', 'true');
-    if (!this.collection.length) this.#showNotice('list-loading');
+    if (!this.collection.length) showNotice(this.el, 'list-loading');
   }
 
   onDataSyncSuccess(target: unknown, _answer: unknown, options: SyncOptions = {}): void {
     this.#hasNewRecords = target === this.collection;
+    if (this.#hasNewRecords) this.#answeredState = this._currentState;
     const isKeptOnDevice = app.offlineEnabled && app.offline?.isModuleOfflineEnabled(this.module ?? '');
     const isFromServer = !isKeptOnDevice || (options.params?.skipOfflineRead && options.endpoint);
     if (isFromServer) this.setNoRecLabelVisible(!this.collection.length);
@@ -265,7 +277,7 @@ export abstract class PagedListView extends SyncView {
     if (method !== 'read') return;
     this.#hasFailed = true;
     if (error.status === 403) this.$el.html(app.template.render('list-not-authorized', error));
-    else if (!this.collection.length) this.#showNotice('list-error');
+    else if (!this.collection.length) showNotice(this.el, 'list-error');
   }
 
   /** Also ends a load that was given up or has failed: the records from before still stand. */
@@ -284,10 +296,6 @@ export abstract class PagedListView extends SyncView {
 
   /** Says that there are no records, or no longer says so. */
   setNoRecLabelVisible(isVisible: boolean): void {
-    this.#showNotice(isVisible ? 'no-records-found' : undefined);
-  }
-
-  #showNotice(shown?: Notice): void {
-    for (const notice of NOTICES) this.findPart(`.${notice}`).toggleClass('hide', notice !== shown);
+    showNotice(this.el, isVisible ? 'no-records-found' : undefined);
   }
 }
