@@ -56,5 +56,9 @@ test('a found team shows both names, with the first hit in each in bold', () => 
     teams.query = query;
     return draw({ team: teams.at(0) }, '{{teamSearchItem team}}');
   };
-  expect([getMarkup(' (eu) '), getMarkup(' ')]).toEqual(['West <b>(EU)</b> (eu) &lt;East&gt; ', '']);
+  expect(['(eu) ', 'lt', ' '].map(getMarkup)).toEqual([
+    'West <b>(EU)</b> (eu) &lt;East&gt; ',
+    'West (EU) (eu) &lt;East&gt; ',
+    '',
+  ]);
 });

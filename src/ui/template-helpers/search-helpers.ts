@@ -45,9 +45,16 @@ function teamSearchItem(team: TarvoBean): Handlebars.SafeString | '' {
   const { collection } = team;
   const query = collection instanceof BeanCollection && collection.query?.trim();
   if (!query) return '';
-  const wanted = new RegExp(escapeRegExp(escapeHtml(query)), 'i');
-  const names = [team.get('name'), team.get('name_2')].map((name) => {
-    return `${escapeHtml(name).replace(wanted, (found) => `<b>${found}</b>`)} `;
-  });
+  const wanted = new RegExp(escapeRegExp(query), 'i');
+  const names = [team.get('name'), team.get('name_2')].map(
+    (name) => `${markFirst(`${name ?? ''}`, wanted)} `,
+  );
   return new Handlebars.SafeString(names.join(''));
+}
+
+function markFirst(text: string, wanted: RegExp): string {
+  const [found = ''] = wanted.exec(text) ?? [];
+  if (!found) return escapeHtml(text);
+  const [before = '', ...after] = text.split(found);
+  return `${escapeHtml(before)}<b>${escapeHtml(found)}</b>${escapeHtml(after.join(found))}`;
 }

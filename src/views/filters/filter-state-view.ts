@@ -7,7 +7,7 @@ import { chooseFilter } from './choose-filter';
 import { getStoredFilters } from './filter-store';
 import type { FilterSettings, FiltersOptions } from './filters-options';
 import { type LeftListState, readListState, rememberListState } from './left-list-state';
-import { getListOrder, type ListOrder, type SortableField } from './list-order';
+import { getListOrder, type ListOrder, type SortableField, sortByLabel } from './list-order';
 import {
   getCompatibleFilters,
   getMetadataFilters,
@@ -155,7 +155,9 @@ export abstract class FilterStateView extends StaticView {
   protected getListOrder(remembered?: Partial<SortOrder>): ListOrder {
     const { isSortEnabled = true, sortingConfig, sortingMetaRef, defaultSortingField } = this.options;
     if (!isSortEnabled) return { fields: [] };
-    if (sortingConfig) return { fields: sortingConfig.sortableFields, order: sortingConfig.sortState };
+    if (sortingConfig) {
+      return { fields: sortByLabel(sortingConfig.sortableFields), order: sortingConfig.sortState };
+    }
     const { module } = this;
     return getListOrder({ module, viewName: sortingMetaRef, defaultField: defaultSortingField, remembered });
   }

@@ -22,6 +22,11 @@ export function putFilter(filters: SavedFilter[], filter: SavedFilter): SavedFil
   return isTemporaryFilterId(filter.id) ? [filter, ...filters] : [...filters, filter];
 }
 
+/** Keeps a copy of a filter that the server has. */
+export function storeServerFilter(module: string, filter: SavedFilter): void {
+  storeFilters(module, putFilter(getStoredFilters(module), toStoredFilter(filter)));
+}
+
 /** The server's filters as they are now, and those that only the device has. */
 export function mergeServerFilters(stored: SavedFilter[], fetched: SavedFilter[]): SavedFilter[] {
   const ids = new Set(fetched.map(({ id }) => id));

@@ -97,11 +97,14 @@ describe('on the server', () => {
       'create Filters/a',
       { id: 'a', name: 'Big' },
     ],
-  ])('%s is saved', async (_name, model, filterDef, line, body) => {
+  ])('%s is saved, and lists have it at once', async (_name, model, filterDef, line, body) => {
+    storeFilters('Accounts', [own('a')]);
     manage(model).remoteSave({ filterDef, callback });
     expect(lastRequest()).toMatchObject({ line, body });
     lastRequest().answer({ id: 'a' });
     await expect.poll(() => callback.mock.calls).toEqual([[{ filterId: 'a' }]]);
+    const copy = { id: 'a', name: 'Big', custom: true, requiresCurrentLocation: false };
+    expect(getStoredFilters('Accounts')).toEqual([copy]);
   });
 
   test('what goes wrong is told, without a connection too', async () => {

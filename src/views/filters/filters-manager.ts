@@ -4,7 +4,7 @@ import { app } from '../../framework/app';
 import type { Model } from '../../framework/records/model';
 import type { Endpoint } from '../../framework/records/sync-options';
 import { generateUUID } from '../../framework/utils';
-import { getStoredFilters, putFilter, storeFilters } from './filter-store';
+import { getStoredFilters, putFilter, storeFilters, storeServerFilter } from './filter-store';
 import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from './saved-filter';
 
 /** A filter to be saved; a new one has no id yet. */
@@ -51,7 +51,11 @@ export class FiltersManager {
     const endpoint = this.#model?.get('local') ? createWithId : undefined;
     const filter = app.data.createBean('Filters', { ...filterDef });
     filter.saveAsync(null, { fields, endpoint }).then(
-      () => callback({ filterId: filter.id }),
+      () => {
+        // Lists can use it at once, also in the place of one that only the device had.
+        storeServerFilter(this.#module, Object(filter.toJSON()));
+        callback({ filterId: filter.id });
+      },
       (error) => callback({ error }),
     );
   }

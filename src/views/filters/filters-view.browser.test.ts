@@ -158,16 +158,19 @@ describe('the user’s filters on the server', () => {
     expect([lastRequest().aborted, document.querySelector('dialog')]).toEqual([true, null]);
   });
 
-  test('one that was just saved there is fetched and used', async () => {
+  test('one that was just saved is used at once, and a deleted one no longer', () => {
+    storeFilters('Accounts', [BIG]);
     app.events.trigger('app:filters:changed', 'big');
-    answer({});
-    await expect.poll(() => onFilter.mock.calls).toHaveLength(1);
-    expect(bar.getActiveFilter()?.id).toBe('big');
-    // It was deleted.
+    expect([bar.getActiveFilter()?.id, onFilter.mock.calls.length]).toEqual(['big', 1]);
     storeFilters('Accounts', []);
     app.events.trigger('app:filters:changed');
-    await expect.poll(() => onFilter.mock.calls).toHaveLength(2);
-    expect([bar.getActiveFilter()?.id, requests.length]).toEqual(['all_records', 1]);
+    expect([bar.getActiveFilter()?.id, onFilter.mock.calls.length]).toEqual(['all_records', 2]);
+  });
+
+  test('are not awaited where the screen has no use for them', () => {
+    open({ shouldFetchFilters: false });
+    press('All');
+    expect([requests.length, document.querySelector('.filters-preloader:not(.hide)')]).toEqual([0, null]);
   });
 });
 

@@ -1,5 +1,4 @@
 import { find, isEqual } from 'lodash-es';
-import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -148,36 +147,28 @@ export class FiltersView extends FilterStateView {
 
   /** The menu shows the copies on the device until the server has answered. */
   async #updateMenu(): Promise<void> {
+    if (this.settings.shouldFetchFilters === false) return;
     const former = this.getActiveFilter();
     this.#menu?.showProgress('loading');
+    this.#serverFilters ??= new ServerFilters(this.module);
     try {
-      await this.#fetchFilters();
+      await this.#serverFilters.refresh();
     } catch {
       this.#menu?.showProgress('failed');
       return;
     }
+    if (this.disposed) return;
+    this.filters = this._getAvailableFilters();
+    this.render();
+    if (!this.#menu?.disposed) this.#menu?.refresh();
     const active = this.getActiveFilter();
     const hasChanged = !isEqual(active?.filter_definition, former?.filter_definition);
     if (active?.id === former?.id && hasChanged) this.announceFilter();
   }
 
-  async #fetchFilters(): Promise<void> {
-    if (this.settings.shouldFetchFilters === false) return;
-    this.#serverFilters ??= new ServerFilters(this.module);
-    await this.#serverFilters.refresh();
-    if (this.disposed) return;
-    this.filters = this._getAvailableFilters();
-    this.render();
-    if (!this.#menu?.disposed) this.#menu?.refresh();
-  }
-
   /** Filters were saved or deleted; the one with the given id is to be used from now on. */
-  async onFiltersChanged(id?: string): Promise<void> {
+  onFiltersChanged(id?: string): void {
     this.filters = this._getAvailableFilters();
-    // What was saved on the device is here already.
-    const isOnServer = id !== undefined && !this.getFilter(id)?.local;
-    if (isOnServer && isOnline()) await this.#fetchFilters().catch(() => {});
-    if (this.disposed) return;
     this.setActiveFilter(this.getFilter(id) ?? this.getActiveFilter());
     this.announceFilter();
   }

@@ -1,4 +1,4 @@
-import { compact } from 'lodash-es';
+import { compact, uniq } from 'lodash-es';
 import { app } from '../../framework/app';
 import { toViewField } from '../../framework/components/panel-fields';
 import type { ViewField, ViewMetadata } from '../../framework/metadata/metadata-types';
@@ -38,7 +38,7 @@ export function getListOrder(settings: OrderSettings): ListOrder {
   const listView = app.metadata.getView(module, 'list');
   const moduleOrder = MODULE_ORDERS[module];
   const shown = getViewFields(module, app.metadata.getView(module, viewName) ?? listView);
-  const others = compact([moduleOrder?.field, defaultField])
+  const others = uniq(compact([moduleOrder?.field, defaultField]))
     .filter((name) => !shown.some((field) => field.name === name))
     .filter((name) => app.metadata.getField({ module, name }));
   const fields = [...others.map((name) => toSortableField(module, { name })), ...shown];
@@ -49,8 +49,11 @@ export function getListOrder(settings: OrderSettings): ListOrder {
     { field: defaultField },
     { field: fields[0]?.name },
   ];
-  const byLabel = [...fields].sort((a, b) => a.label.localeCompare(b.label));
-  return { fields: byLabel, order: chooseOrder(fields, wishes) };
+  return { fields: sortByLabel(fields), order: chooseOrder(fields, wishes) };
+}
+
+export function sortByLabel(fields: SortableField[]): SortableField[] {
+  return [...fields].sort((a, b) => a.label.localeCompare(b.label));
 }
 
 /** The first wish for a field that can be sorted by. */
