@@ -28,6 +28,18 @@ test('nothing is sent for a record without changes, and the screen closes', asyn
   expect([requests.length, read()]).toEqual([0, expect.stringContaining('list')]);
 });
 
+test('a form whose values somebody else sends checks them, and sends nothing', async () => {
+  const view = openStored();
+  view.serverSync = false;
+  type('name', '');
+  requests.length = 0;
+  const check = () => view.save([], { skipResultHandling: true });
+  expect(await check()).toEqual({ result: 'invalid' });
+  type('name', 'Mill');
+  expect(await check()).toEqual({ result: 'saved' });
+  expect([requests.length, view.getFieldsToSave()]).toEqual([0, ['name']]);
+});
+
 test('a copy of a record begins with what the server has of it, unless the user has gone on', async () => {
   const copy = () => {
     app.controller.navigate('Accounts/a1');

@@ -94,9 +94,8 @@ export class EditView extends GuardedFormView implements ActionHandlers {
     this.endTyping();
     this.#uploadCount = 0;
     if (this.model && this._getChangedFields().includes('email')) tidyEmailAddresses(this.model);
-    this.isSending = true;
     const outcome = await runSaveSteps(this._getSavingTasks(extraFields));
-    this.isSending = false;
+    this.setBusy(false);
     app.syncAlertManager.hideOverlay();
     // A session that has run out takes the screen with it; the alert still has to end.
     if (this.disposed) this.syncAlert({ err: outcome.result });
@@ -124,6 +123,7 @@ export class EditView extends GuardedFormView implements ActionHandlers {
   }
 
   async #announce(): Promise<undefined> {
+    this.setBusy(true);
     this.syncAlert({ pause: true });
   }
 
@@ -287,14 +287,14 @@ export class EditView extends GuardedFormView implements ActionHandlers {
   }
 
   deleteRecord(): void {
-    const end = () => {
-      this.isSending = false;
-    };
-    const success = () => {
-      end();
-      this.ownChanges?.forget();
-    };
-    this.isSending = true;
-    this.model?.destroy({ wait: true, success, complete: end });
+    this.setBusy(true);
+    this.model?.destroy({
+      wait: true,
+      success: () => {
+        this.setBusy(false);
+        this.ownChanges?.forget();
+      },
+      complete: () => this.setBusy(false),
+    });
   }
 }

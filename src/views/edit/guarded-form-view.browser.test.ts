@@ -96,14 +96,15 @@ test('only the user gives up what was entered', async () => {
 test.each<[what: string, line: string, begin: (view: EditView) => unknown]>([
   ['save', 'update Accounts/a1', (view) => view.save()],
   ['deletion', 'delete Accounts/a1', (view) => view.deleteRecord()],
-])('nobody leaves before a %s has ended', async (_what, line, begin) => {
+])('nobody leaves or goes on typing before a %s has ended', async (_what, line, begin) => {
   app.controller.navigate('Accounts');
   const view = openStored();
   type('name', 'Mill');
   begin(view);
   await vi.waitFor(() => expect(lastRequest().line).toBe(line));
   app.controller.handleBackButton();
-  expect([showConfirm.mock.calls.length, view.disposed]).toEqual([0, false]);
+  getInput('name')?.focus();
+  expect([showConfirm.mock.calls.length, document.activeElement]).toEqual([0, document.body]);
   lastRequest().answer(STORED);
   await vi.waitFor(() => expect(read()).toContain('list'));
   expect(showConfirm).not.toHaveBeenCalled();

@@ -24,8 +24,7 @@ export class GuardedFormView extends EditFormView {
   /** The id that a new record gets. */
   newId = generateUUID();
   protected ownChanges?: OwnChanges;
-  /** The record is being saved or deleted. */
-  protected isSending = false;
+  #isBusy = false;
   /** Who has opened the screen, and where: by that a draft is found again. */
   #place: [userId: string | undefined, screen: string] = [undefined, ''];
   #isDraftTaken = false;
@@ -131,9 +130,17 @@ export class GuardedFormView extends EditFormView {
     return Boolean(this.ownChanges?.names.length || this.#getTypingFields().length);
   }
 
-  /** The screen stays until it knows what has become of the record. */
+  /**
+   * While the record is being saved or deleted, the screen stays until it knows how that ended, and takes nothing from a
+   * keyboard: that would get lost.
+   */
+  protected setBusy(isBusy: boolean): void {
+    this.#isBusy = isBusy;
+    this.el.inert = isBusy;
+  }
+
   onBeforeLeave({ callback }: LeaveQuestion): void {
-    if (this.isSending) callback({ cancel: true });
+    if (this.#isBusy) callback({ cancel: true });
     else if (!this.hasUnsavedChanges()) callback({});
     else if (this.#isAsking) callback({ cancel: true });
     else this.#askToDiscard().then((isDiscarded) => callback({ cancel: !isDiscarded }));
