@@ -110,6 +110,14 @@ test.each<[what: string, line: string, begin: (view: EditView) => unknown]>([
   expect(showConfirm).not.toHaveBeenCalled();
 });
 
+test('nobody is asked to save a record that is found to be deleted already', () => {
+  const view = openStored();
+  type('name', 'Mill');
+  view.deleteRecord();
+  lastRequest().fail(404);
+  expect([view.overlayIsShown, view.hasUnsavedChanges()]).toEqual([true, false]);
+});
+
 test('what was chosen with a screen reader, which has no pointer, counts as entered', () => {
   const view = openStored();
   view.el.dispatchEvent(new MouseEvent('mousedown'));

@@ -1,6 +1,7 @@
 import { omit, pick } from 'lodash-es';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
+import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -194,6 +195,9 @@ export class GuardedFormView extends EditFormView {
 
   override onDataSyncError(method: RequestMethod, options: SyncSettings, error: unknown): void {
     super.onDataSyncError(method, options, error);
+    // The answer to a first deletion may have got lost.
+    const isGone = method === 'delete' && error instanceof HttpError && error.status === 404;
+    if (isGone && this.model) this.showRecordOverlay(this.model, error.status);
     // There is no record any more that could be saved.
     if (this.overlayIsShown) this.ownChanges?.forget();
     else this._onDataSyncComplete(method, error);
