@@ -137,9 +137,12 @@ describe('filter and order', () => {
     await expect.poll(() => list?.scroll?.position).toBe(300);
     press('.filter__item-sort button');
     await waitForRequests(2);
-    expect(screen.el.ariaBusy).toBe('true');
+    expect(screen.$('.items').attr('aria-busy')).toBe('true');
     answerPage(makeAccounts(20));
-    await expect.poll(() => [list?.scroll?.position, screen.el.ariaBusy]).toEqual([0, null]);
+    await expect.poll(() => list?.scroll?.position).toBe(0);
+    list?.loadData({ forceFetch: true });
+    await waitForRequests(3);
+    expect(screen.$('.items').attr('aria-busy')).toBe('false');
   });
 
   test('a filter that the list can not be loaded with makes way for the one before', async () => {

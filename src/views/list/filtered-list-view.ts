@@ -63,17 +63,14 @@ export class FilteredListView extends ListPartsView {
     await this.getCurrentList()?.loadData(options);
   }
 
-  /** Loads the list anew, from its first page, and shows that this is under way. */
+  /** Loads the list anew, from its first page. */
   async reloadData(options?: ListLoadOptions): Promise<void> {
     this.disableMultiSelectMode();
     const reload = this.loadData({ forceFetch: true, ...options });
     this.#lastReload = reload;
-    this.$el.attr('aria-busy', 'true');
     await reload;
     // One that was given up doesn't end the progress of the next.
-    if (reload !== this.#lastReload) return;
-    this.$el.removeAttr('aria-busy');
-    this.searchBox?.hideProgress();
+    if (reload === this.#lastReload) this.searchBox?.hideProgress();
   }
 
   /** Tells the list what is asked for. Where two views speak of the same, the later one counts. */

@@ -261,6 +261,7 @@ export abstract class PagedListView extends SyncView {
     if (method !== 'read') return;
     this.#hasFailed = false;
     this.findPart('.show-more-btn').attr('aria-busy', 'true');
+    this.findPart('.items').attr('aria-busy', `${this.#isOutdated}`);
     if (!this.collection.length) showNotice(this.el, 'list-loading');
   }
 
@@ -283,7 +284,7 @@ export abstract class PagedListView extends SyncView {
   /** Also ends a load that was given up or has failed: the records from before still stand. */
   onDataSyncComplete(): void {
     this.collection.dataFetched ||= this.collection.length > 0;
-    this.findPart('.show-more-btn').removeAttr('aria-busy');
+    this.findPart('.show-more-btn, .items').removeAttr('aria-busy');
     this.findPart('.list-loading').addClass('hide');
     if (this.#hasNewRecords) this.onScrollerScroll();
     this.#hasNewRecords = false;
