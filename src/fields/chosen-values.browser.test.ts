@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../framework/app';
 import type { FieldDefinition } from '../framework/metadata/metadata-types';
 import type { Attributes } from '../framework/records/model';
+import { lastRequest, requests } from '../framework/records/test-app';
 import { pick } from '../views/pickers/pick';
 import type { TarvoField } from './base/tarvo-field';
 import { openField, setUpFields } from './test-field';
@@ -148,4 +149,15 @@ test('further options join those that are chosen, which are not offered again', 
   expect(vi.mocked(pick).mock.lastCall?.[0].entries).toEqual([{ value: 'c', label: 'Cars' }]);
   field.$('[item-id="b"] button').trigger('click');
   expect(field.model.get('likes')).toEqual(['a', 'c']);
+});
+
+test('options that only the server knows are loaded once, for the first field that needs them', async () => {
+  const likes = { name: 'likes', type: 'multienum' };
+  const field = openField('edit', likes, { likes: ['a'] });
+  expect(lastRequest().line).toBe('read Accounts/enum/likes');
+  lastRequest().answer({ a: 'Art', b: 'Books' });
+  await choose(field, '', { value: 'b' });
+  expect(vi.mocked(pick).mock.lastCall?.[0].entries).toEqual([{ value: 'b', label: 'Books' }]);
+  expect(openField('detail', likes, { likes: ['a', 'b'] }).$el.text()).toContain('Art, Books');
+  expect(requests).toHaveLength(1);
 });

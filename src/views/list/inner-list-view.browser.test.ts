@@ -1,6 +1,7 @@
 import '../../styles';
 import { beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { app } from '../../framework/app';
+import { EnumOptionsManager } from '../../framework/records/enum-options';
 import { lastRequest, requests } from '../../framework/records/test-app';
 import type { InnerListView } from './inner-list-view';
 import { answerPage, makeAccounts, openList, setUpLists } from './test-list';
@@ -60,6 +61,17 @@ describe('an item', () => {
     expect(document.querySelector('.items img')).toBeNull();
     click('.list-item:nth-child(2)');
     expect(app.controller.navigate).toHaveBeenCalledOnce();
+  });
+
+  it('tells a choice in words also where only the server knows them', async () => {
+    Object.assign(app.metadata.getField({ module: 'Accounts', name: 'status' }) ?? {}, {
+      options: undefined,
+    });
+    app.enumOptionsManager = new EnumOptionsManager();
+    list = await openList();
+    answerPage([{ id: 'a1', status: 'New' }]);
+    lastRequest().answer({ New: 'Just met' });
+    await expect.poll(() => getTexts().at(-1)).toBe('Just met');
   });
 
   it('lets the fields of extensions draw themselves, in its title too', async () => {

@@ -46,6 +46,7 @@ export class CellWriter {
       return { name, type, text: app.lang.get('LBL_VALUE_ERASED', record.module), isErased: true };
     }
     const value = record.get(name);
+    if (!value && hasUnknownOptions(field)) return undefined;
     const text = write ? write(value, field, record) : this.#placeComponent(field, record);
     if (!text) return undefined;
     return type === 'enum' ? { name, type, text, tone: getStateTone(value) } : { name, type, text };
@@ -64,9 +65,10 @@ export class CellWriter {
     const field = { ...app.metadata.getField({ module, name }), ...viewField, name };
     const fieldClass = app.view.declareComponent('field', field.type ?? '', { module });
     // All field classes of the app extend this one.
-    const write = Object.hasOwn(fieldClass, 'listText')
-      ? (fieldClass as typeof TarvoField).listText
-      : undefined;
+    const write =
+      Object.hasOwn(fieldClass, 'listText') && !hasUnknownOptions(field)
+        ? (fieldClass as typeof TarvoField).listText
+        : undefined;
     const column = { field, write };
     this.#columns.set(key, column);
     return column;
@@ -76,6 +78,11 @@ export class CellWriter {
     const component = app.view.createField({ def: field, viewDefs: field, view: this.#list, model: record });
     return component.getPlaceholder();
   }
+}
+
+/** Options that only the server knows are loaded by the field's component. */
+function hasUnknownOptions({ type, options }: FieldSettings): boolean {
+  return type === 'enum' && !options;
 }
 
 function isErased(record: TarvoBean, { name, type }: FieldSettings): boolean {
