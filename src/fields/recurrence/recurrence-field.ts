@@ -14,7 +14,7 @@ declare module '../../ui/component-registry' {
 /** How a call or meeting repeats; the rule is kept in several fields of the record. */
 export class RecurrenceField extends TarvoField {
   override events(own?: DomEvents): DomEvents {
-    return super.events({ 'click .recurrence__open': this.onClick, ...own });
+    return super.events({ 'click .recurrence__open, .field': this.onClick, ...own });
   }
 
   override bindDataChange(): void {
@@ -31,18 +31,39 @@ export class RecurrenceField extends TarvoField {
     return this.isValueEmpty() ? '' : getOptionText(this.model.get('repeat_type'), { ...field });
   }
 
-  /** Shows the whole rule on a screen of its own. */
+  override getPlaceholderText(): string {
+    return app.lang.get('LBL_RECURRENCE_ADD', this.module);
+  }
+
+  /** What has taken place once can't begin to repeat. */
+  get showOnEdit(): boolean {
+    return this.context.isCreate() || !this.isValueEmpty();
+  }
+
+  /**
+   * Shows the whole rule on a screen of its own. It can be changed for a new record and for a whole series, not for
+   * a single record of one.
+   */
   onClick(): void {
-    const { module = '', label: title } = this;
-    const view = app.componentRegistry.getViewClass('recurrence-detail');
+    if (this.isDisabled()) return;
+    const { module = '', label: title, model: parentModel } = this;
+    const isOpen = this.isEdit && (this.context.isCreate() || this.context.get('isParentRecurrence'));
+    const view = app.componentRegistry.getViewClass(isOpen ? 'recurrence-edit' : 'recurrence-detail');
     if (!view) return;
     const context = new Context({
       module,
-      model: app.data.createBean(module, this.model.attributes),
+      parentModel,
+      model: app.data.createBean(module, parentModel.attributes),
       collection: app.data.createBeanCollection(module),
       recurrenceFields: getRepeatFields(module),
       skipFetch: true,
     });
-    app.controller.loadScreen({ view, context, isDynamic: true, headerConfig: { title, cancel: true } });
+    const save = isOpen ? { save: true, saveLabel: 'LBL_DONE_BUTTON_LABEL' } : {};
+    app.controller.loadScreen({
+      view,
+      context,
+      isDynamic: true,
+      headerConfig: { title, cancel: true, ...save },
+    });
   }
 }
