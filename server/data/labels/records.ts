@@ -41,6 +41,7 @@ export const records = {
     'The related record does not exist any more.',
     'Den zugehörigen Datensatz gibt es nicht mehr.',
   ),
+  LBL_DISCOUNT_AS_PERCENT: texts('Discount in %', 'Rabatt in %'),
   LBL_VALUE_ERASED: texts('Value erased', 'Wert gelöscht'),
   LBL_DUPLICATES_FOUND: texts(
     '{{{duplicateCount}}} similar found.',
