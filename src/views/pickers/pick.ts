@@ -1,4 +1,5 @@
 import { keyBy } from 'lodash-es';
+import { closeKeyboard } from '../../app/device/close-keyboard';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
@@ -45,6 +46,8 @@ export interface PickOptions extends SelectionSettings {
  */
 export async function pick(options: PickOptions): Promise<TarvoBean[] | null> {
   const opener = document.activeElement;
+  // What the user has typed reaches the form: not every browser reports it when the input leaves the page.
+  closeKeyboard();
   const records = await new Promise<TarvoBean[] | null>((resolve) => openStep(options, 1, resolve));
   // The next key goes on from there.
   if (opener instanceof HTMLButtonElement) opener.focus();
