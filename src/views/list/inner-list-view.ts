@@ -1,16 +1,15 @@
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { Initiator, NavigationTarget } from '../../app/screens/navigation-target';
 import type { ScreenOptions } from '../../app/screens/screen-options';
-import { isModelSynchronized } from '../../app/utils/records';
 import { buildRoute, type RouteWishes } from '../../app/utils/routes';
 import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldDefinition, Relationship } from '../../framework/metadata/metadata-types';
 import type { BeanCollection } from '../../framework/records/bean-collection';
-import type { Attributes, SetOptions } from '../../framework/records/model';
-import type { SyncOptions, SyncSettings } from '../../framework/records/sync-options';
-import { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { SetOptions } from '../../framework/records/model';
+import type { SyncOptions } from '../../framework/records/sync-options';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ContextMenuView, MenuOwner } from '../../ui/context-menu/context-menu-view';
 import type { RecordAction } from '../../ui/record-actions/record-action';
 import { pullToRefreshScroller } from '../../ui/scrolling/pull-to-refresh-scroller';
@@ -190,6 +189,11 @@ export class InnerListView extends ItemListView implements MenuOwner {
     this.hideContextMenu();
   }
 
+  override onDataSyncSuccess(target: unknown, answer: unknown, options?: SyncOptions): void {
+    super.onDataSyncSuccess(target, answer, options);
+    this.hideContextMenu();
+  }
+
   _renderActionButtons(): void {
     this.contextMenu?._refresh();
   }
@@ -265,51 +269,5 @@ export class InnerListView extends ItemListView implements MenuOwner {
   override onItemAdded(record: TarvoBean, collection?: BeanCollection, options?: SetOptions): void {
     super.onItemAdded(record, collection, options);
     this.#multiSelect.markNew(record);
-  }
-
-  // Other views with the same records
-
-  override bindCollectionEvents(): void {
-    super.bindCollectionEvents();
-    this.listenTo(this.collection, 'destroy', this.#onRecordDeleted);
-  }
-
-  override onDataSyncSuccess(target: unknown, answer: unknown, options: SyncOptions = {}): void {
-    super.onDataSyncSuccess(target, answer, options);
-    this.hideContextMenu();
-    if (target instanceof TarvoBean) this.publishSyncData(target.toJSON(), undefined, options);
-  }
-
-  /** A record that was only unlinked still stands in other lists. */
-  #onRecordDeleted(record: TarvoBean, _collection: unknown, options: SyncSettings = {}): void {
-    if (!options.relate) this.publishSyncData(record.toJSON(), undefined, { method: 'delete' });
-  }
-
-  getAllSyncableCollections(): BeanCollection[] {
-    return [this.collection];
-  }
-
-  override receiveSyncData(data: Attributes, error?: HttpError, options?: SyncOptions): void {
-    if (!data.id) return;
-    for (const collection of this.getAllSyncableCollections()) {
-      this.processCollection(collection, data, error, options);
-    }
-  }
-
-  /** Brings a record of the list up to date, or takes it out when it is gone or no longer for this user. */
-  processCollection(
-    collection: BeanCollection,
-    data: Attributes,
-    error?: HttpError,
-    { method }: SyncOptions = {},
-  ): void {
-    const record = collection.get(data.id);
-    if (!record) return;
-    if (error ? error.status === 404 : method === 'delete') {
-      collection.removeOutdated(record);
-    } else if (!error && !isModelSynchronized(record, data)) {
-      record.set(data);
-      if (!app.acl.hasAccessToModel('list', record)) collection.removeOutdated(record);
-    }
   }
 }

@@ -7,11 +7,11 @@ import type { SetOptions } from '../../framework/records/model';
 import { hasMoreRecords } from '../../framework/records/offsets';
 import type { SyncOptions, SyncResult } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { SyncView } from '../../ui/sync-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { keepInPlace } from './keep-in-place';
 import { showNotice } from './list-notices';
 import { applyState, hasConditions, type ListLoadOptions, type ListState } from './list-state';
+import { SyncedListView } from './synced-list-view';
 
 /** What a list is loaded with. */
 export interface PagedListOptions extends TarvoViewOptions {
@@ -27,9 +27,8 @@ export interface PagedListOptions extends TarvoViewOptions {
 const EARLIER_PAGE = 'isEarlierPage';
 
 /** Loads the records of a collection page by page, and says so when there are none. */
-export abstract class PagedListView extends SyncView {
+export abstract class PagedListView extends SyncedListView {
   declare options: PagedListOptions;
-  declare collection: BeanCollection;
   isPaginationEnabled = true;
   /** The next page loads as soon as the user comes near the end. */
   isInfiniteScrollEnabled = true;
@@ -230,19 +229,15 @@ export abstract class PagedListView extends SyncView {
 
   // What happens to the records
 
-  bindCollectionEvents(): void {
+  override bindCollectionEvents(): void {
+    super.bindCollectionEvents();
     const { collection } = this;
     this.listenTo(collection, 'data:sync:start', this.onDataSyncStart);
-    this.listenTo(collection, 'sync', this.onDataSyncSuccess);
     this.listenTo(collection, 'data:sync:error', this.onDataSyncError);
     this.listenTo(collection, 'data:sync:complete', this.onDataSyncComplete);
     this.listenTo(collection, 'reset', this.onReset);
     this.listenTo(collection, 'add', this.onItemAdded);
     this.listenTo(collection, 'remove', this.onItemRemoved);
-  }
-
-  unbindCollectionEvents(): void {
-    this.stopListening(this.collection);
   }
 
   abstract onItemAdded(record: TarvoBean, collection?: BeanCollection, options?: SetOptions): void;
@@ -265,7 +260,8 @@ export abstract class PagedListView extends SyncView {
     if (!this.collection.length) showNotice(this.el, 'list-loading');
   }
 
-  onDataSyncSuccess(target: unknown, _answer: unknown, options: SyncOptions = {}): void {
+  override onDataSyncSuccess(target: unknown, answer: unknown, options: SyncOptions = {}): void {
+    super.onDataSyncSuccess(target, answer, options);
     this.#hasNewRecords = target === this.collection;
     if (this.#hasNewRecords) this.#answeredState = this._currentState;
     const isKeptOnDevice = app.offlineEnabled && app.offline?.isModuleOfflineEnabled(this.module ?? '');
