@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../framework/app';
-import type { ViewMetadata } from '../framework/metadata/metadata-types';
+import type { ViewField, ViewMetadata } from '../framework/metadata/metadata-types';
 import { Context } from '../framework/records/context';
 import type { ActionHandlers } from './component-actions';
 import { SyncView } from './sync-view';
@@ -23,8 +23,8 @@ function openView<View extends TarvoView>(viewClass: new () => View, options: Ta
   return app.view.createView({ context, ...others, name: viewClass });
 }
 
-function toMeta(...names: string[]): ViewMetadata {
-  return { panels: [{ fields: names.map((name) => ({ name })) }] };
+function toMeta(...fields: (string | ViewField)[]): ViewMetadata {
+  return { panels: [{ fields }] };
 }
 
 test('a view made from its class goes by its own type name, and finds its metadata by it', () => {
@@ -68,11 +68,11 @@ test('loads what the view shows, what the module always needs, and what depends 
     getModule: (_module: string, part?: 'fields') => (part ? module[part] : module),
   });
   const view = openView(Edit, {
-    meta: toMeta('status', 'name', 'unknown'),
+    meta: toMeta({ name: 'status', related_fields: ['status_kind'] }, 'name', 'unknown'),
     initOptions: { populateListFields: ['email', 'nowhere'] },
   });
   expect(view.getFullFieldList()).toEqual(['status', 'name', 'unknown', 'id', 'date_modified', 'email']);
-  expect(view.context.get('fields')).toEqual(['id', 'date_modified', 'email', 'name']);
+  expect(view.context.get('fields')).toEqual(['id', 'date_modified', 'email', 'status_kind', 'name']);
 });
 
 test('a handler of the opener runs for one view after the other, until one uses it up', async () => {

@@ -62,8 +62,10 @@ export function getContextFields(view: TarvoView): string[] {
     getFullFieldList(view),
     view.displayFields.map(({ name }) => name ?? ''),
   );
+  // What a field of the view reads besides its own value; the server's view may not have it.
+  const related = view.displayFields.flatMap(({ related_fields = [] }) => related_fields);
   const hasIndustry = Boolean(app.metadata.getModule(view.module ?? '', 'fields')?.industry);
-  return uniq([...hidden, 'name', ...(hasIndustry ? ['industry'] : [])]);
+  return uniq([...hidden, ...related, 'name', ...(hasIndustry ? ['industry'] : [])]);
 }
 
 /** Types whose values are no text. */

@@ -53,6 +53,7 @@ const DISCOUNT: ViewField = {
   label: 'LBL_DISCOUNT_AMOUNT',
   type: 'discount',
   convertToBase: true,
+  related_fields: ['discount_select'],
 };
 
 const EDITABLE_DISCOUNT: ViewField = {
