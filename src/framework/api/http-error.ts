@@ -39,6 +39,12 @@ export class HttpError extends Error {
     if (typeof this.payload?.error_message === 'string') this.message = this.payload.error_message;
   }
 
+  /** The record as it is now, when the server has refused a change because somebody else was faster. */
+  get newerRecord(): Record<string, unknown> | undefined {
+    const record = this.payload?.record;
+    return this.status === 409 && isPlainObject(record) ? Object(record) : undefined;
+  }
+
   override toString(): string {
     return [
       `HTTP error: ${this.status}`,

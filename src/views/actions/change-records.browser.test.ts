@@ -82,3 +82,16 @@ test.each([
   const { offset } = collection;
   expect({ ids: collection.map(({ id }) => id), offset, status: call.get('status') }).toEqual(expected);
 });
+
+test.each([
+  ['is closed nevertheless', 'Planned', 2, 'Held'],
+  ['keeps a status that is new', 'Not Held', 1, 'Not Held'],
+])('a call that somebody has changed since the list was loaded %s', async (_name, status, sent, expected) => {
+  const call = app.data.createBean('Calls', { id: 'c1', status: 'Planned', date_modified: '1' });
+  const closing = closeRecord({}, call);
+  lastRequest().fail(409, { record: { id: 'c1', name: 'Renamed', status, date_modified: '2' } });
+  await vi.waitFor(() => expect(requests).toHaveLength(sent));
+  if (sent > 1) lastRequest().answer({ id: 'c1', status: 'Held' });
+  await closing;
+  expect(call.attributes).toMatchObject({ name: 'Renamed', status: expected });
+});

@@ -1,4 +1,4 @@
-import { isPlainObject, omit, pick } from 'lodash-es';
+import { omit, pick } from 'lodash-es';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { copyAttributes } from '../../framework/records/bean-changes';
@@ -63,7 +63,7 @@ export class RecordSaver {
       if (!(error instanceof HttpError)) throw error;
       if (!error.status || error.status >= 500) this.#unanswered = copyAttributes(this.#record.attributes);
       if (error.status !== CONFLICT) throw error;
-      const server = isPlainObject(error.payload?.record) ? Object(error.payload?.record) : undefined;
+      const server = error.newerRecord;
       if (server && !isForUser(server)) return server;
       await this.#letUserDecide(server);
       throw error;
