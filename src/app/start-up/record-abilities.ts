@@ -3,8 +3,9 @@ import { app } from '../../framework/app';
 /** Whether the user may create records of the module with this app. */
 export function canCreateModule(module: string): boolean {
   const { nonCreatableModules } = app.config.modules;
-  const allowed = app.metadata.getModuleNames({ access: 'create' });
-  return allowed.includes(module) && !nonCreatableModules.includes(module) && hasForm(module);
+  const isKnown = app.metadata.getModuleNames().includes(module);
+  const isAllowed = isKnown && app.acl.hasAccess('create', module);
+  return isAllowed && !nonCreatableModules.includes(module) && hasForm(module);
 }
 
 /** Whether the app has a form for records of the module. The common one does for all but e-mails. */
