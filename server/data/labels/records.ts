@@ -22,7 +22,7 @@ export const records = {
   LBL_MAP_BUTTON: texts('Map', 'Karte'),
   LBL_FILE_BUTTON: texts('File', 'Datei'),
   LBL_RECORD_SHARE_BUTTON: texts('Share', 'Teilen'),
-  LBL_CLOSE_BUTTON_TITLE: texts('Done', 'Erledigt'),
+  LBL_CLOSE_BUTTON_TITLE: texts('Close', 'Schließen'),
   LBL_CLOSE_AND_SAVE_BUTTON: texts(
     'Close {{moduleSingular}} and save',
     '{{moduleSingular}} abschließen und speichern',
