@@ -57,6 +57,9 @@ test('of a recurring event one is deleted, or the whole series', () => {
   expect(list.loadData).not.toHaveBeenCalled();
   lastRequest().answer({ id: 'c1' });
   expect(list.loadData).toHaveBeenCalledWith({ forceFetch: true });
+  deleteRecord(list, call);
+  lastRequest().fail(404);
+  expect(list.loadData).toHaveBeenCalledTimes(2);
 });
 
 test.each([

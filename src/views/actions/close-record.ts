@@ -23,7 +23,7 @@ async function saveStatus(record: TarvoBean, status: unknown): Promise<void> {
   } catch (error) {
     // Whoever watches the requests has told the user, except of news from somebody else.
     const newer = error instanceof HttpError ? error.newerRecord : undefined;
-    record.set({ status: former, ...newer });
+    record.set({ status: former, ...newer }, { method: 'read' });
     const isNews = newer && newer.date_modified !== date_modified;
     if (isNews && newer.status === former) await saveStatus(record, status);
   }

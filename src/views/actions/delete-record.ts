@@ -1,4 +1,5 @@
 import { isOnline } from '../../app/utils/connection';
+import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
@@ -25,6 +26,8 @@ export function deleteRecord(list: ActionView, record: TarvoBean): void {
 
 /** Other events of the list can belong to the series. */
 function deleteSeries(list: ActionView, record: TarvoBean): void {
-  const reload = () => list.loadData?.({ forceFetch: true });
-  record.destroy({ params: { all_recurrences: true }, wait: true, success: reload });
+  const success = () => list.loadData?.({ forceFetch: true });
+  // Somebody else was faster.
+  const error = (_record: TarvoBean, { status }: HttpError) => status === 404 && success();
+  record.destroy({ params: { all_recurrences: true }, wait: true, success, error });
 }
