@@ -1,4 +1,4 @@
-import { journey, signIn } from './journey.ts';
+import { enter, getTitle, journey, signIn } from './journey.ts';
 
 journey('a call is logged with the account that it was made from', async ({ page }) => {
   await signIn(page);
@@ -27,4 +27,28 @@ journey('a contact is created for a company that is new as well', async ({ page 
   await page.getByRole('heading', { name: 'Moreau' }).waitFor();
   await page.getByRole('link', { name: 'Moreau Sails' }).click();
   await page.getByRole('heading', { name: 'Moreau Sails' }).waitFor();
+});
+
+journey('a record is copied, and gets a task that is closed at once', async ({ page }) => {
+  const act = async (name: string) => {
+    await page.getByRole('button', { name: 'Actions' }).click();
+    await page.locator('.right-menu.show').getByRole('button', { name }).click();
+  };
+  await enter(page);
+  await page.goto('#Accounts');
+  await page.getByText('Amber Coast Ceramics').click();
+  await getTitle(page, 'Amber Coast Ceramics').waitFor();
+  await act('Copy');
+  await page.getByLabel('Name').fill('Amber Coast Bricks');
+  await page.getByRole('button', { name: 'Save' }).click();
+  // The original is similar.
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await getTitle(page, 'Amber Coast Bricks').waitFor();
+  await act('Create a related record');
+  await page.getByRole('button', { name: 'Tasks' }).click();
+  await page.getByLabel('Subject').fill('Ask for bricks');
+  await page.getByRole('button', { name: 'What would you like to do?' }).click();
+  await page.getByRole('button', { name: 'Close Task and save' }).click();
+  await getTitle(page, 'Ask for bricks').waitFor();
+  await page.getByText('Done', { exact: true }).waitFor();
 });

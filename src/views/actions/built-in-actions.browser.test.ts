@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
@@ -17,11 +17,13 @@ beforeEach(() => {
   Object.assign(app, { acl: { hasAccess, hasAccessToModel } });
 });
 
+const phoneFields = ['phone', 'fax'].map((name) => ({ name, type: 'phone' }));
+const urlFields = ['website', 'blog'].map((name) => ({ name, type: 'url' }));
 /** What lists and cards know of the fields of records. */
 const fields = {
-  phoneFields: [{ name: 'phone', type: 'phone' }],
+  phoneFields,
   emailFields: [{ name: 'email', type: 'email' }],
-  urlFields: [{ name: 'website', type: 'url' }],
+  urlFields,
 };
 const card: ActionView = { modContextData: Object({ Accounts: fields, Contacts: fields }) };
 const list: ActionView = {
@@ -152,4 +154,17 @@ test('nothing is offered that the user has no right to', () => {
   );
   expect(getNames(getActions('right-menu-detail', card, make('Accounts')))).toBe('share');
   expect(getNames(getActions('right-menu-list', list, make('Search')))).toBe('');
+});
+
+test.each([
+  ['phone', 'callPhone', [{ phone: '1' }]],
+  ['message', 'sendSms', [{ phone: '1' }]],
+  ['url', 'openUrl', [{ website: 'a.example' }]],
+])('"%s" hands the values that are of use to the device', (name, service, values) => {
+  const handOver = vi.fn();
+  Object.assign(app.deviceServices, { [service]: handOver });
+  const account = make('Accounts', { fax: '', blog: 'none' });
+  const action = getActions('toolbar', card, account).find((each) => each.name === name);
+  recordActionManager.callAction(action, card, account);
+  expect(handOver.mock.calls[0]?.[0]).toEqual(values);
 });
