@@ -18,8 +18,8 @@ export interface ToggleSearchOptions {
 }
 
 /**
- * The search field of a list. It says "search:toggle" when it opens and closes, and "search:text" with the text
- * when the user has stopped typing.
+ * The search field of a list. It says "search:toggle" when it opens and closes, "search:typing" while the user types,
+ * and "search:text" with the text when that has stopped.
  */
 export class SearchBoxView extends StaticView {
   override _stringType = 'search-box';
@@ -97,15 +97,22 @@ export class SearchBoxView extends StaticView {
     return this._searchText ? { searchQuery: this._searchText } : {};
   }
 
+  /** What the user has typed is reported as soon as that stops. */
+  get isSearchNear(): boolean {
+    return this.#timer > 0 && this.#input?.value.trim() !== this._searchText;
+  }
+
   /** Waits until the user has stopped typing. */
   #searchSoon(): void {
     this.resetSearch();
     this.#timer = window.setTimeout(() => this.search(this.#input?.value ?? ''), app.config.ui.searchDelay);
+    this.trigger('search:typing');
   }
 
   /** Gives up a search that hasn't started yet. */
   resetSearch(): void {
     clearTimeout(this.#timer);
+    this.#timer = 0;
   }
 
   /** Empties the field without a word. */

@@ -100,6 +100,19 @@ describe('a search', () => {
     expect([getNames().length, isShown('.no-records-found')]).toEqual([3, false]);
   });
 
+  test.each([
+    ['records fade', makeAccounts(3), '.items[aria-busy="true"]'],
+    ['notice goes', [], '.list-loading'],
+  ])('that is being typed: the %s, and it is back when the text is gone', async (_what, records, mark) => {
+    await open(records);
+    const isNoticeExpected = !records.length;
+    app.config.ui.searchDelay = 60_000;
+    await type('x');
+    expect([isShown(mark), isShown('.no-records-found')]).toEqual([true, false]);
+    await type('');
+    expect([isShown(mark), isShown('.no-records-found')]).toEqual([false, isNoticeExpected]);
+  });
+
   test('that fails shows nothing else in its place, and can be tried again', async () => {
     await open();
     await type('har');

@@ -37,7 +37,11 @@ export class FilteredListView extends ListPartsView {
 
   #getOwnEvents(child: TarvoView): Record<string, EventHandler> {
     if (child instanceof SearchBoxView) {
-      return { 'search:toggle': this.onToggleSearch, 'search:text': this.onSearch };
+      return {
+        'search:toggle': this.onToggleSearch,
+        'search:typing': this.onSearchTyping,
+        'search:text': this.onSearch,
+      };
     }
     if (child instanceof FiltersView) {
       return { 'filter:changed': this.filterChanged, 'sort:changed': this.sortingChanged };
@@ -79,6 +83,7 @@ export class FilteredListView extends ListPartsView {
     const list = this.getCurrentList();
     list?.setCurrentState(Object.assign({}, ...parts.map((part) => part?.getPreparedState())));
     list?.setSortByField();
+    this.onSearchTyping();
   }
 
   // Search and tags
@@ -107,6 +112,11 @@ export class FilteredListView extends ListPartsView {
   updateSearchPlaceholder(): void {
     if (!this.searchActivated) return;
     this.searchBox?.setPlaceholder(this.filterBar?.getActiveFilter()?.name ?? this.modulePlural);
+  }
+
+  /** The list no longer answers what stands in the search box. */
+  onSearchTyping(): void {
+    this.getCurrentList()?.expectSearch(Boolean(this.searchBox?.isSearchNear));
   }
 
   async onSearch(text: string): Promise<void> {

@@ -1,4 +1,4 @@
-import { isEqual, range } from 'lodash-es';
+import { range } from 'lodash-es';
 import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -9,8 +9,8 @@ import type { SyncOptions, SyncResult } from '../../framework/records/sync-optio
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { keepInPlace } from './keep-in-place';
-import { showNotice } from './list-notices';
 import { applyState, hasConditions, type ListLoadOptions, type ListState } from './list-state';
+import { ListStatus } from './list-status';
 import { SyncedListView } from './synced-list-view';
 
 /** What a list is loaded with. */
@@ -38,8 +38,7 @@ export abstract class PagedListView extends SyncedListView {
   /** Stand in for the first records while these are on their way. */
   readonly skeletonRows = range(8);
   _currentState: ListState = {};
-  /** What the records on show are the answer to. */
-  #answeredState?: ListState;
+  readonly #status = new ListStatus(this);
   #reloads = 0;
   /** The last request for records further down or up. */
   #pageRequest?: SyncResult;
@@ -79,6 +78,11 @@ export abstract class PagedListView extends SyncedListView {
 
   setCurrentState(state: ListState): void {
     this._currentState = state;
+  }
+
+  /** The user is typing a search, or has stopped without one. */
+  expectSearch(isNear: boolean): void {
+    this.#status.expectSearch(isNear);
   }
 
   /** What the user has typed to find records. */
@@ -121,15 +125,10 @@ export abstract class PagedListView extends SyncedListView {
 
   /** Records that nobody has asked for make way for the notice that the others could not be loaded. */
   #onLoadFailed({ status }: HttpError): void {
-    if (this.disposed || status === 403 || !this.collection.length || !this.#isOutdated) return;
+    if (this.disposed || status === 403 || !this.collection.length || !this.#status.isOutdated) return;
     this.context.resetLoadFlag({ resetModel: false });
     this.collection.reset();
-    showNotice(this.el, 'list-error');
-  }
-
-  /** The records on show are those of an earlier search, filter or order. */
-  get #isOutdated(): boolean {
-    return this.#answeredState !== undefined && !isEqual(this.#answeredState, this._currentState);
+    this.#status.showNotice('list-error');
   }
 
   /** When the app brings a list up to date by itself, the user stays in the same place. */
@@ -249,21 +248,20 @@ export abstract class PagedListView extends SyncedListView {
     if (options[EARLIER_PAGE]) keepInPlace(this.scroll, findItem, () => this.render());
     else this.render();
     // Other records are read from the first one on.
-    if (this.#isOutdated) this.scroll?.scrollTo(0, 0);
+    if (this.#status.isOutdated) this.scroll?.scrollTo(0, 0);
   }
 
   onDataSyncStart(method: string): void {
     if (method !== 'read') return;
     this.#hasFailed = false;
     this.findPart('.show-more-btn').attr('aria-busy', 'true');
-    this.findPart('.items').attr('aria-busy', `${this.#isOutdated}`);
-    if (!this.collection.length) showNotice(this.el, 'list-loading');
+    this.#status.startLoading();
   }
 
   override onDataSyncSuccess(target: unknown, answer: unknown, options: SyncOptions = {}): void {
     super.onDataSyncSuccess(target, answer, options);
     this.#hasNewRecords = target === this.collection;
-    if (this.#hasNewRecords) this.#answeredState = this._currentState;
+    if (this.#hasNewRecords) this.#status.noteAnswer();
     const isKeptOnDevice = app.offlineEnabled && app.offline?.isModuleOfflineEnabled(this.module ?? '');
     const isFromServer = !isKeptOnDevice || (options.params?.skipOfflineRead && options.endpoint);
     if (isFromServer) this.setNoRecLabelVisible(!this.collection.length);
@@ -274,14 +272,14 @@ export abstract class PagedListView extends SyncedListView {
     if (method !== 'read') return;
     this.#hasFailed = true;
     if (error.status === 403) this.$el.html(app.template.render('list-not-authorized', error));
-    else if (!this.collection.length) showNotice(this.el, 'list-error');
+    else this.#status.showNotice('list-error');
   }
 
   /** Also ends a load that was given up or has failed: the records from before still stand. */
   onDataSyncComplete(): void {
     this.collection.dataFetched ||= this.collection.length > 0;
-    this.findPart('.show-more-btn, .items').removeAttr('aria-busy');
-    this.findPart('.list-loading').addClass('hide');
+    this.findPart('.show-more-btn').removeAttr('aria-busy');
+    this.#status.endLoading();
     if (this.#hasNewRecords) this.onScrollerScroll();
     this.#hasNewRecords = false;
   }
@@ -293,6 +291,6 @@ export abstract class PagedListView extends SyncedListView {
 
   /** Says that there are no records, or no longer says so. */
   setNoRecLabelVisible(isVisible: boolean): void {
-    showNotice(this.el, isVisible ? 'no-records-found' : undefined);
+    this.#status.showNotice(isVisible ? 'no-records-found' : undefined);
   }
 }

@@ -1,0 +1,62 @@
+import { isEqual } from 'lodash-es';
+import type { ListState } from './list-state';
+import type { PagedListView } from './paged-list-view';
+
+/** What stands in the place of a list's items while there are none, by its class. */
+const NOTICES = ['list-loading', 'no-records-found', 'list-error'] as const;
+
+type Notice = (typeof NOTICES)[number];
+
+/** Knows whether the records of a list answer what the user asks for. Those that don't fade, and so do notices. */
+export class ListStatus {
+  readonly #list: PagedListView;
+  /** What the records on show are the answer to. */
+  #answeredState?: ListState;
+  #isSearchNear = false;
+  #notice?: Notice;
+
+  constructor(list: PagedListView) {
+    this.#list = list;
+  }
+
+  /** The records on show are those of an earlier search, filter or order. */
+  get isOutdated(): boolean {
+    const isAnswer = !this.#answeredState || isEqual(this.#answeredState, this.#list.getCurrentState());
+    return this.#isSearchNear || !isAnswer;
+  }
+
+  noteAnswer(): void {
+    this.#answeredState = this.#list.getCurrentState();
+  }
+
+  /** The user is typing: another search starts in a moment. Without one, all is as it was. */
+  expectSearch(isNear: boolean): void {
+    if (isNear === this.#isSearchNear) return;
+    this.#isSearchNear = isNear;
+    this.#update();
+  }
+
+  startLoading(): void {
+    this.showNotice('list-loading');
+  }
+
+  endLoading(): void {
+    this.showNotice(this.#notice === 'list-loading' ? undefined : this.#notice);
+  }
+
+  /** Says why there are no records, or no longer says so. */
+  showNotice(notice?: Notice): void {
+    this.#notice = notice;
+    this.#update();
+  }
+
+  #update(): void {
+    const listing = this.#list.el.querySelector(':scope > .listing');
+    const { length } = this.#list.collection;
+    const notice = this.#isSearchNear ? 'list-loading' : this.#notice;
+    for (const each of NOTICES) {
+      listing?.querySelector(`:scope > .${each}`)?.classList.toggle('hide', length > 0 || each !== notice);
+    }
+    listing?.querySelector(':scope > .items')?.setAttribute('aria-busy', String(this.isOutdated));
+  }
+}
