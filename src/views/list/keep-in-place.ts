@@ -1,14 +1,24 @@
-import type { TouchScroller } from '../../ui/scrolling/touch-scroller';
+import type { TarvoView } from '../../ui/tarvo-view';
 
-/** Changes what stands above an item of a list without moving the item itself. */
+/**
+ * Changes what stands above an item of a list without moving the item itself. A list that can't be scrolled so far up
+ * gets room at its beginning instead, until the next change.
+ */
 export function keepInPlace(
-  scroller: TouchScroller | undefined,
+  { el, scroll }: TarvoView,
   findItem: () => Element | undefined,
   change: () => void,
 ): void {
   const before = findItem()?.getBoundingClientRect().top;
   change();
-  const after = findItem()?.getBoundingClientRect().top;
-  if (before === undefined || after === undefined || after === before) return;
-  scroller?.scrollTo(0, scroller.position + after - before);
+  if (before === undefined || !scroll) return;
+  const getShift = () => (findItem()?.getBoundingClientRect().top ?? before) - before;
+  const setRoom = (room: string) =>
+    el.querySelector<HTMLElement>(':scope > .listing')?.style.setProperty('padding-block-start', room);
+  setRoom('');
+  const shift = getShift();
+  if (!shift) return;
+  scroll.scrollTo(0, scroll.position + shift);
+  const missing = -getShift();
+  if (missing >= 1) setRoom(`${missing}px`);
 }

@@ -223,7 +223,7 @@ export abstract class PagedListView extends SyncedListView {
       this.findPart('.show-more-top-btn').toggleClass('hide', !this.needShowMoreTopButton());
       this.findPart('.show-more-bottom-btn').toggleClass('hide', !this.needShowMoreBottomBtn());
     };
-    keepInPlace(this.scroll, () => last, update);
+    keepInPlace(this, () => last, update);
   }
 
   // What happens to the records
@@ -245,7 +245,7 @@ export abstract class PagedListView extends SyncedListView {
   onReset(_collection: BeanCollection, options: SetOptions = {}): void {
     const id = this.$('[data-id]').first().attr('data-id') ?? '';
     const findItem = () => this.$(`[data-id="${CSS.escape(id)}"]`).get(0);
-    if (options[EARLIER_PAGE]) keepInPlace(this.scroll, findItem, () => this.render());
+    if (options[EARLIER_PAGE]) keepInPlace(this, findItem, () => this.render());
     else this.render();
     // Other records are read from the first one on.
     if (this.#status.isOutdated) this.scroll?.scrollTo(0, 0);

@@ -70,7 +70,7 @@ test('one record can be marked and thought over until "Done"', async () => {
   expect(await ids).toEqual(['a2']);
 });
 
-test('whoever has begun to choose can search again only without a choice', async () => {
+test('whoever has begun to choose can search again only without a choice, and no record moves', async () => {
   await open({ multiselect: true });
   await tap('.searchBtn');
   await userEvent.keyboard('ac');
@@ -78,11 +78,19 @@ test('whoever has begun to choose can search again only without a choice', async
   expect(lastRequest().params?.filter).toEqual([{ name: { $starts: 'ac' } }]);
   answerPage(makeAccounts(2));
   const look = () => ['.searchBtn', '.view__filters', '.search-query'].map(isShown);
-  expect(look()).toEqual([true, true, true]);
-  await tapItem('Account 1');
-  await expect.poll(look).toEqual([false, false, false]);
-  await tapItem('Account 1');
+  const getPlace = () => Math.round(find('.list-item').getBoundingClientRect().top);
   await expect.poll(look).toEqual([true, true, true]);
+  // The box has opened.
+  await Promise.all(
+    find('.view__search')
+      .getAnimations()
+      .map(({ finished }) => finished),
+  );
+  const place = getPlace();
+  await tapItem('Account 1');
+  expect([...look(), getPlace()]).toEqual([false, false, false, place]);
+  await tapItem('Account 1');
+  expect([...look(), getPlace()]).toEqual([true, true, true, place]);
 });
 
 test('leaving the list ends its request and chooses nothing', async () => {

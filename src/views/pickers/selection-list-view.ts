@@ -6,6 +6,7 @@ import { HeaderView } from '../../ui/header/header-view';
 import type { TarvoView } from '../../ui/tarvo-view';
 import type { FilterSettings } from '../filters/filters-options';
 import { type FilteredListOptions, FilteredListView } from '../list/filtered-list-view';
+import { keepInPlace } from '../list/keep-in-place';
 import { AssociateListView, type SelectionOptions } from './associate-list-view';
 import { type PickerPreset, PRESETS } from './presets';
 
@@ -103,9 +104,15 @@ export class SelectionListView extends FilteredListView {
     const { searchBox } = this;
     if (!searchBox && !this.filterBar) return;
     this.#header?.setButtonVisible({ search: isAvailable && this.isSearchEnabled });
-    this.toggleFiltersView(isAvailable);
-    if (!isAvailable) searchBox?.hideSearch({ silent: true });
-    else if (searchBox?.getPreparedState().searchQuery) searchBox.showSearch({ silent: true });
+    const options = { silent: true, skipAnimation: true };
+    const toggle = () => {
+      this.toggleFiltersView(isAvailable);
+      if (!isAvailable) searchBox?.hideSearch(options);
+      else if (searchBox?.getPreparedState().searchQuery) searchBox.showSearch(options);
+    };
+    // The next tap is meant for what the user sees now.
+    const list = this.getCurrentList();
+    if (list) keepInPlace(list, () => list.$('.list-item').get(0), toggle);
   }
 
   override onToggleSearch(isOpen: boolean): void {
