@@ -32,7 +32,7 @@ beforeEach(async () => {
     config: { ...app.config, ui: { vibrateOn: {}, icons: {} } },
     dialogs: { showActionSheet: vi.fn() },
   });
-  record = app.data.createBean('Accounts', { id: 'a1' });
+  record = app.data.createBean('Accounts', { id: 'a1', name: 'Harbour Bakery' });
   contextMenuActions = ['call', 'mail'].map((name) => ({
     name,
     label: name,
@@ -95,8 +95,9 @@ test('an item that is dragged closes the one that is open; one that is scrolled 
   expect(getOffset(0)).toBe(0);
 });
 
-test('an action runs with the list and the record, and closes the menu', () => {
+test('an action runs with the list and the named record, and closes the menu', () => {
   menu.show(getItem(), record);
+  expect(menu.$('.context-menu__title').text()).toBe('Harbour Bakery');
   expect(getButtons().map((button) => button.textContent?.trim())).toEqual(['call', 'mail']);
   getButtons()[1]?.focus();
   getButtons()[1]?.click();

@@ -1,5 +1,6 @@
 import { clamp } from 'lodash-es';
 import { isDirectionLTR } from '../../app/utils/page';
+import { getRecordName } from '../../app/utils/record-names';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -127,6 +128,7 @@ export class ContextMenuView extends StaticView {
       isEmptyMenu: !actions.length,
       myFavorite: record.isFavorite(),
       module: record.module,
+      name: getRecordName(record),
     });
     host.append(this.el);
     // A list that draws its items anew takes the events of everything in them.

@@ -1,6 +1,7 @@
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { Initiator, NavigationTarget } from '../../app/screens/navigation-target';
 import type { ScreenOptions } from '../../app/screens/screen-options';
+import { getRecordName } from '../../app/utils/record-names';
 import { buildRoute, type RouteWishes } from '../../app/utils/routes';
 import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -212,7 +213,8 @@ export class InnerListView extends ItemListView implements MenuOwner {
   async _deleteRecord(record: TarvoBean, isUnlink = false): Promise<void> {
     this.hideContextMenu();
     const question = isUnlink ? 'LBL_MOBILE_UNLINK_CONFIRM' : 'LBL_MOBILE_DELETE_CONFIRM';
-    const isConfirmed = await app.dialogs.showConfirm(app.lang.get(question, record.module));
+    const title = getRecordName(record) || undefined;
+    const isConfirmed = await app.dialogs.showConfirm(app.lang.get(question, record.module), { title });
     const error = (_record: TarvoBean, { status }: HttpError) => {
       // Somebody else was faster.
       if (status === 404) this.collection.removeOutdated(record);
