@@ -32,3 +32,12 @@ it.each<[width: number, html: string, body: string, list: number[], record: numb
   document.body.className = body;
   expect([getPlace('content'), getPlace('content-child')]).toEqual([list, record]);
 });
+
+it.each(['ltr', 'rtl'])(
+  'the page stays in its place when something beyond its edge is looked for (%s)',
+  (html) => {
+    document.documentElement.className = html;
+    document.getElementById('content-overlay')?.scrollIntoView();
+    expect(getPlace('wrapper')[0]).toBe(0);
+  },
+);
