@@ -37,6 +37,13 @@ test('a subpanel learns what can be done in it; one whose records can’t be see
   expect(hasCreatableSubpanels(getSubpanels('Accounts'))).toBe(false);
 });
 
+test('a module that isn’t visible can be reached by a link: its subpanels are ready too', () => {
+  app.metadata.getModuleNames = () => ['Contacts'];
+  setSubpanels({ context: { link: 'contacts' } }, { context: { link: 'calls' } });
+  initSubpanels();
+  expect(getSubpanels('Accounts').map(({ module }) => module)).toEqual(['Contacts']);
+});
+
 test('a related record takes over from its parent what the two have in common', () => {
   const contacts = app.metadata.getField({ module: 'Accounts', name: 'contacts' });
   Object.assign(contacts ?? {}, { populate_list: { status: 'phase', rating: 'assigned_user_id' } });

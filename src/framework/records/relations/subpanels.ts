@@ -3,12 +3,13 @@ import type { ComponentDefinition, Subpanel } from '../../metadata/metadata-type
 import { getRelatedModule, getRelationship } from './module-links';
 
 /**
- * Tells every subpanel of the visible modules what can be done in it, and takes out those whose records the
- * user can't see. Changes the metadata itself, after each sync; what it has settled before stays.
+ * Tells every subpanel what can be done in it, and takes out those whose records the user can't see. A module
+ * that isn't visible counts too: a link can lead to its records. Changes the metadata itself, after each sync;
+ * what it has settled before stays.
  */
 export function initSubpanels(): void {
   const modules = [...app.metadata.getModuleNames({ filter: 'visible' }), 'Users'];
-  for (const module of modules) {
+  for (const module of Object.keys(app.metadata.getModules())) {
     const layout = app.metadata.getModule(module, 'layouts')?.subpanels?.meta;
     if (!Array.isArray(layout?.components)) continue;
     layout.components = getSubpanels(module).filter((subpanel) => {
