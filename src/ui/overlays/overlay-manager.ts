@@ -63,6 +63,7 @@ export class OverlayManager {
 
 function fadeOut($overlay?: JQuery): void {
   for (const element of $overlay ?? []) {
+    element.classList.add('overlay--leaving');
     const fading = element.animate({ opacity: 0 }, { duration: 500, easing: 'ease' });
     fading.onfinish = () => element.remove();
   }
