@@ -71,6 +71,7 @@ export class RecordSummaryView extends StaticView {
   }
 
   #retry(): void {
+    app.alert.dismissAll('error');
     this.#enter('loading');
     // What goes wrong comes back as an event.
     loadContext(this.context, { forceFetch: true }).catch(() => {});

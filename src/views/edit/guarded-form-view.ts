@@ -52,9 +52,14 @@ export class GuardedFormView extends EditFormView {
       mousedown: begin,
       keydown: begin,
       input: begin,
-      'click .edit__retry': () => this.loadData({ forceFetch: true }),
+      'click .edit__retry': this.#retry,
       ...own,
     });
+  }
+
+  #retry(): void {
+    app.alert.dismissAll('error');
+    this.loadData({ forceFetch: true });
   }
 
   /** Keeps a copy of the record as the server has it; what differs from it is saved. */

@@ -120,7 +120,10 @@ export class FiltersView extends FilterStateView {
       getChoices: () => this.filters.map((filter) => this.#toChoice(filter)),
       onSelect: (id) => this.#choose(this.getFilter(id)),
       onCreate: this.isCustomFiltersSupported ? () => this.#openEditor() : undefined,
-      onReload: () => this.#updateMenu(),
+      onReload: () => {
+        app.alert.dismissAll('error');
+        this.#updateMenu();
+      },
       onCancel: () => this.#serverFilters?.abort(),
     });
     if (app.supportedFeatures.filters && !this.isSearching && !this.isSearchBar) this.#updateMenu();

@@ -203,6 +203,7 @@ describe('a list without records', () => {
     lastRequest().fail(500);
     expect(isShown('.list-error')).toBe(true);
     click('.list-error__retry');
+    expect(app.alert.dismissAll).toHaveBeenCalledWith('error');
     await expect.poll(() => requests.length).toBe(2);
     expect(isShown('.list-loading')).toBe(true);
     answerPage(makeAccounts(1));

@@ -51,7 +51,7 @@ export abstract class PagedListView extends SyncedListView {
     return super.events({
       'click .show-more-top-btn': this.paginateTop,
       'click .show-more-bottom-btn': this.paginateBottom,
-      'click .list-error__retry': () => this.loadData({ forceFetch: true }),
+      'click .list-error__retry': this.#retry,
       ...own,
     });
   }
@@ -121,6 +121,11 @@ export abstract class PagedListView extends SyncedListView {
     await super
       .loadData({ ...(limit && { limit }), ...settings, message: null })
       .catch((error: HttpError) => this.#onLoadFailed(error));
+  }
+
+  #retry(): void {
+    app.alert.dismissAll('error');
+    this.loadData({ forceFetch: true });
   }
 
   /** Records that nobody has asked for make way for the notice that the others could not be loaded. */
