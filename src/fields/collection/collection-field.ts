@@ -9,7 +9,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** The names of the records that a field holds. */
+/** The names of the records that a field holds. A name can have a comma of its own. */
 export class CollectionField extends TarvoField {
   static override listText?: ListText = joinNames;
 
@@ -23,5 +23,5 @@ export class CollectionField extends TarvoField {
 }
 
 function joinNames(value: unknown): string {
-  return value instanceof MixedBeanCollection ? value.map(getRecordName).filter(Boolean).join(', ') : '';
+  return value instanceof MixedBeanCollection ? value.map(getRecordName).filter(Boolean).join('; ') : '';
 }
