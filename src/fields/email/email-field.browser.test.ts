@@ -71,11 +71,11 @@ it('offers what makes sense for an address', () => {
   expect(getState()).toEqual({ email1: '', addresses: [] });
 });
 
-it('marks the addresses that are wrong', () => {
-  const { field } = openForm();
+it('marks the addresses that are wrong, until they are changed', () => {
+  const { field, type } = openForm();
   field.model.trigger('error:validation:email', { email: ['ann@x.example'] });
   expect(field.$('.field__control.error input').val()).toBe('ann@x.example');
-  field.model.trigger('validation:start');
+  type(1, 'ann@y.example');
   expect(field.$('.error')).toHaveLength(0);
 });
 

@@ -101,7 +101,9 @@ export class Field extends Component {
     if (!this.model) return;
     this.listenTo(this.model, `change:${this.name}`, (_model, _value, options) => {
       // Another listener to the same change may have replaced the view's fields.
-      if (!this.disposed && options?.disableRenderForContext !== this.view) this.render();
+      if (this.disposed) return;
+      if (options?.disableRenderForContext !== this.view) this.render();
+      else this.removeValidationErrors();
     });
   }
 
