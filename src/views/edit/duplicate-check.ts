@@ -21,5 +21,9 @@ export async function confirmDuplicates(record: TarvoBean, newId: string): Promi
   const found = app.lang.get('LBL_DUPLICATES_FOUND', module, { duplicateCount: duplicates.length });
   const [first = '', ...rest] = app.lang.get('LBL_IGNORE_DUPLICATE_AND_SAVE', module);
   const question = `${first.toUpperCase()}${rest.join('').toLowerCase()}?`;
-  return app.dialogs.showConfirm(`${found} ${question}`);
+  // Nothing is being saved until the user has answered.
+  app.syncAlertManager.hideSyncAlert();
+  const isWanted = await app.dialogs.showConfirm(`${found} ${question}`);
+  if (isWanted) app.syncAlertManager.showSyncAlert('update', record);
+  return isWanted;
 }

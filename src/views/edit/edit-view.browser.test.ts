@@ -118,10 +118,12 @@ test('the user decides what similar records mean, and the new one is none of the
   app.controller.navigate('Accounts/create');
   const view = getForm();
   type('name', 'Mill');
-  showConfirm.mockResolvedValue(false);
+  const isSaving = () => app.alert.get('DATA_UPDATING') !== undefined;
+  showConfirm.mockImplementation(() => Promise.resolve(isSaving()));
   const find = (id: string) => (request: SentRequest) => request.answer({ records: [{ id }] });
   expect(await answerAll(view.save(), [find('other')])).toEqual(['create Accounts']);
   expect(showConfirm).toHaveBeenCalledOnce();
+  expect(isSaving()).toBe(false);
   expect(await answerAll(view.save(), [find(view.newId), accept])).toHaveLength(2);
   expect(showConfirm).toHaveBeenCalledOnce();
 });
