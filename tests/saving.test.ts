@@ -32,6 +32,8 @@ journey('what a colleague has changed meanwhile stays, or the user decides', asy
   await page.getByText('Someone has edited the same record on the server.').waitFor();
   await page.getByRole('button', { name: 'No' }).click();
   await expect.poll(() => page.getByLabel('Job title').inputValue()).toBe('Trainee');
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('tabpanel').getByText('Trainee').waitFor();
 });
 
 journey('a session that expires while a save is under way costs nothing', async ({ app, page }) => {

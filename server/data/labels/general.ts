@@ -89,4 +89,8 @@ export const general = {
   ),
   LBL_MOBILE_KEEP_EDITING: texts('Keep editing', 'Weiter bearbeiten'),
   LBL_MOBILE_DISCARD: texts('Discard', 'Verwerfen'),
+  LBL_MOBILE_CHANGES_MERGED: texts(
+    'Your changes are merged, but not saved yet.',
+    'Ihre Änderungen sind eingefügt, aber noch nicht gespeichert.',
+  ),
 };

@@ -5,7 +5,7 @@ import { FIELDS, getInput, openStored, STORED, setFields, setUpForms, type } fro
 
 beforeEach(setUpForms);
 
-test('the first wrong value is shown and ready to be corrected; nothing is sent', async () => {
+test('the first wrong value is shown and ready to be corrected; nothing is sent, nor told elsewhere', async () => {
   const view = openStored();
   type('name', '');
   type('employees', '-4');
@@ -17,7 +17,9 @@ test('the first wrong value is shown and ready to be corrected; nothing is sent'
     true,
     getInput('name'),
   ]);
-  expect(requests).toEqual([]);
+  expect([requests, app.alert.get('validation_error')?.level]).toEqual([[], 'error']);
+  app.controller.clean({ disposeAll: true });
+  expect(app.alert.get('validation_error')).toBeUndefined();
 });
 
 test('a value that the server refuses is marked at its field', async () => {

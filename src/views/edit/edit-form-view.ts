@@ -27,6 +27,9 @@ interface CompositeField extends Field {
 /** Guests are invited with a new record: of those that one has already a form is not told. */
 const INVITATION_FIELDS = ['invitees', 'send_invites'];
 
+/** Alerts that speak of what is entered here. */
+const OWN_ALERTS = ['validation_error', 'changes_merged'];
+
 /** The form in which a record is created or changed: which fields it has, and what they start with. */
 export class EditFormView extends RecordView {
   declare options: EditViewOptions;
@@ -160,7 +163,17 @@ export class EditFormView extends RecordView {
     if (this.model) takeFromParent(this.model, { values, module, link });
   }
 
+  override onDetachFromDom(): void {
+    this.dismissAlerts();
+    super.onDetachFromDom();
+  }
+
   // What is wrong with the values
+
+  /** Takes away what was said of the values: they are changed or left. */
+  protected dismissAlerts(): void {
+    for (const key of OWN_ALERTS) app.alert.dismiss(key);
+  }
 
   /** Shows the way to the first wrong value, and says what no field can say. */
   onValidationError(error: ValidationErrors | { responseText: string }): void {

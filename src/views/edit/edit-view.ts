@@ -92,6 +92,7 @@ export class EditView extends GuardedFormView implements ActionHandlers {
 
   async #save(extraFields: string[], { skipResultHandling }: SaveRequest): Promise<SaveOutcome> {
     this.endTyping();
+    this.dismissAlerts();
     this.#uploadCount = 0;
     if (this.model && this._getChangedFields().includes('email')) tidyEmailAddresses(this.model);
     const outcome = await runSaveSteps(this._getSavingTasks(extraFields));

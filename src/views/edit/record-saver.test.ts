@@ -16,6 +16,7 @@ let colleague: TestClient;
 /** The next write reaches the server, and its answer doesn't come back. */
 let losesAnswer = false;
 const showConfirm = vi.fn();
+const invalidateLayouts = vi.fn();
 
 const send: Transport = ({ method, url, headers, body }, onEnd) => {
   const response = { readyState: 4, status: 0, statusText: '', responseText: '' };
@@ -53,8 +54,9 @@ beforeEach(async () => {
   keyValueStore.set('AuthAccessToken', (await server.signIn('max')).tokens.access_token);
   const http = new HttpLayer(send);
   app.api = new RestClient({ http, keyValueStore, serverUrl: `${server.url}/rest/v11_20` });
-  Object.assign(app, { dialogs: { showConfirm } });
+  Object.assign(app, { dialogs: { showConfirm }, controller: { layoutManager: { invalidateLayouts } } });
   showConfirm.mockReset();
+  invalidateLayouts.mockReset();
   losesAnswer = false;
 });
 
@@ -112,7 +114,7 @@ test.each<
 ])('a colleague has changed %s', async (_what, theirs, answer, saves, phone, website) => {
   const before = { phone_office: '1', website: 'old.example' };
   const { body } = await colleague.send('PUT Accounts/account-1', { body: before });
-  const form = new Form(body);
+  const form = new Form({ ...body, _last_viewed_date: 'now' });
   await colleague.send('PUT Accounts/account-1', { body: theirs });
   showConfirm.mockResolvedValue(answer);
   const results = [await form.save({ phone_office: '2' })];
@@ -122,6 +124,8 @@ test.each<
   const stored = await colleague.send('GET Accounts/account-1');
   expect(stored.body).toMatchObject({ phone_office: phone, website });
   expect(form.record.attributes).toMatchObject({ phone_office: phone, website });
+  // The server says nothing of it in its answers, and nobody has changed it.
+  expect(form._getChangedFields()).not.toContain('_last_viewed_date');
 });
 
 test.each<[what: string, isNew: boolean, later: Attributes]>([
@@ -135,6 +139,10 @@ test.each<[what: string, isNew: boolean, later: Attributes]>([
   const changes = { name: 'Quiet Harbour', phone_office: '2' };
   losesAnswer = true;
   expect(await form.save(changes)).toBe(false);
+  const outdated = isNew
+    ? { list: { modules: ['Accounts'] } }
+    : { detail: [{ module: 'Accounts', modelId: 'account-1' }] };
+  expect(invalidateLayouts.mock.calls).toEqual([[outdated]]);
   expect(await form.save(later)).toBe(true);
   expect(showConfirm).not.toHaveBeenCalled();
   const query = { filter: [{ name: 'Quiet Harbour' }] };

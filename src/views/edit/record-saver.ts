@@ -61,7 +61,9 @@ export class RecordSaver {
       return undefined;
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
-      if (!error.status || error.status >= 500) this.#unanswered = copyAttributes(this.#record.attributes);
+      const isAnswered = error.status > 0 && error.status < 500;
+      if (!isAnswered) this.#unanswered = copyAttributes(this.#record.attributes);
+      if (!isAnswered || error.status === CONFLICT) this.#refreshScreens();
       if (error.status !== CONFLICT) throw error;
       const server = error.newerRecord;
       if (server && !isForUser(server)) return server;
@@ -70,10 +72,23 @@ export class RecordSaver {
     }
   }
 
+  /** The server has, or may have, another version now than the screens below. They read it when they are shown. */
+  #refreshScreens(): void {
+    const { module, id } = this.#record;
+    const changes = id ? { detail: [{ module, modelId: id }] } : { list: { modules: [module] } };
+    app.controller.layoutManager.invalidateLayouts(changes);
+  }
+
   async #letUserDecide(server?: Attributes): Promise<void> {
     const own = this.#getOwnValues();
     const isMerged = await app.dialogs.showConfirm(app.lang.get('ERR_MOBILE_CONFLICT'));
-    if (server) this.#adopt(server, isMerged ? own : {});
+    if (!server) return;
+    this.#adopt(server, isMerged ? own : {});
+    if (!isMerged) return;
+    app.alert.show('changes_merged', {
+      level: 'warning',
+      messages: app.lang.get('LBL_MOBILE_CHANGES_MERGED'),
+    });
   }
 
   /** A new record that the server has already is this one: only its answer was lost. */
@@ -97,6 +112,7 @@ export class RecordSaver {
     record.inSync = null;
     record.setSyncedAttributes(server);
     if (record.link) record.link.isNew = false;
-    this.#form.backupModel(copyAttributes(server));
+    // What other screens have told of the record, and the server doesn't, is no change of the user.
+    this.#form.backupModel({ ...this.#form._modelBackup, ...copyAttributes(server) });
   }
 }
