@@ -3,15 +3,17 @@ import type { Answers } from './stand-in-phone.ts';
 interface Dialog {
   message?: string;
   title: string;
+  /** Choices above the buttons, one below the other. */
+  choices?: string[];
   buttonLabels: string[];
+  /** The place, among choices and buttons, of what takes something away. */
+  destructiveIndex?: number;
   /** What makes the dialog's text input differ from an empty one. */
   input?: Partial<HTMLInputElement>;
-  /** The buttons stand one below the other. */
-  isList?: boolean;
 }
 
 interface DialogAnswer {
-  /** From 1; 0 when the dialog was closed without a button. */
+  /** From 1, choices first; 0 when the dialog was closed without a button. */
   button: number;
   text: string;
 }
@@ -21,18 +23,19 @@ const PASSWORD_STYLE = 3;
 /** The phone's own dialogs. They borrow the look of the app's, so that a demonstration is of one piece. */
 export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
   ActionSheet: {
-    async show({ title, buttonLabels, addCancelButtonWithLabel }) {
-      const labels = [...buttonLabels, addCancelButtonWithLabel];
-      const { button } = await ask({ title, buttonLabels: labels, isList: true });
-      return button || labels.length;
+    async show({ title, buttonLabels, addCancelButtonWithLabel, destructiveIndex }) {
+      const cancel = [addCancelButtonWithLabel];
+      const { button } = await ask({ title, choices: buttonLabels, buttonLabels: cancel, destructiveIndex });
+      return button || buttonLabels.length + 1;
     },
   },
   Dialogs: {
     async alert(message, title, buttonLabel) {
       await ask({ message, title, buttonLabels: [buttonLabel] });
     },
-    async confirm(message, title, buttonLabels) {
-      const { button } = await ask({ message, title, buttonLabels });
+    async confirm(message, title, buttonLabels, isDestructive) {
+      const destructiveIndex = isDestructive ? buttonLabels.length - 1 : undefined;
+      const { button } = await ask({ message, title, buttonLabels, destructiveIndex });
       return button;
     },
     async prompt(message, title, buttonLabels, defaultText, inputStyle) {
@@ -48,25 +51,30 @@ export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
 };
 
 /** Shows a dialog until a button closes it. */
-export function ask({ message, title, buttonLabels, input, isList }: Dialog): Promise<DialogAnswer> {
+export function ask(question: Dialog): Promise<DialogAnswer> {
+  const { message, title, choices = [], buttonLabels, destructiveIndex = -1, input } = question;
   const dialog = create('dialog', { className: 'popup', ariaLabel: title || message });
   const form = create('form', { method: 'dialog' });
   const field = create('input', { className: 'popup__input', ariaLabel: message || title, ...input });
-  const buttons = create('div', { className: isList ? 'popup__items' : 'popup__footer' });
-  const className = isList ? 'item' : 'popup__button';
-  buttons.append(
-    ...buttonLabels.map((textContent, index) => {
-      // The Enter key in the text presses the form's first button that submits: it has to be the last one.
-      const type = index === buttonLabels.length - 1 ? 'submit' : 'button';
-      const onclick = () => dialog.close(String(index + 1));
-      return create('button', { className, textContent, type, onclick });
-    }),
-  );
-  if (!isList) buttons.lastElementChild?.classList.add('popup__button--main');
+  const items = create('div', { className: 'popup__items' });
+  const footer = create('footer', { className: 'popup__footer' });
+  const buttons = [...choices, ...buttonLabels].map((textContent, index) => {
+    const className = index < choices.length ? 'item' : 'popup__button';
+    const onclick = () => dialog.close(String(index + 1));
+    return create('button', { className, textContent, type: 'button', onclick });
+  });
+  items.append(...buttons.slice(0, choices.length));
+  footer.append(...buttons.slice(choices.length));
+  buttons[destructiveIndex]?.classList.add('popup__danger');
+  const last = buttons.at(-1);
+  // The Enter key in the text presses the form's first button that submits.
+  if (last) last.type = 'submit';
+  if (!choices.length) last?.classList.add('popup__button--main');
   if (title) form.append(create('h2', { className: 'popup__title', textContent: title }));
   if (message) form.append(create('p', { className: 'popup__message', textContent: message }));
   if (input) form.append(field);
-  form.append(buttons);
+  if (choices.length) form.append(items);
+  form.append(footer);
   dialog.append(form);
   document.body.append(dialog);
   dialog.showModal();

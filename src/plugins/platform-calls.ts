@@ -7,6 +7,8 @@ export interface PlatformCalls {
       buttonLabels: string[];
       addCancelButtonWithLabel: string;
       androidEnableCancelButton: boolean;
+      /** The label, from 0, that takes something away. A phone may show that. */
+      destructiveIndex?: number;
     }): number | string;
   };
   App: {
@@ -32,7 +34,8 @@ export interface PlatformCalls {
   /** Buttons are numbered from 1 in the order of their labels. */
   Dialogs: {
     alert(message: string, title: string, buttonLabel: string): void;
-    confirm(message: string, title: string, buttonLabels: string[]): number;
+    /** The last button can take something away for good. A phone may show that. */
+    confirm(message: string, title: string, buttonLabels: string[], isDestructive?: boolean): number;
     prompt(
       message: string,
       title: string,

@@ -88,6 +88,7 @@ export class EmailField extends TarvoField {
       actions.map(({ label }) => app.lang.get(label)),
       {
         title: entry.email_address,
+        destructiveIndex: actions.findIndex(({ label }) => label === 'LBL_REMOVE'),
         onSelectCb: (choice) => this.#save(actions[choice]?.result ?? entries),
         onCancelCb: () => $button.removeClass('active'),
       },

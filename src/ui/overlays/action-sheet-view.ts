@@ -8,6 +8,8 @@ export interface ActionSheetOptions extends PopupOptions {
   /** Gets the index of the choice, from 0. */
   onSelect?: (index: number) => void;
   cancelText?: string;
+  /** Index of a choice that takes something away. */
+  destructiveIndex?: number;
 }
 
 /** A list of choices over the screen. */
@@ -21,8 +23,10 @@ export class ActionSheetView extends PopupView {
     items: string[],
     onSelect?: ActionSheetOptions['onSelect'],
     onCancel?: ActionSheetOptions['onCancel'],
+    destructiveIndex?: number,
   ): ActionSheetView {
-    return app.view.createView({ name: ActionSheetView, title, items, onSelect, onCancel });
+    const options = { title, items, onSelect, onCancel, destructiveIndex };
+    return app.view.createView({ name: ActionSheetView, ...options });
   }
 
   override initialize(options: ActionSheetOptions): void {

@@ -5,6 +5,8 @@ import { type PopupOptions, PopupView } from './popup-view';
 export interface DialogBoxOptions extends PopupOptions {
   message: string;
   buttonLabels: string[];
+  /** The last button takes something away for good. */
+  isDestructive?: boolean;
   /** Asks for a text. */
   inputType?: 'text' | 'password';
   /** Gets the pressed button, from 1, and the text. */

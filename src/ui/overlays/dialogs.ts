@@ -19,6 +19,8 @@ export interface ConfirmOptions {
   title?: string;
   buttonLabels?: string[];
   callback?: (buttonIndex: number) => void;
+  /** Yes takes something away for good, and looks like it. */
+  isDestructive?: boolean;
 }
 
 /** Choices count from 0. */
@@ -26,6 +28,8 @@ export interface ActionSheetChoice {
   title?: string;
   onSelectCb?: (index: number) => void;
   onCancelCb?: () => void;
+  /** Index of a choice that takes something away, and looks like it. */
+  destructiveIndex?: number;
 }
 
 /** The pressed button, from 1, and the text; no text when the user has cancelled. */
@@ -48,9 +52,14 @@ export interface PromptOptions {
 /** Shows the dialogs: the phone, or the app itself in a browser. */
 export interface DialogPlatform {
   showAlert(message: string, title: string, buttonLabel: string): Promise<void>;
-  showConfirm(message: string, title: string, buttonLabels: string[]): Promise<number>;
+  showConfirm(
+    message: string,
+    title: string,
+    buttonLabels: string[],
+    isDestructive: boolean,
+  ): Promise<number>;
   /** Gives the index of the choice, or nothing when the user has cancelled. */
-  showActionSheet(labels: string[], title: string): Promise<number | undefined>;
+  showActionSheet(labels: string[], title: string, destructiveIndex?: number): Promise<number | undefined>;
   showPrompt(
     message: string,
     title: string,
@@ -77,13 +86,15 @@ export class Dialogs {
   /** True when the second button was pressed. */
   async showConfirm(message: string, options: ConfirmOptions = {}): Promise<boolean> {
     const { title = app.lang.get('LBL_CONFIRM'), buttonLabels = getTexts('LBL_NO', 'LBL_YES') } = options;
-    const buttonIndex = await this.#platform.showConfirm(message, title, buttonLabels);
+    const isDestructive = Boolean(options.isDestructive);
+    const buttonIndex = await this.#platform.showConfirm(message, title, buttonLabels, isDestructive);
     options.callback?.(buttonIndex);
     return buttonIndex === 2;
   }
 
   async showActionSheet(labels: string[], options: ActionSheetChoice = {}): Promise<void> {
-    const index = await this.#platform.showActionSheet(labels, options.title ?? '');
+    const { title = '', destructiveIndex } = options;
+    const index = await this.#platform.showActionSheet(labels, title, destructiveIndex);
     if (index === undefined) options.onCancelCb?.();
     else options.onSelectCb?.(index);
   }

@@ -5,15 +5,17 @@ import type { DialogPlatform } from './dialogs';
 /** The dialogs of the phone. */
 export const nativeDialogs: DialogPlatform = {
   showAlert: (...dialog) => callNative('Dialogs', 'alert', ...dialog),
-  showConfirm: (...dialog) => callNative('Dialogs', 'confirm', ...dialog),
+  showConfirm: (message, title, buttonLabels, isDestructive) =>
+    callNative('Dialogs', 'confirm', message, title, buttonLabels, ...(isDestructive ? [true] : [])),
   showPrompt: (...dialog) => callNative('Dialogs', 'prompt', ...dialog),
 
-  async showActionSheet(labels, title) {
+  async showActionSheet(labels, title, destructiveIndex) {
     const options = {
       title,
       buttonLabels: labels,
       addCancelButtonWithLabel: app.lang.get('LBL_CANCEL_BUTTON_LABEL'),
       androidEnableCancelButton: true,
+      destructiveIndex,
     };
     const button = await callNative('ActionSheet', 'show', options).catch(() => undefined);
     const index = Number(button) - 1;

@@ -15,14 +15,15 @@ export const webDialogs: DialogPlatform = {
       });
     }),
 
-  showConfirm: (message, title, buttonLabels) =>
+  showConfirm: (message, title, buttonLabels, isDestructive) =>
     new Promise((resolve) => {
-      DialogBoxView.show({ title, message, buttonLabels, onAnswer: resolve, onCancel: () => resolve(1) });
+      const onCancel = () => resolve(1);
+      DialogBoxView.show({ title, message, buttonLabels, isDestructive, onAnswer: resolve, onCancel });
     }),
 
-  showActionSheet: (labels, title) =>
+  showActionSheet: (labels, title, destructiveIndex) =>
     new Promise((resolve) => {
-      ActionSheetView.show(title, labels, resolve, () => resolve(undefined));
+      ActionSheetView.show(title, labels, resolve, () => resolve(undefined), destructiveIndex);
     }),
 
   showPrompt: (message, title, buttonLabels, _defaultText, inputStyle) =>

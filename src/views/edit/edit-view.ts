@@ -284,7 +284,8 @@ export class EditView extends GuardedFormView implements ActionHandlers {
   // Deleting
 
   async onDeleteClick(): Promise<void> {
-    if (await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_DELETE_CONFIRM'))) this.deleteRecord();
+    const question = app.lang.get('LBL_MOBILE_DELETE_CONFIRM');
+    if (await app.dialogs.showConfirm(question, { isDestructive: true })) this.deleteRecord();
   }
 
   deleteRecord(): void {

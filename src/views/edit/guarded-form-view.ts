@@ -163,6 +163,7 @@ export class GuardedFormView extends EditFormView {
     const isDiscarded = await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_UNSAVED_TEXT'), {
       title: app.lang.get('LBL_MOBILE_UNSAVED_TITLE'),
       buttonLabels: [app.lang.get('LBL_MOBILE_KEEP_EDITING'), app.lang.get('LBL_MOBILE_DISCARD')],
+      isDestructive: true,
     });
     this.#isAsking = false;
     if (isDiscarded) this.#giveUp();

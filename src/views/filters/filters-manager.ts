@@ -62,7 +62,8 @@ export class FiltersManager {
 
   /** Deletes the filter that is being edited, when the user confirms it, and closes the editor. */
   async deleteCurrentFilter(): Promise<void> {
-    const isConfirmed = await app.dialogs.showConfirm(app.lang.get('LBL_DELETE_FILTER_CONFIRMATION'));
+    const question = app.lang.get('LBL_DELETE_FILTER_CONFIRMATION');
+    const isConfirmed = await app.dialogs.showConfirm(question, { isDestructive: true });
     if (!isConfirmed || !(await this.#delete())) return;
     app.controller.goBack();
     app.trigger('app:filters:changed');

@@ -213,8 +213,9 @@ export class InnerListView extends ItemListView implements MenuOwner {
   async _deleteRecord(record: TarvoBean, isUnlink = false): Promise<void> {
     this.hideContextMenu();
     const question = isUnlink ? 'LBL_MOBILE_UNLINK_CONFIRM' : 'LBL_MOBILE_DELETE_CONFIRM';
+    const text = app.lang.get(question, record.module);
     const title = getRecordName(record) || undefined;
-    const isConfirmed = await app.dialogs.showConfirm(app.lang.get(question, record.module), { title });
+    const isConfirmed = await app.dialogs.showConfirm(text, { title, isDestructive: true });
     const error = (_record: TarvoBean, { status }: HttpError) => {
       // Somebody else was faster.
       if (status === 404) this.collection.removeOutdated(record);
