@@ -223,7 +223,10 @@ describe('a list without records', () => {
   it('asks by name before a record is deleted, and says so when it was the last one', async () => {
     await open(1);
     await list._deleteRecord(list.collection.at(0) ?? app.data.createBean('Accounts'));
-    expect(vi.mocked(app.dialogs.showConfirm).mock.lastCall?.[1]).toEqual({ title: 'Account 0' });
+    expect(vi.mocked(app.dialogs.showConfirm).mock.lastCall?.[1]).toEqual({
+      title: 'Account 0',
+      isDestructive: true,
+    });
     expect(getNames()).toHaveLength(1);
     lastRequest().answer({ id: 'a0' });
     expect(isShown('.no-records-found')).toBe(true);
