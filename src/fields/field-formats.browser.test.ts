@@ -71,15 +71,16 @@ it.each<[typeof TarvoField, unknown, string, Partial<FieldSettings>?]>([
   [
     AddressField,
     undefined,
-    'Quay 1, Floor 2, 1100 Lisbon',
-    { fields: ['street', 'code', 'city', 'country'] },
+    'Quay 1, Floor 2, 1100 Lisbon, Portugal',
+    { fields: ['street', 'postalcode', 'city', 'state', 'country'] },
   ],
 ])('a list shows %o %j as "%s"', (fieldClass, value, text, field) => {
   const record = app.data.createBean('Accounts', {
     currency_id: 'usd',
     street: 'Quay 1\nFloor 2',
-    code: '1100',
+    postalcode: '1100',
     city: 'Lisbon',
+    country: 'Portugal',
   });
   expect(fieldClass.listText?.(value, { name: 'value', ...field }, record)).toBe(text);
 });

@@ -14,8 +14,7 @@ declare module '../../ui/component-registry' {
 
 /** A postal address, kept in several fields of the record. */
 export class AddressField extends TarvoField {
-  static override listText?: ListText = (_value, { fields }, record) =>
-    joinAddress(record, getNames(fields)).replace(/\r?\n/g, ', ');
+  static override listText?: ListText = (_value, { fields }, record) => joinLine(record, getNames(fields));
 
   /** A form shows the address as it is: its lines are not entered in one. */
   override initialize(options: FieldOptions): void {
@@ -53,10 +52,24 @@ function getNames(fields: (string | { name?: string })[] = []): string[] {
   return compact(fields.map((field) => toViewField(field).name));
 }
 
+function getText(record: TarvoBean, name: string): string {
+  return String(record.get(name) ?? '');
+}
+
 /** The street on the first line, everything else on the second. */
 function joinAddress(record: TarvoBean, names: string[]): string {
   const [street, place] = partition(names, (name) => name.includes('street'));
-  const getText = (name: string) => String(record.get(name) ?? '');
-  const lines = [compact(street.map(getText)).join(', '), compact(place.map(getText)).join(' ')];
-  return compact(lines).join('\n');
+  const join = (line: string[], separator: string) =>
+    compact(line.map((name) => getText(record, name))).join(separator);
+  return compact([join(street, ', '), join(place, ' ')]).join('\n');
+}
+
+/** Everything on one line, with a comma between the parts. A postal code before the town is one with it. */
+function joinLine(record: TarvoBean, names: string[]): string {
+  const parts = names.map((name, index) => {
+    const isBeforeTown = name.includes('postalcode') && names[index + 1]?.includes('city');
+    const text = getText(record, name).replace(/\r?\n/g, ', ');
+    return text && text + (isBeforeTown ? ' ' : ', ');
+  });
+  return parts.join('').replace(/,? $/, '');
 }
