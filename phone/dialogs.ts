@@ -6,8 +6,6 @@ interface Dialog {
   /** Choices above the buttons, one below the other. */
   choices?: string[];
   buttonLabels: string[];
-  /** The place, among choices and buttons, of what takes something away. */
-  destructiveIndex?: number;
   /** What makes the dialog's text input differ from an empty one. */
   input?: Partial<HTMLInputElement>;
 }
@@ -23,9 +21,9 @@ const PASSWORD_STYLE = 3;
 /** The phone's own dialogs. They borrow the look of the app's, so that a demonstration is of one piece. */
 export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
   ActionSheet: {
-    async show({ title, buttonLabels, addCancelButtonWithLabel, destructiveIndex }) {
+    async show({ title, buttonLabels, addCancelButtonWithLabel }) {
       const cancel = [addCancelButtonWithLabel];
-      const { button } = await ask({ title, choices: buttonLabels, buttonLabels: cancel, destructiveIndex });
+      const { button } = await ask({ title, choices: buttonLabels, buttonLabels: cancel });
       return button || buttonLabels.length + 1;
     },
   },
@@ -33,9 +31,8 @@ export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
     async alert(message, title, buttonLabel) {
       await ask({ message, title, buttonLabels: [buttonLabel] });
     },
-    async confirm(message, title, buttonLabels, isDestructive) {
-      const destructiveIndex = isDestructive ? buttonLabels.length - 1 : undefined;
-      const { button } = await ask({ message, title, buttonLabels, destructiveIndex });
+    async confirm(message, title, buttonLabels) {
+      const { button } = await ask({ message, title, buttonLabels });
       return button;
     },
     async prompt(message, title, buttonLabels, defaultText, inputStyle) {
@@ -51,8 +48,7 @@ export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
 };
 
 /** Shows a dialog until a button closes it. */
-export function ask(question: Dialog): Promise<DialogAnswer> {
-  const { message, title, choices = [], buttonLabels, destructiveIndex = -1, input } = question;
+export function ask({ message, title, choices = [], buttonLabels, input }: Dialog): Promise<DialogAnswer> {
   const dialog = create('dialog', { className: 'popup', ariaLabel: title || message });
   const form = create('form', { method: 'dialog' });
   const field = create('input', { className: 'popup__input', ariaLabel: message || title, ...input });
@@ -65,7 +61,6 @@ export function ask(question: Dialog): Promise<DialogAnswer> {
   });
   items.append(...buttons.slice(0, choices.length));
   footer.append(...buttons.slice(choices.length));
-  buttons[destructiveIndex]?.classList.add('popup__danger');
   const last = buttons.at(-1);
   // The Enter key in the text presses the form's first button that submits.
   if (last) last.type = 'submit';

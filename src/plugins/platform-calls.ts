@@ -7,8 +7,6 @@ export interface PlatformCalls {
       buttonLabels: string[];
       addCancelButtonWithLabel: string;
       androidEnableCancelButton: boolean;
-      /** The label, from 0, that takes something away. A phone may show that. */
-      destructiveIndex?: number;
     }): number | string;
   };
   App: {
@@ -34,8 +32,7 @@ export interface PlatformCalls {
   /** Buttons are numbered from 1 in the order of their labels. */
   Dialogs: {
     alert(message: string, title: string, buttonLabel: string): void;
-    /** The last button can take something away for good. A phone may show that. */
-    confirm(message: string, title: string, buttonLabels: string[], isDestructive?: boolean): number;
+    confirm(message: string, title: string, buttonLabels: string[]): number;
     prompt(
       message: string,
       title: string,

@@ -39,6 +39,7 @@ export const records = {
   LBL_MAP_MAPS: 'Maps',
   LBL_REPEAT_TYPE: 'Repeat Type',
   LBL_REPEAT_END_TYPES: 'Repeat',
+  LBL_RECURRENCE_ADD: 'Configure',
 
   LBL_LISTVIEW_FILTER_ALL: 'All {{{module}}}',
   LBL_ASSIGNED_TO_ME: 'My {{{module}}}',

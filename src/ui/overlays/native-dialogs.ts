@@ -2,20 +2,19 @@ import { app } from '../../framework/app';
 import { callNative } from '../../plugins/native-bridge';
 import type { DialogPlatform } from './dialogs';
 
-/** The dialogs of the phone. */
+/** The dialogs of the phone, which itself decides how they look. */
 export const nativeDialogs: DialogPlatform = {
   showAlert: (...dialog) => callNative('Dialogs', 'alert', ...dialog),
-  showConfirm: (message, title, buttonLabels, isDestructive) =>
-    callNative('Dialogs', 'confirm', message, title, buttonLabels, ...(isDestructive ? [true] : [])),
+  showConfirm: (message, title, buttonLabels) =>
+    callNative('Dialogs', 'confirm', message, title, buttonLabels),
   showPrompt: (...dialog) => callNative('Dialogs', 'prompt', ...dialog),
 
-  async showActionSheet(labels, title, destructiveIndex) {
+  async showActionSheet(labels, title) {
     const options = {
       title,
       buttonLabels: labels,
       addCancelButtonWithLabel: app.lang.get('LBL_CANCEL_BUTTON_LABEL'),
       androidEnableCancelButton: true,
-      destructiveIndex,
     };
     const button = await callNative('ActionSheet', 'show', options).catch(() => undefined);
     const index = Number(button) - 1;
