@@ -72,7 +72,7 @@ export class TagPanelView extends TarvoView {
     this.collection.abortFetchRequest();
     if (query) {
       const filter = [buildFilterDef('name_lower', '$starts', query)];
-      await super.loadData({ forceFetch: true, filter });
+      await super.loadData({ forceFetch: true, filter, message: null });
     } else {
       this.collection.reset();
     }
