@@ -7,7 +7,10 @@ const NOTICES = ['list-loading', 'no-records-found', 'list-error'] as const;
 
 type Notice = (typeof NOTICES)[number];
 
-/** Knows whether the records of a list answer what the user asks for. Those that don't fade, and so do notices. */
+/**
+ * Knows whether the records of a list still answer what the user asks for, and fades them when they don't. Where there
+ * are none, it says why.
+ */
 export class ListStatus {
   readonly #list: PagedListView;
   /** What the records on show are the answer to. */
