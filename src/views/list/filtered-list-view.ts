@@ -116,7 +116,7 @@ export class FilteredListView extends ListPartsView {
 
   /** The list no longer answers what stands in the search box. */
   onSearchTyping(): void {
-    this.getCurrentList()?.expectSearch(Boolean(this.searchBox?.isSearchNear));
+    this.getCurrentList()?.status.expectSearch(Boolean(this.searchBox?.isSearchNear));
   }
 
   async onSearch(text: string): Promise<void> {

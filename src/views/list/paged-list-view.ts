@@ -38,7 +38,7 @@ export abstract class PagedListView extends SyncedListView {
   /** Stand in for the first records while these are on their way. */
   readonly skeletonRows = range(8);
   _currentState: ListState = {};
-  readonly #status = new ListStatus(this);
+  readonly status = new ListStatus(this);
   #reloads = 0;
   /** The last request for records further down or up. */
   #pageRequest?: SyncResult;
@@ -78,11 +78,6 @@ export abstract class PagedListView extends SyncedListView {
 
   setCurrentState(state: ListState): void {
     this._currentState = state;
-  }
-
-  /** The user is typing a search, or has stopped without one. */
-  expectSearch(isNear: boolean): void {
-    this.#status.expectSearch(isNear);
   }
 
   /** What the user has typed to find records. */
@@ -130,10 +125,10 @@ export abstract class PagedListView extends SyncedListView {
 
   /** Records that nobody has asked for make way for the notice that the others could not be loaded. */
   #onLoadFailed({ status }: HttpError): void {
-    if (this.disposed || status === 403 || !this.collection.length || !this.#status.isOutdated) return;
+    if (this.disposed || status === 403 || !this.collection.length || !this.status.isOutdated) return;
     this.context.resetLoadFlag({ resetModel: false });
     this.collection.reset();
-    this.#status.showNotice('list-error');
+    this.status.showNotice('list-error');
   }
 
   /** When the app brings a list up to date by itself, the user stays in the same place. */
@@ -253,20 +248,20 @@ export abstract class PagedListView extends SyncedListView {
     if (options[EARLIER_PAGE]) keepInPlace(this, findItem, () => this.render());
     else this.render();
     // Other records are read from the first one on.
-    if (this.#status.isOutdated) this.scroll?.scrollTo(0, 0);
+    if (this.status.isOutdated) this.scroll?.scrollTo(0, 0);
   }
 
   onDataSyncStart(method: string): void {
     if (method !== 'read') return;
     this.#hasFailed = false;
     this.findPart('.show-more-btn').attr('aria-busy', 'true');
-    this.#status.startLoading();
+    this.status.startLoading();
   }
 
   override onDataSyncSuccess(target: unknown, answer: unknown, options: SyncOptions = {}): void {
     super.onDataSyncSuccess(target, answer, options);
     this.#hasNewRecords = target === this.collection;
-    if (this.#hasNewRecords) this.#status.noteAnswer();
+    if (this.#hasNewRecords) this.status.noteAnswer();
     const isKeptOnDevice = app.offlineEnabled && app.offline?.isModuleOfflineEnabled(this.module ?? '');
     const isFromServer = !isKeptOnDevice || (options.params?.skipOfflineRead && options.endpoint);
     if (isFromServer) this.setNoRecLabelVisible(!this.collection.length);
@@ -277,14 +272,14 @@ export abstract class PagedListView extends SyncedListView {
     if (method !== 'read') return;
     this.#hasFailed = true;
     if (error.status === 403) this.$el.html(app.template.render('list-not-authorized', error));
-    else this.#status.showNotice('list-error');
+    else this.status.showNotice('list-error');
   }
 
   /** Also ends a load that was given up or has failed: the records from before still stand. */
   onDataSyncComplete(): void {
     this.collection.dataFetched ||= this.collection.length > 0;
     this.findPart('.show-more-btn').removeAttr('aria-busy');
-    this.#status.endLoading();
+    this.status.endLoading();
     if (this.#hasNewRecords) this.onScrollerScroll();
     this.#hasNewRecords = false;
   }
@@ -296,6 +291,6 @@ export abstract class PagedListView extends SyncedListView {
 
   /** Says that there are no records, or no longer says so. */
   setNoRecLabelVisible(isVisible: boolean): void {
-    this.#status.showNotice(isVisible ? 'no-records-found' : undefined);
+    this.status.showNotice(isVisible ? 'no-records-found' : undefined);
   }
 }
