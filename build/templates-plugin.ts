@@ -9,8 +9,13 @@ export function templates(): Plugin {
     transform: {
       filter: { id: /\.hbs$/ },
       handler(source) {
-        const compiled = Handlebars.precompile(source.trim());
-        return `import Handlebars from 'handlebars/runtime';\nexport default Handlebars.template(${compiled});`;
+        return `
+          import Handlebars from 'handlebars/runtime';
+          import { once } from 'lodash-es';
+          const template = Handlebars.template(${Handlebars.precompile(source.trim())});
+          // The engine would wrap every helper of the app anew each time that the template is applied.
+          template._setup = once(template._setup);
+          export default template;`;
       },
     },
     // An app in which one template hides another is not built.
