@@ -1,6 +1,4 @@
 import { app } from '../framework/app';
-import type { Component, ComponentOptions } from '../framework/components/component';
-import type { ComponentClass } from '../framework/components/component-classes';
 import type { DomEventHandler } from '../framework/components/element-owner';
 import type { Emitter } from '../framework/emitter';
 import { logDev, logProd } from './logger';
@@ -31,11 +29,12 @@ export function logDomEvents(): void {
   const { prototype } = app.view.Component;
   const { delegate } = prototype;
   prototype.delegate = function (eventName: string, selector: string | undefined, listener: DomEventHandler) {
-    if (!MUTED_EVENTS.has(eventName)) {
-      const name = listener.name.replace('bound ', '');
-      delegate.call(this, eventName, selector, () => logProd('USER ACTION', eventName, selector, name));
-    }
-    return delegate.call(this, eventName, selector, listener);
+    if (MUTED_EVENTS.has(eventName)) return delegate.call(this, eventName, selector, listener);
+    const name = listener.name.replace('bound ', '');
+    return delegate.call(this, eventName, selector, function (this: unknown, ...event) {
+      logProd('USER ACTION', eventName, selector, name);
+      return listener.apply(this, event);
+    });
   };
 }
 
@@ -45,14 +44,13 @@ export function logAppEvents(): void {
   logEvents('APPEVENT', app.events);
 }
 
-/** Writes a line for every event of every component that is made from now on. */
+/** Writes a line for every event of every component. */
 export function logComponentEvents(): void {
-  const { view } = app;
-  const create = view._createComponent;
-  view._createComponent = <Type extends Component>(type: ComponentClass<Type>, options: ComponentOptions) => {
-    const component = create.call(view, type, options) as Type; // `call` forgets that the class decides
-    logEvents('CMPEVENT', component);
-    return component;
+  const { prototype } = app.view.Component;
+  const { trigger } = prototype;
+  prototype.trigger = function (name: string, ...args: unknown[]) {
+    if (!MUTED_EVENTS.has(name)) logProd('CMPEVENT', name, ...args);
+    return trigger.call(this, name, ...args);
   };
 }
 

@@ -37,16 +37,19 @@ export const frameworkLogger: Logger = {
   fatal: logError,
 };
 
-/** Made once: that takes longer than writing many lines. */
-const CLOCK = new Intl.DateTimeFormat('en-US', { timeStyle: 'medium' });
-
 function isLevelName(name: string): name is LogLevelName {
   return Object.hasOwn(LogLevel, name);
 }
 
 function write(lineLevel: LogLevelName, items: unknown[]): void {
   if (LogLevel[lineLevel] < LogLevel[level]) return;
-  const time = CLOCK.format(new Date()).replace('\u202f', ' ');
   const print = lineLevel === 'error' ? console.error : console.log;
-  print(`[${time}]`, ...toPrintable(items, level === 'dev'));
+  print(`[${toTime(new Date())}]`, ...toPrintable(items, level === 'dev'));
+}
+
+/** Such as "3:04:09 PM". The browser's own formats take many times longer than everything else about a line. */
+function toTime(date: Date): string {
+  const hours = date.getHours();
+  const [minutes, seconds] = [date.getMinutes(), date.getSeconds()].map((part) => `${part}`.padStart(2, '0'));
+  return `${hours % 12 || 12}:${minutes}:${seconds} ${hours < 12 ? 'AM' : 'PM'}`;
 }

@@ -28,6 +28,8 @@ export function toMaskedJson(value: unknown, indent?: number): string {
 }
 
 function maskText(text: string): string {
+  // Most texts are short names, and a secret has a name of its own before it.
+  if (!/[=:]/.test(text)) return text;
   // JSON may hold texts that are JSON themselves, with their quotes escaped.
   if (/^[[{]/.test(text)) {
     try {
