@@ -7,3 +7,11 @@ export interface Emitter extends Events {}
 export class Emitter {}
 
 Object.assign(Emitter.prototype, Events);
+
+/** Ends all that a listener hears of a source, however that was bound. */
+export function endListening(source: Emitter, listener: object): void {
+  // The library would copy the handlers of every event even where there is nothing to end.
+  const handlers: Record<string, { context?: unknown }[]> = Object(Reflect.get(source, '_events'));
+  const isHeard = Object.values(handlers).some((each) => each.some(({ context }) => context === listener));
+  if (isHeard) source.off(undefined, undefined, listener);
+}

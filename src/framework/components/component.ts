@@ -1,6 +1,7 @@
 import type { EventHandler } from 'backbone';
 import Handlebars from 'handlebars/runtime';
 import { app } from '../app';
+import { endListening } from '../emitter';
 import type { AppEvents } from '../event-hub';
 import type { ComponentMetadata } from '../metadata/metadata-types';
 import type { BeanCollection } from '../records/bean-collection';
@@ -198,10 +199,7 @@ export class Component extends ElementOwner {
 
   /** Stops listening to the record and the collection. */
   unbindData(): void {
-    for (const source of [this.model, this.collection]) {
-      if (source) this.stopListening(source);
-      source?.off(undefined, undefined, this);
-    }
+    for (const source of [this.model, this.collection]) if (source) endListening(source, this);
   }
 
   /** Removes every listener of this component, and every listener to it. */
@@ -209,7 +207,7 @@ export class Component extends ElementOwner {
     this.stopListening();
     this.off();
     this.offBefore();
-    for (const source of [app.events, this.context, this.layout]) source?.off(undefined, undefined, this);
+    for (const source of [app.events, this.context, this.layout]) if (source) endListening(source, this);
     return this;
   }
 
