@@ -46,14 +46,6 @@ export class TarvoField extends Field {
   /** The template's view that the field was made for, before a value was erased. */
   #viewName = '';
 
-  override events(own?: DomEvents): DomEvents {
-    return super.events({
-      'focusin.base-field input': this._onFocus,
-      'touchstart.base-field select': this._onFocus,
-      ...own,
-    });
-  }
-
   override initialize(options: FieldOptions): void {
     super.initialize(options);
     const { view, def } = this;
@@ -98,6 +90,7 @@ export class TarvoField extends Field {
   }
 
   onAfterRender(): void {
+    this.$('input, select').on('focusin touchstart', () => this._onFocus());
     const $input = this.getInputElement();
     if (this.disableSpellCheck) $input.attr('spellcheck', 'false');
     if (this.autoFocus) $input.trigger('focus');

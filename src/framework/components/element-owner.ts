@@ -40,6 +40,7 @@ export class ElementOwner extends VetoEmitter {
   declare el: HTMLElement;
   declare $el: JQuery;
   #hearsDomEvents = false;
+  #hasListeners = false;
 
   /** Makes the element, or takes the given one. What the options name goes before the class's own members. */
   protected buildElement({ el, tagName, className, id, attributes, events }: ElementOptions): void {
@@ -64,7 +65,7 @@ export class ElementOwner extends VetoEmitter {
     const $element: JQuery = typeof element === 'string' ? $(element) : $(element);
     const [first] = $element;
     if (!first) throw new Error(`There is no element for ${this}`);
-    if (this.$el) this.undelegateEvents();
+    this.undelegateEvents();
     this.$el = $element;
     this.el = first;
     if (this.#hearsDomEvents) this.delegateEvents();
@@ -102,12 +103,15 @@ export class ElementOwner extends VetoEmitter {
 
   /** Binds one DOM event; without a selector to the own element. */
   delegate(eventName: string, selector: string | undefined, listener: DomEventHandler): this {
+    this.#hasListeners = true;
     this.$el.on(`${eventName}.delegate${this.cid}`, selector || null, listener);
     return this;
   }
 
   undelegateEvents(): this {
-    this.$el.off(`.delegate${this.cid}`);
+    // Many a component hears none, and to find that out takes the library its time.
+    if (this.#hasListeners) this.$el.off(`.delegate${this.cid}`);
+    this.#hasListeners = false;
     return this;
   }
 }

@@ -76,7 +76,7 @@ export class Field extends Component {
     this.view = view;
     this.viewDefs = viewDefs;
     this.name = viewDefs.name ?? def.name ?? '';
-    const definition = this.model?.fields?.[this.name];
+    const definition = this.model?.getFieldDefinition?.(this.name);
     this.fieldDefs = { ...definition, ...Object(viewDefs.defs), name: this.name };
     this.def = { ...definition, ...def, name: this.name };
     this.type = viewDefs.type ?? this.def.type ?? this.fieldDefs.type ?? '';
@@ -156,7 +156,6 @@ export class Field extends Component {
     this._loadTemplate();
     if (this.model) this.value = this.getFormattedValue();
     this.dir = this.direction === app.lang.direction ? undefined : this.direction;
-    this.unbindDom();
     this.$el.html(this.template ? render(this.template, this) : '');
     this.getFieldElement().addClass(String(this.def.css_class ?? ''));
     if (this.dir) this.$(this.fieldTag).attr('dir', this.dir);
@@ -287,7 +286,6 @@ export class Field extends Component {
 
   protected override _dispose(): void {
     app.plugins.detach(this, 'field');
-    this.unbindDom();
     super._dispose();
   }
 
