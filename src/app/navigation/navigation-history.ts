@@ -26,6 +26,7 @@ export class NavigationHistory {
     window.addEventListener('popstate', this.#onBrowserMove);
     this.clear();
     this.#steps = readTrail();
+    if (!history.state) history.replaceState({}, '');
     app.controller.navigate(location.hash);
   }
 
@@ -96,23 +97,25 @@ export class NavigationHistory {
   }
 
   /**
-   * Shows the present address in the browser. The entry before it catches the browser's Back, so that the user never
-   * leaves the page by accident.
+   * Shows the present address in the browser. Before it there is always another entry of the app, which catches the
+   * browser's Back, so that the user never leaves the page by accident.
    */
   #mirror(): void {
     if (!this.#current || this.#current.stepDef?.isBrowsable === false) return;
     const { url } = this.#current;
     const trail = this.#steps.slice(-TRAIL_LENGTH).map((step) => step.url);
-    history.pushState({ back: true }, '', this.getPrevStep()?.url ?? url);
-    history.pushState({ back: false, trail }, '', url);
+    if (history.state) history.pushState({ trail }, '', url);
+    // An address that was typed has an entry, which the app takes over.
+    else history.replaceState({ trail }, '', url);
   }
 
   #onBrowserMove = ({ state }: PopStateEvent): void => {
-    const { hash } = location;
-    this.#mirror();
+    const step = this.#current;
     // Entries of the app carry a state. Others are addresses that were typed, or links that nobody handled.
     if (state) app.controller.handleBackButton();
-    else app.controller.navigate(hash);
+    else app.controller.navigate(location.hash);
+    // The app has stayed where it was, and the browser is to show that.
+    if (this.#current === step) this.#mirror();
   };
 }
 

@@ -9,9 +9,9 @@ const { BACK, DASHBOARD, DELETE, LIST, SAVE, UP } = NavigationInitiator;
 
 beforeEach(() => {
   const location = { hash: '' };
-  const pushState = (_state: unknown, _title: string, url: string) => Object.assign(location, { hash: url });
+  const write = (_state: unknown, _title: string, url: string) => Object.assign(location, { hash: url });
   vi.stubGlobal('location', location);
-  vi.stubGlobal('history', { pushState });
+  vi.stubGlobal('history', { pushState: write, replaceState: write });
 });
 
 function go(url: string, request: NavigationTarget = {}): void {
