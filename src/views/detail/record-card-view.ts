@@ -19,6 +19,8 @@ declare module '../../ui/component-registry' {
 
 /** The head of a record's screen: who or what it is, and what can be done at once. */
 export class RecordCardView extends RecordView implements ActionView {
+  static #lastWidth = 0;
+
   override _stringType = 'record-card';
   override className = 'view__detail';
   modContextData: Record<string, ContextMeta | undefined> = {};
@@ -28,10 +30,14 @@ export class RecordCardView extends RecordView implements ActionView {
   readonly #cells = new CellWriter(this);
   /** The markup of the buttons on show. */
   #buttons = '';
-  /** The card's width, as the browser tells it: to ask for it would lay out the page. */
-  #width = 0;
+  /** As the browser tells it: to ask for it would lay out the page. Until then a card is as wide as the last one. */
+  #width = RecordCardView.#lastWidth;
   readonly #sizes = new ResizeObserver(([card]) => {
-    this.#width = card?.contentRect.width ?? 0;
+    const width = card?.contentRect.width;
+    // A card that is taken off the page has none.
+    if (!width || width === this.#width) return;
+    this.#width = width;
+    RecordCardView.#lastWidth = width;
     this.#fitActionButtons();
   });
 
