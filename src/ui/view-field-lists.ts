@@ -45,8 +45,8 @@ export function getFullFieldList(view: TarvoView): string[] {
     ...Object.keys(view.getDropdownFields() ?? {}),
     app.tarvo.utils.fileUtils.getMultiAttachFieldsByModule(module)?.name,
   ]);
-  const known = { ...definitions, ...flattenViewFields(shown), ...mapByName(shown) };
-  return uniq(names).filter((name) => name in known);
+  const ofView = { ...flattenViewFields(shown), ...mapByName(shown) };
+  return uniq(names).filter((name) => name in definitions || name in ofView);
 }
 
 /** Fields that belong to the link between the view's records and their parent, a contact's role for example. */

@@ -77,7 +77,8 @@ export class DragAndDropReorder<Item> {
 
   /** Gives the index of the entry behind which the dragged one was dropped, if it was. */
   #endDrag(): number | undefined {
-    const target = this.#drag?.end();
+    if (!this.#drag) return undefined;
+    const target = this.#drag.end();
     this.#drag = undefined;
     this.#touch.abort();
     return target;
