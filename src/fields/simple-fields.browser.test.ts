@@ -1,3 +1,4 @@
+import '../styles';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { app } from '../framework/app';
 import { lastRequest } from '../framework/records/test-app';
@@ -18,6 +19,17 @@ it.each([
   field.$('input').trigger('click');
   expect(field.model.get('name')).toBe(!isChecked);
 });
+
+it.each(['text', 'textarea', 'phone', 'url', 'email', 'tag', 'currency'])(
+  'an empty value of the type %s has the same sign as any other',
+  (type) => {
+    const field = openField('detail', { type, name: 'other' });
+    const [value] = field.$('.field-detail__value').get();
+    const places = value ? [value, ...value.children] : [];
+    const signs = places.map((place) => getComputedStyle(place, '::before').content);
+    expect([value?.textContent, signs.filter((sign) => sign !== 'none')]).toEqual(['', ['"–"']]);
+  },
+);
 
 it.each([
   [0, true],
