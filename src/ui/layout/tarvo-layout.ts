@@ -244,6 +244,7 @@ function shareData(view: TarvoView, data?: ScreenData): void {
 function fadeOut(cover: HTMLElement, { preAnimationDelay, animationLength }: FadeTiming): void {
   for (const fading of cover.getAnimations()) fading.cancel();
   cover.classList.remove('hide');
-  const fading = cover.animate({ opacity: [1, 0] }, { delay: preAnimationDelay, duration: animationLength });
+  // From what the stylesheet says: Android phones go without.
+  const fading = cover.animate({ opacity: 0 }, { delay: preAnimationDelay, duration: animationLength });
   fading.onfinish = () => cover.classList.add('hide');
 }
