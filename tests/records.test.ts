@@ -69,6 +69,16 @@ journey('a record that is closed to the user by now shows nothing', async ({ app
   await getTitle(page, 'Contacts').waitFor();
 });
 
+journey('whoever has opened the wrong record goes back without waiting for it', async ({ app, page }) => {
+  await page.goto('/#Contacts');
+  await enter(page, 'sally');
+  await app.fail({ path: 'Contacts/ann', silent: true });
+  await page.getByText('Ann Lee').click();
+  await getTitle(page, 'Ann Lee').waitFor();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await getTitle(page, 'Contacts').waitFor();
+});
+
 describe('on a tablet', () => {
   journey.override('device', 'tablet');
 

@@ -37,6 +37,13 @@ test('shows the card and the fields of the record, which is read once', () => {
   expect(getLines()).toEqual(['read Accounts/a1', 'read Accounts/a1']);
 });
 
+test('a change while the record still loads leaves the places of its fields as they are', () => {
+  const { model } = openRecord();
+  model?.save({ city: 'Faro' }, { fields: ['city'] });
+  lastRequest().answer({ city: 'Faro' });
+  expect(getTexts('.record-summary__loading, .field-detail')).toEqual(['LBL_LOADING']);
+});
+
 test('the name leads to the edit screen, for whoever may change the record', () => {
   openLoadedRecord();
   find('.box_detail__title > button').click();

@@ -99,11 +99,14 @@ export class DetailView extends ContainerView {
 
   // Data
 
-  /** Loads the record once for all children, which themselves show what goes wrong. */
+  /**
+   * Loads the record once for all children, which themselves show that it loads and what goes wrong. Nobody has to
+   * wait for it before going elsewhere.
+   */
   override async loadData({ partialLoad, ...options }: ReloadOptions = {}): Promise<unknown> {
     if (partialLoad) return this.#reloadTabs(options);
     if (options.forceFetch) this.context.resetLoadFlag();
-    return super.loadData({ ...options, forceFetch: false }).catch(() => {});
+    return super.loadData({ backgroundSync: true, ...options, forceFetch: false }).catch(() => {});
   }
 
   /** The record itself comes from the screen that has saved it. */

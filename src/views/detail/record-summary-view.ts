@@ -1,8 +1,10 @@
 import { RepeatFieldNames } from '../../fields/recurrence/repeat-fields';
+import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { loadContext } from '../../framework/components/load-context';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { SyncSettings } from '../../framework/records/sync-options';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
@@ -66,15 +68,20 @@ export class RecordSummaryView extends StaticView {
   override bindDataChange(): void {
     const { model } = this;
     if (!model) return;
-    this.listenTo(model, 'sync', () => this.#enter('loaded'));
-    this.listenTo(model, 'data:sync:error', () => this.state === 'loading' && this.#enter('failed'));
+    // The user can already mark the record as a favourite, which brings no values.
+    this.listenTo(model, 'sync', (_record, _answer, options: SyncSettings = {}) => {
+      if (options.method === 'read') this.#enter('loaded');
+    });
+    this.listenTo(model, 'data:sync:error', (method: RequestMethod) => {
+      if (method === 'read' && this.state === 'loading') this.#enter('failed');
+    });
   }
 
   #retry(): void {
     app.alert.dismissAll('error');
     this.#enter('loading');
     // What goes wrong comes back as an event.
-    loadContext(this.context, { forceFetch: true }).catch(() => {});
+    loadContext(this.context, { forceFetch: true, backgroundSync: true }).catch(() => {});
   }
 
   #enter(state: typeof this.state): void {
