@@ -10,8 +10,9 @@ Object.assign(Emitter.prototype, Events);
 
 /** Ends all that a listener hears of a source, however that was bound. */
 export function endListening(source: Emitter, listener: object): void {
-  // The library would copy the handlers of every event even where there is nothing to end.
+  // Without a name the library would copy the handlers of every event, which adds up when a screen ends.
   const handlers: Record<string, { context?: unknown }[]> = Object(Reflect.get(source, '_events'));
-  const isHeard = Object.values(handlers).some((each) => each.some(({ context }) => context === listener));
-  if (isHeard) source.off(undefined, undefined, listener);
+  for (const name of Object.keys(handlers)) {
+    if (handlers[name]?.some(({ context }) => context === listener)) source.off(name, undefined, listener);
+  }
 }

@@ -204,10 +204,10 @@ export class Component extends ElementOwner {
 
   /** Removes every listener of this component, and every listener to it. */
   override unbind(): this {
+    for (const source of [app.events, this.context, this.layout]) if (source) endListening(source, this);
     this.stopListening();
     this.off();
     this.offBefore();
-    for (const source of [app.events, this.context, this.layout]) if (source) endListening(source, this);
     return this;
   }
 
