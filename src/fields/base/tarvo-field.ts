@@ -90,7 +90,8 @@ export class TarvoField extends Field {
   }
 
   onAfterRender(): void {
-    this.$('input, select').on('focusin touchstart', () => this._onFocus());
+    this.$('input').on('focusin', () => this._onFocus());
+    this.$('select').on('touchstart', () => this._onFocus());
     const $input = this.getInputElement();
     if (this.disableSpellCheck) $input.attr('spellcheck', 'false');
     if (this.autoFocus) $input.trigger('focus');
