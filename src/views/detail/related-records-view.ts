@@ -3,7 +3,7 @@ import type { BulkAnswer } from '../../framework/api/bulk-queue';
 import type { RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
-import { TarvoView, type TarvoViewOptions } from '../../ui/tarvo-view';
+import { TarvoView } from '../../ui/tarvo-view';
 import { DragAndDropReorder, type ReorderableView } from '../../ui/touch/drag-and-drop-reorder';
 import { getRelatedEntries, type RelatedEntry, readCount, sortByLinks } from './related-entries';
 import { relatedModulesOrder } from './related-modules-order';
@@ -43,14 +43,12 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
     return super.events({ ...this.#reorder.events, ...own });
   }
 
-  override initialize(options: TarvoViewOptions): void {
-    super.initialize(options);
-    this.relatedList = getRelatedEntries(this.module ?? '', this.model?.id ?? '');
-  }
-
   override onBeforeRender(): void {
     super.onBeforeRender();
-    this.relatedList = sortByLinks(this.relatedList, relatedModulesOrder.getItems(this.module ?? ''));
+    const { module = '' } = this;
+    // Many a record is left before this tab is opened.
+    const entries = this._rendered ? this.relatedList : getRelatedEntries(module, this.model?.id ?? '');
+    this.relatedList = sortByLinks(entries, relatedModulesOrder.getItems(module));
   }
 
   onItemsOrderChanged(entries: RelatedEntry[]): void {
