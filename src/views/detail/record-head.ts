@@ -11,6 +11,8 @@ import { PANELS_KEYS } from '../list/list-layout';
 export interface RecordHead {
   module: string;
   name: string;
+  /** Written smaller, so that the fields of the record keep their room. */
+  isNameLong: boolean;
   isNameErased: boolean;
   /** A tap on the name leads to the edit screen. */
   isEditable: boolean;
@@ -27,7 +29,9 @@ export function getHeadFields(module: string): ViewField[] {
   return rows.flat();
 }
 
-/** More would push everything else off the screen. */
+/** More takes more than two lines in large letters ... */
+const LONG_NAME = 40;
+/** ... and would push everything else off the screen. */
 const LONGEST_NAME = 120;
 
 export function getRecordHead(record: TarvoBean, cells: CellWriter): RecordHead {
@@ -38,6 +42,7 @@ export function getRecordHead(record: TarvoBean, cells: CellWriter): RecordHead 
   return {
     module,
     name: truncate(name, { length: LONGEST_NAME, omission: '…' }) || app.lang.getModuleName(module),
+    isNameLong: name.length > LONG_NAME,
     isNameErased: isErased,
     isEditable: record.hasEditAccess(),
     isEscalated: Boolean(record.get('is_escalated')),
