@@ -65,6 +65,8 @@ test('buttons do what is possible with the record as it is now', async () => {
     stateHandlers: { isEnabled },
     handler,
   });
+  openLoadedRecord({ phone: '' });
+  expect(find('.box__record-actions').offsetHeight).toBe(0);
   app.customizationApi.registerRecordAction({ name: 'text', types: ['toolbar'] });
   const { model, viewRefs } = openLoadedRecord({ phone: '' });
   find('[action="call"]').click();

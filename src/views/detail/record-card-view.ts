@@ -121,7 +121,8 @@ export class RecordCardView extends RecordView implements ActionView {
     if (buttons === this.#buttons) return;
     this.#buttons = buttons;
     this.$('.box__record-actions').html(buttons);
-    this.$el.toggleClass('view__detail_noactions', !this.actionBtns.length);
+    const isOfUse = this.actionBtns.some(({ isEnabled }) => isEnabled);
+    this.$el.toggleClass('view__detail_noactions', !isOfUse);
     this.#fitActionButtons();
   }
 
