@@ -64,6 +64,12 @@ it.each([
   expect(call).toHaveBeenCalledWith(...passed);
 });
 
+it('leaves no blanks around a number', () => {
+  const field = openField('edit', { type: 'phone' }, { name: '+351 21' });
+  field.$('input').val(' +351 21 ').trigger('change');
+  expect([field.$('input').val(), field.model.get('name')]).toEqual(['+351 21', '+351 21']);
+});
+
 it.each([
   ['www.harbour.example/a?b', 'http://www.harbour.example/a?b'],
   ['https://harbour.example', 'https://harbour.example'],

@@ -19,6 +19,13 @@ export class PhoneField extends TarvoField {
     return super.events({ 'click .field-detail__value a': this.onClickNumber, ...own });
   }
 
+  /** Blanks around the number are no change, but have to go from the input. */
+  override onFieldChange(event: JQuery.TriggeredEvent): void {
+    const former = this.model.get(this.name);
+    super.onFieldChange(event);
+    if (this.model.get(this.name) === former) this.render();
+  }
+
   /** Asks whether to write to the number or to call it. */
   onClickNumber(event: JQuery.TriggeredEvent): void {
     event.preventDefault();

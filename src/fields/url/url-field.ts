@@ -55,7 +55,7 @@ export class UrlField extends TarvoField {
 
   openUrl(event: JQuery.TriggeredEvent): void {
     event.preventDefault();
-    app.deviceServices.openUrl(String(this.value), { encode: true });
+    app.deviceServices.openUrl(String(this.value).trim(), { encode: true });
   }
 }
 
