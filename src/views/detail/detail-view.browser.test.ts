@@ -84,7 +84,7 @@ test('an escalated record is marked for as long as it is', () => {
     document.querySelectorAll('.record-escalated').length,
   ];
   expect(getMarks()).toEqual([['LBL_IS_ESCALATED'], 1]);
-  model?.set('is_escalated', false);
+  model?.set('is_escalated', '0');
   expect(getMarks()).toEqual([[], 0]);
 });
 

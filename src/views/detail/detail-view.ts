@@ -1,6 +1,7 @@
 import type { EventHandler } from 'backbone';
 import { compact } from 'lodash-es';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
+import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import { ContainerView } from '../../ui/container/container-view';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
@@ -122,7 +123,7 @@ export class DetailView extends ContainerView {
   }
 
   #showEscalation(): void {
-    const isEscalated = Boolean(this.model?.get('is_escalated'));
+    const isEscalated = isOn(this.model?.get('is_escalated'));
     this.#tabs?.$viewContainer?.toggleClass('record-escalated', isEscalated);
   }
 }

@@ -1,5 +1,6 @@
 import { truncate } from 'lodash-es';
 import { getRecordName, isNameErased } from '../../app/utils/record-names';
+import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -45,8 +46,8 @@ export function getRecordHead(record: TarvoBean, cells: CellWriter): RecordHead 
     isNameLong: name.length > LONG_NAME,
     isNameErased: isErased,
     isEditable: record.hasEditAccess(),
-    isEscalated: Boolean(record.get('is_escalated')),
-    badge: isErased ? undefined : getRecordBadge(record, name),
+    isEscalated: isOn(record.get('is_escalated')),
+    badge: isErased || !name ? undefined : getRecordBadge(record, name),
     pictureUrl: getPictureUrl(record),
     line: fields.flatMap((field) => cells.write(field, record) ?? []),
   };
