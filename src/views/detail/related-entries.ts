@@ -1,4 +1,3 @@
-import { partition, sortBy } from 'lodash-es';
 import type { BulkAnswer } from '../../framework/api/bulk-queue';
 import { app } from '../../framework/app';
 import type { Subpanel } from '../../framework/metadata/metadata-types';
@@ -55,8 +54,12 @@ function getMapsEntry(module: string, id: string): RelatedEntry {
 
 /** The entries in the order of the links; those that aren't among them come last, as they were. */
 export function sortByLinks(entries: RelatedEntry[], links: string[] = []): RelatedEntry[] {
-  const [named, others] = partition(entries, ({ context }) => links.includes(context.link));
-  return [...sortBy(named, ({ context }) => links.indexOf(context.link)), ...others];
+  const others = [...entries];
+  const named = links.flatMap((link) => {
+    const index = others.findIndex(({ context }) => context.link === link);
+    return index < 0 ? [] : others.splice(index, 1);
+  });
+  return [...named, ...others];
 }
 
 /** What an answer says of the number of records, of which at most so many were asked for. */
