@@ -17,7 +17,7 @@ export const webDialogs: DialogPlatform = {
 
   showConfirm: (message, title, buttonLabels, isDestructive) =>
     new Promise((resolve) => {
-      const onCancel = () => resolve(1);
+      const onCancel = () => resolve(0);
       DialogBoxView.show({ title, message, buttonLabels, isDestructive, onAnswer: resolve, onCancel });
     }),
 

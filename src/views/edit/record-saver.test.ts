@@ -128,6 +128,17 @@ test.each<
   expect(form._getChangedFields()).not.toContain('_last_viewed_date');
 });
 
+test('the question closed without an answer drops nothing, and comes again', async () => {
+  const { body } = await colleague.send('GET Accounts/account-1');
+  const form = new Form(body);
+  await colleague.send('PUT Accounts/account-1', { body: { phone_office: '3' } });
+  showConfirm.mockImplementation(async (_question, { callback }) => callback(0));
+  expect(await form.save({ phone_office: '2' })).toBe(false);
+  expect(form.record.get('phone_office')).toBe('2');
+  expect(await form.save()).toBe(false);
+  expect(showConfirm).toHaveBeenCalledTimes(2);
+});
+
 test.each<[what: string, isNew: boolean, later: Attributes]>([
   ['change', false, {}],
   ['change that the user has gone on with', false, { phone_office: '3' }],

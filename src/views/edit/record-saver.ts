@@ -81,8 +81,14 @@ export class RecordSaver {
 
   async #letUserDecide(server?: Attributes): Promise<void> {
     const own = this.#getOwnValues();
-    const isMerged = await app.dialogs.showConfirm(app.lang.get('ERR_MOBILE_CONFLICT'));
-    if (!server) return;
+    let isClosed = false;
+    const isMerged = await app.dialogs.showConfirm(app.lang.get('ERR_MOBILE_CONFLICT'), {
+      callback: (button) => {
+        isClosed = !button;
+      },
+    });
+    // Closed without an answer the question drops nothing: the next save asks again.
+    if (!server || isClosed) return;
     this.#adopt(server, isMerged ? own : {});
     if (!isMerged) return;
     app.alert.show('changes_merged', {
