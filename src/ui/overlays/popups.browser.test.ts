@@ -56,7 +56,7 @@ test.each<[string, () => unknown]>([
 test.each([
   ['{Enter}', 1, false],
   ['{Tab}{Enter}', 2, true],
-  ['{Escape}', 1, false],
+  ['{Escape}', 0, false],
 ])('a question answered with %s: button %i, which means %s', async (keys, button, isYes) => {
   const callback = vi.fn();
   const answer = app.dialogs.showConfirm('Delete?', { callback });
