@@ -110,19 +110,19 @@ export class RecordCardView extends RecordView implements ActionView {
     return Boolean(action.isVisible);
   }
 
-  /** Draws the buttons of the actions. */
+  /** Draws the buttons of the actions, unless nothing can be done with any of them. */
   _renderActionButtons(): void {
     this.actionBtns = this._getAvailableActions().map((action) => ({
       ...action,
       label: app.lang.get(action.label ?? '', this.module),
     }));
-    const buttons = app.template.render('record-actions', this.actionBtns);
+    const isOfUse = this.actionBtns.some(({ isEnabled }) => isEnabled);
+    this.el.classList.toggle('view__detail_noactions', !isOfUse);
+    const buttons = isOfUse ? app.template.render('record-actions', this.actionBtns) : '';
     // Most changes of the record leave them as they are, and with them the focus.
     if (buttons === this.#buttons) return;
     this.#buttons = buttons;
     this.$('.box__record-actions').html(buttons);
-    const isOfUse = this.actionBtns.some(({ isEnabled }) => isEnabled);
-    this.$el.toggleClass('view__detail_noactions', !isOfUse);
     this.#fitActionButtons();
   }
 
