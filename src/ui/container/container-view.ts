@@ -175,10 +175,10 @@ export class ContainerView extends TarvoView {
     this._performViewsAction((child) => this.renderView(child), 'onAfterRender');
   }
 
-  /** Draws a child where the template has left a place for it, else at the end. */
+  /** Draws a child where the template has left a place for it, else after the others. */
   renderView(child: TarvoView): void {
     const $holder = this.getViewHolderEl(child);
-    if (!$holder.length) this.$el.append(child.getViewContainer());
+    if (!$holder.length) (this.$viewContainer ?? this.$el).append(child.getViewContainer());
     else if (child._rendered) $holder.replaceWith(child.getViewContainer());
     else child.setElement($holder);
     child.render();

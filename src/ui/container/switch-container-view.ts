@@ -80,8 +80,8 @@ export class SwitchContainerView extends ContainerView {
   override onAfterRender(): void {
     this.#switcher?.dispose();
     this.createSwitcher();
-    super.onAfterRender();
     this.$viewContainer = this.$(`.${this.viewContainerCss}`).first();
+    super.onAfterRender();
     this.renderSwitcher();
     if (this.currentView) this.#toggleView(this.currentView, true);
     else if (this.activeIndex !== undefined) this.switchView({ index: this.activeIndex, skipLoad: true });
@@ -151,7 +151,7 @@ export class SwitchContainerView extends ContainerView {
   switchView(options: SwitchOptions): void {
     const { index, skipLoad, loadParams } = options;
     const former = this.currentView;
-    const next = this._views[index];
+    const next = this._views[index] ?? this.#makeView(index);
     if (!next) return;
     this.currentView = next;
     if (!next._rendered) this.renderView(next);
@@ -170,6 +170,14 @@ export class SwitchContainerView extends ContainerView {
     this._eachView((child) => this.stopListening(child, 'component:action'));
     this.listenTo(next, 'component:action', this.propagateComponentAction);
     this.trigger('views:switch', next, index);
+  }
+
+  /** A template can leave a view without a place: then it is made when it is first shown. */
+  #makeView(index: number): TarvoView | undefined {
+    const definition = this._viewDefs[index];
+    const view = definition && this.createView(definition);
+    if (view) view._dataObsolete = true;
+    return view;
   }
 
   #leaveView(view: TarvoView): void {
