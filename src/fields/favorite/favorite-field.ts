@@ -20,6 +20,14 @@ export class FavoriteField extends TarvoField {
     return isOn(value);
   }
 
+  /** Most records that are loaded turn out to be none: then the star is as it should be. */
+  override bindDataChange(): void {
+    if (!this.model) return;
+    this.listenTo(this.model, `change:${this.name}`, () => {
+      if (!this.disposed && this.getFormattedValue() !== this.value) this.render();
+    });
+  }
+
   onClick(): boolean {
     app.alert.dismissAll();
     toggleMark(this.model, 'favorite');

@@ -67,8 +67,8 @@ export class TabSwitcherView extends StaticView implements Switcher {
   }
 
   syncActive({ index }: SwitchOptions): void {
-    for (const tab of this.tabs) {
-      tab.active = tab.index === index;
+    for (const tab of this.tabs.filter(({ active, index: own }) => active !== (own === index))) {
+      tab.active = !tab.active;
       this.#findTab(tab.index)
         .toggleClass(this.activeTabCss, tab.active)
         .attr({ 'aria-selected': String(tab.active), tabindex: tab.active ? 0 : -1 });
