@@ -40,7 +40,7 @@ export class ElementOwner extends VetoEmitter {
   declare el: HTMLElement;
   declare $el: JQuery;
   #hearsDomEvents = false;
-  #hasListeners = false;
+  #listeners: [eventName: string, selector: string, listener: DomEventHandler][] = [];
 
   /** Makes the element, or takes the given one. What the options name goes before the class's own members. */
   protected buildElement({ el, tagName, className, id, attributes, events }: ElementOptions): void {
@@ -103,15 +103,17 @@ export class ElementOwner extends VetoEmitter {
 
   /** Binds one DOM event; without a selector to the own element. */
   delegate(eventName: string, selector: string | undefined, listener: DomEventHandler): this {
-    this.#hasListeners = true;
+    this.#listeners.push([eventName, selector ?? '', listener]);
     this.$el.on(`${eventName}.delegate${this.cid}`, selector || null, listener);
     return this;
   }
 
   undelegateEvents(): this {
-    // Many a component hears none, and to find that out takes the library its time.
-    if (this.#hasListeners) this.$el.off(`.delegate${this.cid}`);
-    this.#hasListeners = false;
+    // To find them by their common name takes the library its time.
+    for (const [eventName, selector, listener] of this.#listeners) {
+      this.$el.off(eventName, selector, listener);
+    }
+    this.#listeners = [];
     return this;
   }
 }
