@@ -6,8 +6,7 @@ import { app } from '../../framework/app';
  */
 export function callNamespacedListeners(name: string, ...args: unknown[]): void {
   for (const listenedName of getListenedNames()) {
-    const [event, ...suffix] = listenedName.split('.');
-    if (event === name && suffix.length)
+    if (listenedName.indexOf('.') === name.length && listenedName.startsWith(name))
       Reflect.apply(app.events.trigger, app.events, [listenedName, ...args]);
   }
 }
