@@ -115,6 +115,7 @@ export class View extends Component {
   }
 
   #renderFields(): void {
+    if (!this.fields.size) return;
     const placeholders = new Map(
       this.$('span[sfuuid]')
         .get()
