@@ -54,12 +54,11 @@ export class ListStatus {
   }
 
   #update(): void {
-    const listing = this.#list.el.querySelector(':scope > .listing');
     const { length } = this.#list.collection;
     const notice = this.#isSearchNear ? 'list-loading' : this.#notice;
     for (const each of NOTICES) {
-      listing?.querySelector(`:scope > .${each}`)?.classList.toggle('hide', length > 0 || each !== notice);
+      this.#list.findPart(`.${each}`).toggleClass('hide', length > 0 || each !== notice);
     }
-    listing?.querySelector(':scope > .items')?.setAttribute('aria-busy', String(this.isOutdated));
+    this.#list.findPart('.items').attr('aria-busy', String(this.isOutdated));
   }
 }

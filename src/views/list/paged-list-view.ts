@@ -285,7 +285,7 @@ export abstract class PagedListView extends SyncedListView {
   }
 
   /** What stands around the items, found without a look at these: there can be hundreds. */
-  protected findPart(selector: string): JQuery {
+  findPart(selector: string): JQuery {
     return this.$el.children('.listing').children(selector);
   }
 
