@@ -7,6 +7,7 @@ import type { ValidationErrors } from '../../framework/records/bean-validation';
 import { deepCopy } from '../../framework/utils';
 import { addVibration } from '../../ui/dom-vibration';
 import type { TarvoView } from '../../ui/tarvo-view';
+import type { DetailValue } from '../detail-value';
 import { type ListText, toPlainText } from '../list-text';
 import { startCascadingEdit } from './cascading-edit';
 import { keepFocus } from './keep-focus';
@@ -22,6 +23,8 @@ export class TarvoField extends Field {
    * inherits it, such as one of an extension, may do more than write, and is drawn as a component.
    */
   static listText?: ListText = toPlainText;
+  /** Does the same for a record's screen, where a component is made once there is more to do. */
+  static detailValue?: DetailValue = (value) => ({ value: toName(value) });
 
   declare view: TarvoView;
   /** Puts the cursor into the input after each render. */
@@ -172,9 +175,8 @@ export class TarvoField extends Field {
     return isStored ? stored : this.unformat(entered);
   }
 
-  /** Whatever has a class for its type says more of a value with members than its name. */
   override format(value: unknown): unknown {
-    return isPlainObject(value) ? Object(value).name : value;
+    return toName(value);
   }
 
   override unformat(value: unknown): unknown {
@@ -207,4 +209,9 @@ export class TarvoField extends Field {
     this.trigger('field:dispose', this);
     super.dispose();
   }
+}
+
+/** Whatever has a class for its type says more of a value with members than its name. */
+function toName(value: unknown): unknown {
+  return isPlainObject(value) ? Object(value).name : value;
 }

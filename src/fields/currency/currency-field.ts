@@ -2,6 +2,7 @@ import { ifFewCurrenciesAreAvailable } from '../../app/utils/quotes';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
+import type { DetailValue } from '../detail-value';
 import { IntField } from '../int/int-field';
 import { formatFieldNumber, isBlank } from '../int/number-text';
 import type { ListText } from '../list-text';
@@ -18,6 +19,8 @@ declare module '../../ui/component-registry' {
 export class CurrencyField extends IntField {
   static override listText?: ListText = (value, field, record) =>
     String(formatFieldAmount(value, field, record));
+  static override detailValue?: DetailValue = (value, field, record) =>
+    isPreferredCurrencyWanted() ? undefined : { value: formatFieldAmount(value, field, record) };
   override isFloat = true;
   isCurrencySelectorVisible = false;
   /** Shows which currency it is where it can't be chosen. */
@@ -52,8 +55,7 @@ export class CurrencyField extends IntField {
     const own = getCurrencyId(this.def, this.model);
     this.availableCurrencies = getCurrencyChoices(own);
     const preferred = String(app.user.getPreference('currency_id') || own);
-    const isWanted = Boolean(app.user.getPreference('currency_show_preferred'));
-    this.isUserPreferredCurrencyVisible = isWanted && own !== preferred && !isBlank(value);
+    this.isUserPreferredCurrencyVisible = isPreferredCurrencyWanted() && own !== preferred && !isBlank(value);
     this.preferredValue = this.isUserPreferredCurrencyVisible
       ? app.currency.formatAmountLocale(app.currency.convertAmount(value, own, preferred), preferred)
       : '';
@@ -90,4 +92,9 @@ export class CurrencyField extends IntField {
   #changeCurrency(id?: string): void {
     if (id && id !== getCurrencyId(this.def, this.model)) this.model.changeCurrencyId(id);
   }
+}
+
+/** Whether the user wants to see amounts also in the currency that they think in. */
+function isPreferredCurrencyWanted(): boolean {
+  return Boolean(app.user.getPreference('currency_show_preferred'));
 }

@@ -4,6 +4,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { SetOptions } from '../../framework/records/model';
 import { TarvoField } from '../base/tarvo-field';
+import type { DetailValue } from '../detail-value';
 import type { ListText } from '../list-text';
 import {
   addAddress,
@@ -27,6 +28,7 @@ const NEW_ROW = -1;
 /** The e-mail addresses of a person or company. */
 export class EmailField extends TarvoField {
   static override listText?: ListText = (value) => readAddresses(value)[0]?.email_address ?? '';
+  static override detailValue?: DetailValue = (value) => ({ value: getUsable(readAddresses(value)) });
   override direction = 'ltr' as const;
   /** The user wants to enter another address. */
   isAdding = false;
@@ -43,7 +45,7 @@ export class EmailField extends TarvoField {
   /** For an input the rows to enter addresses in, else the addresses. */
   override format(value: unknown): unknown {
     const entries = readAddresses(value);
-    if (!this.isInput) return entries.filter(({ email_address }) => email_address);
+    if (!this.isInput) return getUsable(entries);
     const rows: object[] = entries.map((entry, index) => ({ ...entry, index }));
     return this.isAdding || !rows.length ? [...rows, { index: NEW_ROW }] : rows;
   }
@@ -124,6 +126,10 @@ export class EmailField extends TarvoField {
     super.removeValidationErrors();
     this.$('.error').removeClass('error');
   }
+}
+
+function getUsable(entries: EmailEntry[]): EmailEntry[] {
+  return entries.filter(({ email_address }) => email_address);
 }
 
 function getRow(element: HTMLElement): JQuery {

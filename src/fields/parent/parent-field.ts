@@ -6,6 +6,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { type PickerEntry, type PickOptions, pick } from '../../views/pickers/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
+import type { DetailValue } from '../detail-value';
 import { toChoices } from '../enum/choices';
 import { type ListText, toPlainText } from '../list-text';
 import { buildRecordLink } from '../relate/record-link';
@@ -20,6 +21,8 @@ declare module '../../ui/component-registry' {
 /** One related record, which can be of one of several modules. */
 export class ParentField extends TarvoField {
   static override listText?: ListText = toPlainText;
+  static override detailValue?: DetailValue = (value, _field, record) =>
+    value || !record.get('parent') ? { value, link: getLink(record) } : undefined;
   /** Leads to the related record's screen. */
   link: string | null = null;
 
@@ -33,7 +36,7 @@ export class ParentField extends TarvoField {
 
   override onBeforeRender(): void {
     super.onBeforeRender();
-    this.link = buildRecordLink(this.#parentType, this.model?.get('parent_id'));
+    this.link = getLink(this.model);
   }
 
   get #parentType(): string {
@@ -95,4 +98,8 @@ export class ParentField extends TarvoField {
     if (wasErased) model.trigger('change:parent_name', model, '');
     return false;
   }
+}
+
+function getLink(record?: TarvoBean): string | null {
+  return buildRecordLink(String(record?.get('parent_type') ?? ''), record?.get('parent_id'));
 }

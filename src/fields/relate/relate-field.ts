@@ -1,4 +1,4 @@
-import { without } from 'lodash-es';
+import { isEmpty, without } from 'lodash-es';
 import { getRecordName, isNameErased } from '../../app/utils/record-names';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -9,6 +9,7 @@ import type { InitialFilter } from '../../views/filters/populate-filter';
 import { pick } from '../../views/pickers/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
+import type { DetailValue } from '../detail-value';
 import { type ListText, toPlainText } from '../list-text';
 import { type Population, readPopulateList } from './populate-list';
 import { buildRecordLink } from './record-link';
@@ -23,6 +24,12 @@ declare module '../../ui/component-registry' {
 /** One related record of a module that the field is for. */
 export class RelateField extends TarvoField {
   static override listText?: ListText = toPlainText;
+  static override detailValue?: DetailValue = (value, field, record) => {
+    const { module = '', id_name = '', link = '' } = field;
+    // The name of a record that is there may have been erased.
+    if (!value && !isEmpty(record.get(link))) return undefined;
+    return { value, link: buildRecordLink(module, record.get(id_name), record.module) };
+  };
   /** Leads to the related record's screen. */
   link: string | null = null;
   /** Values of the chosen record are taken over without a question. */

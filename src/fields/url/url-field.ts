@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import { TarvoField } from '../base/tarvo-field';
+import type { DetailValue } from '../detail-value';
 import { type ListText, toPlainText } from '../list-text';
 
 declare module '../../ui/component-registry' {
@@ -14,6 +15,8 @@ declare module '../../ui/component-registry' {
 /** A web address. */
 export class UrlField extends TarvoField {
   static override listText?: ListText = toPlainText;
+  static override detailValue?: DetailValue = (value, { isPlatformDependentUrl }) =>
+    isPlatformDependentUrl ? undefined : { value, link: getLink(value) };
   /** Fits values that can be opened: with a scheme that runs nothing, or a host and a path. */
   static readonly regexp = /^(?!javascript:)(?:[a-z][a-z+.-]*:\/\/\S|[^\s:/]+\.\S)/i;
   override fieldType = 'url';
@@ -34,8 +37,7 @@ export class UrlField extends TarvoField {
 
   override getFormattedValue(): unknown {
     const value = super.getFormattedValue();
-    const address = String(value ?? '').trim();
-    this.link = UrlField.regexp.test(address) ? _normalizeUrl(address) : '';
+    this.link = getLink(value);
     return value;
   }
 
@@ -57,6 +59,11 @@ export class UrlField extends TarvoField {
     event.preventDefault();
     app.deviceServices.openUrl(String(this.value).trim(), { encode: true });
   }
+}
+
+function getLink(value: unknown): string {
+  const address = String(value ?? '').trim();
+  return UrlField.regexp.test(address) ? _normalizeUrl(address) : '';
 }
 
 function getPlatform(): string {

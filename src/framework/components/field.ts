@@ -8,7 +8,7 @@ import type { Context } from '../records/context';
 import type { TarvoBean } from '../records/tarvo-bean';
 import { Component, type ComponentOptions } from './component';
 import type { DomEventHandler, DomEvents } from './element-owner';
-import type { FieldSettings } from './field-settings';
+import { type FieldSettings, getFieldLabel } from './field-settings';
 import { chooseFieldView } from './field-view-choice';
 import { render, type Template } from './template-registry';
 import type { View } from './view';
@@ -86,8 +86,8 @@ export class Field extends Component {
   }
 
   #getLabel(): string {
-    const key = this.viewDefs.label ?? this.def.label ?? this.def.vname ?? this.name;
-    return key === false ? '' : app.lang.get(key, this.module);
+    const { name, def, viewDefs } = this;
+    return getFieldLabel({ name, vname: def.vname, label: viewDefs.label ?? def.label }, this.module);
   }
 
   #listenToRecord(): void {
