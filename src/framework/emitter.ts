@@ -12,7 +12,6 @@ Object.assign(Emitter.prototype, Events);
 export function endListening(source: Emitter, listener: object): void {
   // Without a name the library would copy the handlers of every event, which adds up when a screen ends.
   const handlers: Record<string, { context?: unknown }[]> = Object(Reflect.get(source, '_events'));
-  for (const name of Object.keys(handlers)) {
-    if (handlers[name]?.some(({ context }) => context === listener)) source.off(name, undefined, listener);
-  }
+  const isOwn = ({ context }: { context?: unknown }) => context === listener;
+  for (const name in handlers) if (handlers[name]?.some(isOwn)) source.off(name, undefined, listener);
 }
