@@ -28,8 +28,9 @@ export function toMaskedJson(value: unknown, indent?: number): string {
 }
 
 function maskText(text: string): string {
-  // Most texts are short names, and a secret has a name of its own before it.
-  if (!/[=:]/.test(text)) return text;
+  // Most texts name no secret, and to look through a long address for every name takes its time. JSON can hide a name
+  // behind escaped letters.
+  if (!/token|secret|password|\\u/i.test(text)) return text;
   // JSON may hold texts that are JSON themselves, with their quotes escaped.
   if (/^[[{]/.test(text)) {
     try {
