@@ -1,3 +1,4 @@
+import { once } from 'lodash-es';
 import { buildRoute } from '../../app/utils/routes';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -28,6 +29,7 @@ export class RecordCardView extends RecordView implements ActionView {
   /** The actions on show, with the widths of their buttons. */
   actionBtns: RecordAction[] = [];
   readonly #cells = new CellWriter(this);
+  readonly #getHeadFields = once(() => getHeadFields(this.module ?? ''));
   /** The markup of the buttons on show. */
   #buttons = '';
   /** As the browser tells it: to ask for it would lay out the page. Until then a card is as wide as the last one. */
@@ -63,14 +65,14 @@ export class RecordCardView extends RecordView implements ActionView {
   }
 
   override getContextFields(): string[] {
-    const headFields = getHeadFields(this.module ?? '').flatMap(({ name }) => name ?? []);
-    return [...(super.getContextFields() ?? []), ...headFields];
+    const names = this.#getHeadFields().flatMap(({ name }) => name ?? []);
+    return [...(super.getContextFields() ?? []), ...names];
   }
 
   // Who or what the record is
 
   get head(): RecordHead | undefined {
-    return this.model && getRecordHead(this.model, this.#cells);
+    return this.model && getRecordHead(this.model, this.#getHeadFields(), this.#cells);
   }
 
   override bindDataChange(): void {

@@ -35,11 +35,10 @@ const LONG_NAME = 40;
 /** ... and would push everything else off the screen. */
 const LONGEST_NAME = 120;
 
-export function getRecordHead(record: TarvoBean, cells: CellWriter): RecordHead {
+export function getRecordHead(record: TarvoBean, fields: ViewField[], cells: CellWriter): RecordHead {
   const { module } = record;
   const isErased = isNameErased(record);
   const name = isErased ? app.lang.get('LBL_VALUE_ERASED', module) : getRecordName(record);
-  const fields = getHeadFields(module).filter((field) => cells.isText(field, module));
   return {
     module,
     name: truncate(name, { length: LONGEST_NAME, omission: '…' }) || app.lang.getModuleName(module),
@@ -49,7 +48,9 @@ export function getRecordHead(record: TarvoBean, cells: CellWriter): RecordHead 
     isEscalated: isOn(record.get('is_escalated')),
     badge: isErased || !name ? undefined : getRecordBadge(record, name),
     pictureUrl: getPictureUrl(record),
-    line: fields.flatMap((field) => cells.write(field, record) ?? []),
+    line: fields
+      .filter((field) => cells.isText(field, module))
+      .flatMap((field) => cells.write(field, record) ?? []),
   };
 }
 
