@@ -7,8 +7,11 @@ export interface ClearedByButton {
 
 /** Marks the surroundings of inputs that hold text, and lets the clear buttons beside them empty them. */
 export function clearInputsByButton(): void {
+  document.addEventListener('focusin', ({ target }) => {
+    if (target instanceof HTMLInputElement) markFilled(target);
+  });
   $(document)
-    .on('input.clear-field focusin.clear-field', 'input', ({ currentTarget }) => markFilled(currentTarget))
+    .on('input.clear-field', 'input', ({ currentTarget }) => markFilled(currentTarget))
     // The input keeps the focus, and with it the phone's keyboard stays.
     .on('mousedown.clear-field', '.clear-button', (event) => event.preventDefault())
     .on('click.clear-field', '.clear-button', ({ currentTarget }) => {

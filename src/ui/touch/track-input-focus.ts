@@ -31,13 +31,20 @@ export function trackInputFocus(): void {
     }, POLL_TIME);
   };
 
-  $(document.body)
-    .on('focusin.focus-on-input', 'input, select', ({ currentTarget }) => enter(currentTarget))
-    .on('focusout.focus-on-input', 'input, select', ({ currentTarget }) => leave(currentTarget))
-    .on('focusin.focus-on-input', 'input', ({ currentTarget }) => {
-      if (app.platform.ios) watch(currentTarget);
-      if (app.platform.android && app.isTablet) setTimeout(() => scrollToField(currentTarget), KEYBOARD_TIME);
-    });
+  document.body.addEventListener('focusin', ({ target }) => {
+    if (!isInput(target)) return;
+    enter(target);
+    if (target.matches('select')) return;
+    if (app.platform.ios) watch(target);
+    if (app.platform.android && app.isTablet) setTimeout(() => scrollToField(target), KEYBOARD_TIME);
+  });
+  document.body.addEventListener('focusout', ({ target }) => {
+    if (isInput(target)) leave(target);
+  });
+}
+
+function isInput(target: EventTarget | null): target is Element {
+  return target instanceof Element && target.matches('input, select');
 }
 
 /** The keyboard of an Android tablet covers the input that it belongs to. */
