@@ -30,9 +30,8 @@ export function logDomEvents(): void {
   const { delegate } = prototype;
   prototype.delegate = function (eventName: string, selector: string | undefined, listener: DomEventHandler) {
     if (MUTED_EVENTS.has(eventName)) return delegate.call(this, eventName, selector, listener);
-    const name = listener.name.replace('bound ', '');
     return delegate.call(this, eventName, selector, function (this: unknown, ...event) {
-      logProd('USER ACTION', eventName, selector, name);
+      logProd('USER ACTION', eventName, selector, listener.name.replace('bound ', ''));
       return listener.apply(this, event);
     });
   };
