@@ -25,7 +25,8 @@ export async function measureRecords(page: Page): Promise<Figure[]> {
   const count = await startCounting(page);
   for (const id of ids.slice(RUNS, 15)) await open(id);
   const early = await count();
-  for (const id of ids.slice(15)) await open(id);
+  // The screens that the app keeps at the end are those of the same records: they differ in what they need.
+  for (const id of [...ids.slice(15, 40), ...ids.slice(5, 15)]) await open(id);
   const late = await count();
 
   await bring(page, '.view__edit', 1, () => follow(page, `#Accounts/${ids[0]}/edit`));

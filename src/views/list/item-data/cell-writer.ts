@@ -19,6 +19,8 @@ export interface Cell {
   tone?: StateTone;
   /** The value was erased to protect somebody's privacy. */
   isErased?: boolean;
+  /** A mark that somebody else has to look at the record. */
+  isEscalation?: boolean;
 }
 
 /** What all values of one field have in common. */
@@ -49,7 +51,8 @@ export class CellWriter {
     if (!value && hasUnknownOptions(field)) return undefined;
     const text = write ? write(value, field, record) : this.#placeComponent(field, record);
     if (!text) return undefined;
-    return type === 'enum' ? { name, type, text, tone: getStateTone(value) } : { name, type, text };
+    if (type === 'enum') return { name, type, text, tone: getStateTone(value) };
+    return name === 'is_escalated' ? { name, type, text, isEscalation: true } : { name, type, text };
   }
 
   /** Whether the values of a field are written as text, not drawn by a component. */
