@@ -6,11 +6,11 @@ import { Field, type FieldOptions } from '../../framework/components/field';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import { deepCopy } from '../../framework/utils';
 import { addVibration } from '../../ui/dom-vibration';
+import { keepFocus } from '../../ui/keep-focus';
 import type { TarvoView } from '../../ui/tarvo-view';
 import type { DetailValue } from '../detail-value';
 import { type ListText, toPlainText } from '../list-text';
 import { startCascadingEdit } from './cascading-edit';
-import { keepFocus } from './keep-focus';
 import { showValidationMessages } from './validation-messages';
 
 /** Never changed in the app, whatever the screen. */

@@ -9,6 +9,7 @@ import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ComponentAction } from '../component-actions';
+import { keepFocus } from '../keep-focus';
 import type { RightMenuView } from '../right-menu/right-menu-view';
 import { StaticView } from '../static-view';
 import type { TarvoView, TarvoViewOptions } from '../tarvo-view';
@@ -163,10 +164,7 @@ export class HeaderView extends StaticView implements ScreenHeader {
 
   /** A button that has the focus keeps it. */
   #renderAgain(): void {
-    if (!this._rendered) return;
-    const place = this.$('button').index(document.activeElement ?? this.el);
-    this.render();
-    this.$('button')[place]?.focus();
+    if (this._rendered) keepFocus(this.$el, () => this.render());
   }
 
   // The right menu
