@@ -15,7 +15,9 @@ export function listReportRecords({ crm, user, names, request }: Call) {
   demand(user, 'list', scope.module);
 
   const isChanged = query.use_saved_filters !== 'true' && isObject(query.filtersDef);
-  const { Filter_1: conditions } = isChanged ? Object(query.filtersDef) : report.filters_def;
+  const { Filter_1: conditions = { operator: 'AND' } } = isChanged
+    ? Object(query.filtersDef)
+    : report.filters_def;
   const filter = [toClause(conditions), ...[query.group_filters ?? []].flat().map(toGroupClause)];
   const ordered = crm.lists.get(scope, String(query.order_by ?? ''));
   const { items, next_offset } = cutPage(selectRecords(scope, ordered, { filter }), query);
