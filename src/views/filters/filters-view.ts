@@ -2,6 +2,7 @@ import { find, isEqual } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { keepFocus } from '../../ui/keep-focus';
 import { BarMenuView, type Choice } from './bar-menu-view';
 import { openFilterEditor, openListSettings } from './filter-screens';
 import { FilterStateView } from './filter-state-view';
@@ -89,9 +90,7 @@ export class FiltersView extends FilterStateView {
 
   /** A button that has the focus keeps it. */
   protected override _render(): void {
-    const place = this.$('button').index(document.activeElement ?? this.el);
-    super._render();
-    this.$('button')[place]?.focus();
+    keepFocus(this.$el, () => super._render());
   }
 
   /** Hides the whole bar, or shows it again. */
