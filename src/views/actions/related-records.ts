@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import type { Subpanel } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import { pick } from '../pickers/pick';
@@ -22,14 +23,23 @@ export function canExtendList(action: LinkAction) {
 
 /** Whether some link of a record can get further records. */
 export function canExtendRecord(action: LinkAction) {
-  return (_view: ActionView, record: TarvoBean): boolean => getOpenLinks(record, action).length > 0;
+  return (_view: ActionView, { module: parent }: TarvoBean): boolean =>
+    app.subpanelUtils.getSubpanels(parent).some(isOpenTo(action, parent));
+}
+
+function isOpenTo(action: LinkAction, parent: string) {
+  return ({ context: { link }, module = '' }: Subpanel) => CONDITIONS[action](parent, link, module);
 }
 
 function getOpenLinks({ module: parent }: TarvoBean, action: LinkAction) {
-  return app.subpanelUtils.getSubpanels(parent).flatMap(({ context: { link }, module = '', label = '' }) => {
-    const entry = { value: link, label: app.lang.get(label, parent), module };
-    return CONDITIONS[action](parent, link, module) ? entry : [];
-  });
+  return app.subpanelUtils
+    .getSubpanels(parent)
+    .filter(isOpenTo(action, parent))
+    .map(({ context, module, label = '' }) => ({
+      value: context.link,
+      label: app.lang.get(label, parent),
+      module,
+    }));
 }
 
 /** Lets the user choose a link of a record, and goes on with it. */
