@@ -120,11 +120,17 @@ export class HeaderView extends StaticView implements ScreenHeader {
   }
 
   setTitle(text: string): void {
-    this.$('.header-title').text(text);
+    this.#setText('.header-title', text);
   }
 
   setSubtitle(text: string): void {
-    this.$('.header-subtitle').text(text);
+    this.#setText('.header-subtitle', text);
+  }
+
+  /** Every answer of the server sets the titles, mostly to what they are: then the header needs no new layout. */
+  #setText(selector: string, text: string): void {
+    const $place = this.$(selector);
+    if ($place.text() !== text) $place.text(text);
   }
 
   /** Shows and hides buttons by name: back, mainMenu, search, save, cancel, caret, dashHome. */
