@@ -142,7 +142,7 @@ export class Layout extends Component {
 
   /** Puts a new child's element into the layout's. */
   protected _placeComponent(child: View | Layout): void {
-    this.$el.append(child.el);
+    this.el.append(child.el);
   }
 
   /** Lets go of a child; its element stays where it is. */

@@ -187,7 +187,8 @@ export class ContainerView extends TarvoView {
 
   /** The element that keeps a child's place in the container's markup. */
   getViewHolderEl(child: TarvoView): JQuery {
-    return this.$(`${child.el.tagName}[view-cid="${child.cid}"]`);
+    // One selector for all children: the browser reads it once.
+    return this.$('[view-cid]').filter((_index, holder) => holder.getAttribute('view-cid') === child.cid);
   }
 
   // Life on the screen

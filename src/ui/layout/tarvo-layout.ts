@@ -94,7 +94,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   addHeader(header: TarvoView & ScreenHeader): void {
     this._header = header;
     this._components.unshift(header);
-    this.$el.prepend(header.el);
+    this.el.prepend(header.el);
     this.#hearActions(header);
   }
 
