@@ -28,13 +28,32 @@ beforeEach(setUpDetail);
 
 test('shows the card and the fields of the record, which is read once', () => {
   const screen = openRecord();
-  expect(getTexts('.record-summary__loading, .field-detail')).toEqual(['LBL_LOADING']);
+  expect(screen.el.checkVisibility()).toBe(false);
   lastRequest().answer({ name: 'Harbour Bakery', city: 'Porto', employees: 12, phone: '+351 21' });
   expect(getTexts('.bizcard__name, .bizcard__value')).toEqual(['Harbour Bakery', 'Porto', '12']);
   expect(getTexts('.record-summary__loading, .field-detail')).toEqual(['phone +351 21', 'employees 12']);
   expect(getLines()).toEqual(['read Accounts/a1']);
   screen.loadData({ forceFetch: true });
   expect(getLines()).toEqual(['read Accounts/a1', 'read Accounts/a1']);
+});
+
+test('a record that takes a moment has the places of its card and its fields', async () => {
+  openRecord();
+  await expect.poll(() => getTexts('.record-summary__loading')).toEqual(['LBL_LOADING']);
+  expect(getTexts('.bizcard__head')).toEqual(['']);
+  const { top } = find('.view__detail-tabs').getBoundingClientRect();
+  // A record can be without a name, and without anything else.
+  lastRequest().answer({});
+  expect(getTexts('.bizcard__name')).toEqual(['Accounts']);
+  expect(find('.view__detail-tabs').getBoundingClientRect().top).toBe(top);
+});
+
+test('what a list has told of the record is there at once, and stays when the server says the same', () => {
+  openRecord({ name: 'Harbour Bakery' });
+  expect(getTexts('.bizcard__name')).toEqual(['Harbour Bakery']);
+  const title = find('.box_detail__title');
+  lastRequest().answer({ name: 'Harbour Bakery', phone: '+351 21' });
+  expect(title.isConnected).toBe(true);
 });
 
 test('a change while the record still loads leaves the places of its fields as they are', () => {

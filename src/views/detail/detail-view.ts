@@ -1,6 +1,7 @@
 import type { EventHandler } from 'backbone';
-import { compact } from 'lodash-es';
+import { compact, debounce } from 'lodash-es';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
+import { getRecordName } from '../../app/utils/record-names';
 import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import { ContainerView } from '../../ui/container/container-view';
@@ -14,6 +15,9 @@ declare module '../../ui/component-registry' {
   }
 }
 
+/** Milliseconds for which the screen waits for a record that it knows nothing of. */
+const PATIENCE = 150;
+
 /** The screen of one record: its card, and below it its fields and what belongs to it, on tabs. */
 export class DetailView extends ContainerView {
   override _stringType = 'detail';
@@ -22,9 +26,23 @@ export class DetailView extends ContainerView {
   partialLoadViewIds = ['relatedrecs'];
   isRecSummaryVisible = true;
   isRelatedRecsVisible = true;
+  readonly #appearSoon = debounce(() => this.el.classList.remove('hide'), PATIENCE);
 
   override getDataView(): string {
     return 'detail';
+  }
+
+  /** The card and the tabs say which fields they need. */
+  override getContextFields(): string[] {
+    return [];
+  }
+
+  /** An empty card is seen only when the record takes a moment: else it would flash, and the tabs would jump. */
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    if (this._rendered || !this.model || getRecordName(this.model)) return;
+    this.el.classList.add('hide');
+    this.#appearSoon();
   }
 
   // Children
@@ -119,7 +137,9 @@ export class DetailView extends ContainerView {
   }
 
   override bindDataChange(): void {
-    if (this.model) this.listenTo(this.model, 'sync change:is_escalated', this.#showEscalation);
+    if (!this.model) return;
+    this.listenTo(this.model, 'sync change:is_escalated', this.#showEscalation);
+    this.listenTo(this.model, 'sync data:sync:error', () => this.#appearSoon.flush());
   }
 
   #showEscalation(): void {

@@ -1,4 +1,5 @@
-import { once } from 'lodash-es';
+import { isEqual, once } from 'lodash-es';
+import { getRecordName } from '../../app/utils/record-names';
 import { buildRoute } from '../../app/utils/routes';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -28,6 +29,8 @@ export class RecordCardView extends RecordView implements ActionView {
   addressFieldsGroups: ContextMeta['addressFieldsGroups'] = {};
   /** The actions on show, with the widths of their buttons. */
   actionBtns: RecordAction[] = [];
+  /** What the card says of the record; nothing while even its name is still to come. */
+  head?: RecordHead;
   readonly #cells = new CellWriter(this);
   readonly #getHeadFields = once(() => getHeadFields(this.module ?? ''));
   /** The markup of the buttons on show. */
@@ -71,24 +74,41 @@ export class RecordCardView extends RecordView implements ActionView {
 
   // Who or what the record is
 
-  get head(): RecordHead | undefined {
+  #readHead(): RecordHead | undefined {
     return this.model && getRecordHead(this.model, this.#getHeadFields(), this.#cells);
   }
 
   override bindDataChange(): void {
-    if (this.model) this.listenTo(this.model, 'change', this.#showChange);
+    if (!this.model) return;
+    this.listenTo(this.model, 'change', this.#showChange);
+    // Whatever the answer, the card doesn't stay empty.
+    this.listenTo(this.model, 'sync data:sync:error', () => this.head ?? this.#showChange());
+  }
+
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    const isKnown = this._rendered || (this.model && getRecordName(this.model));
+    this.head = isKnown ? this.#readHead() : undefined;
   }
 
   override onAfterRender(): void {
     super.onAfterRender();
     this.#buttons = '';
-    this._renderActionButtons();
+    if (this.head) this._renderActionButtons();
   }
 
   #showChange(): void {
     if (!this._rendered) return;
-    this.$('.bizcard__head').html(app.template.render('record-card-head', this.head));
+    this.#renderHead();
     this._renderActionButtons();
+  }
+
+  #renderHead(): void {
+    const head = this.#readHead();
+    // A record that comes from a list has brought all of this along.
+    if (isEqual(head, this.head)) return;
+    this.head = head;
+    this.$('.bizcard__head').html(app.template.render('record-card-head', head));
   }
 
   _onTitleClick(): void {

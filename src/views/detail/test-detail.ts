@@ -54,9 +54,10 @@ export function setUpDetail(): void {
   app.componentRegistry.registerComponent({ cmp: SwitchContainerView, baseType: 'switch-container' });
 }
 
-/** The screen on a phone, before its first answer. */
-export function openRecord(): DetailView {
+/** The screen on a phone, before its first answer, with what other screens know of the record. */
+export function openRecord(known: Attributes = {}): DetailView {
   const context = new Context({ module: 'Accounts', modelId: 'a1' }).prepare();
+  context.get('model')?.set(known);
   const screen = app.view.createView({ name: DetailView, module: 'Accounts', context });
   document.body.innerHTML = '<div id="tarvo" style="height: 800px; position: relative; width: 375px"></div>';
   document.body.firstElementChild?.append(screen.el);
