@@ -10,9 +10,20 @@ export async function readDevice(page: Page): Promise<string> {
 
 /** Starts the app again when the phone has stored all that it was given. */
 export async function restart(page: Page, address = page.url()): Promise<void> {
-  await query(page, 'SELECT 1');
+  await waitUntilStored(page);
   await page.goto('about:blank');
   await page.goto(address);
+}
+
+/** The same on the page that is open. One that goes earlier can lose the first sync, and with it the way back. */
+export async function reload(page: Page): Promise<void> {
+  await waitUntilStored(page);
+  await page.reload();
+}
+
+/** The database answers in the order in which it is asked. */
+async function waitUntilStored(page: Page): Promise<void> {
+  await query(page, 'SELECT 1');
 }
 
 /** The JSON text of a value that the app keeps for its next start. */

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
-import { restart } from './device-store.ts';
+import { reload, restart } from './device-store.ts';
 import { enter, getTitle, journey, onEachDevice } from './journey.ts';
 
 const records = {
@@ -33,7 +33,7 @@ onEachDevice(() => {
     await page.getByRole('button', { name: 'Ann Lee', exact: true }).click();
     await getTitle(page, 'Ann Lee').waitFor();
 
-    await page.reload();
+    await reload(page);
     await getTitle(page, 'Ann Lee').waitFor();
     await page.goBack();
     await getTitle(page, 'Contacts').waitFor();
