@@ -1,4 +1,4 @@
-import { compact, difference, once, uniq } from 'lodash-es';
+import { compact, difference, uniq } from 'lodash-es';
 import { app } from '../framework/app';
 import { toViewField } from '../framework/components/panel-fields';
 import type {
@@ -45,9 +45,8 @@ export function getFullFieldList(view: TarvoView): string[] {
     ...Object.keys(view.getDropdownFields() ?? {}),
     app.tarvo.utils.fileUtils.getMultiAttachFieldsByModule(module)?.name,
   ]);
-  // Nearly all of them are fields of the module.
-  const getOfView = once(() => ({ ...flattenViewFields(shown), ...mapByName(shown) }));
-  return uniq(names).filter((name) => name in definitions || name in getOfView());
+  const ofView = { ...flattenViewFields(shown), ...mapByName(shown) };
+  return uniq(names).filter((name) => name in definitions || name in ofView);
 }
 
 /** Fields that belong to the link between the view's records and their parent, a contact's role for example. */
