@@ -3,11 +3,11 @@ import { app } from '../framework/app';
 import type { FieldDefinition } from '../framework/metadata/metadata-types';
 import type { Attributes } from '../framework/records/model';
 import { lastRequest, requests } from '../framework/records/test-app';
-import { pick } from '../views/pickers/pick';
+import { pick } from '../ui/pick';
 import type { TarvoField } from './base/tarvo-field';
 import { openField, setUpFields } from './test-field';
 
-vi.mock('../views/pickers/pick', () => ({ pick: vi.fn() }));
+vi.mock('../ui/pick', () => ({ pick: vi.fn() }));
 
 beforeEach(() => {
   setUpFields();

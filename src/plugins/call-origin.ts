@@ -1,5 +1,5 @@
-import { getRecordName } from '../app/utils/record-names';
 import type { Bean } from '../framework/records/bean';
+import { getRecordName } from '../framework/records/record-names';
 import { getSubpanels } from '../framework/records/relations/subpanels';
 
 /** The record that a call is made from, and its link to the calls when it has one. */

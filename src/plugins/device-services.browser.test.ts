@@ -28,6 +28,7 @@ beforeEach(() => {
     lang: { get: (key: string) => key, getModuleName: () => 'Account' },
     alert: { show: vi.fn() },
     dialogs: { showActionSheet },
+    logger: { error() {} },
     plugins: new PluginManager(),
     user: { getPreference: () => undefined },
     metadata: { getModule: () => undefined },

@@ -1,13 +1,12 @@
-import { logError } from '../app/logger';
-import { getSplitPhoneNumbers } from '../app/utils/records';
-import { _normalizeUrl } from '../app/utils/urls';
 import { app } from '../framework/app';
 import type { Bean } from '../framework/records/bean';
+import { _normalizeUrl } from '../framework/utils/urls';
 import { type CallOrigin, describeCallOrigin } from './call-origin';
 import { type Choices, choose } from './choices';
 import { findEnvelope } from './envelope-app';
 import { callNative } from './native-bridge';
 import type { ImportedFile, ManagedConfig, NativeParameter } from './native-calls';
+import { getSplitPhoneNumbers } from './phone-numbers';
 import { buildShareData, type ShareData } from './share-data';
 
 declare module '../framework/app' {
@@ -114,7 +113,7 @@ export abstract class DeviceServices {
   async sendToDocuSign(url: string): Promise<void> {
     const envelope = findEnvelope(url, app.platform.ios ? 'ios' : 'android');
     if (!envelope) {
-      logError('Incorrect docusign url provided. Cannot extract envelope id value.');
+      app.logger.error('Incorrect docusign url provided. Cannot extract envelope id value.');
       return;
     }
     if (await this._canOpenExternalApplication(envelope.test)) {

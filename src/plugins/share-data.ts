@@ -1,7 +1,7 @@
-import { getRecordName } from '../app/utils/record-names';
-import { resolveUrl } from '../app/utils/urls';
 import { app } from '../framework/app';
 import type { Bean } from '../framework/records/bean';
+import { getRecordName } from '../framework/records/record-names';
+import { resolveUrl } from '../framework/utils/urls';
 
 /** What is handed to another app or person. */
 export interface ShareData {

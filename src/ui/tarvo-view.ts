@@ -1,12 +1,12 @@
 import { isEmpty, isEqual, result } from 'lodash-es';
 import type { Initiator } from '../app/screens/navigation-target';
-import { urlHasProtocolRegExp } from '../app/utils/urls';
 import { app } from '../framework/app';
 import type { DomEvents } from '../framework/components/element-owner';
 import { View, type ViewOptions } from '../framework/components/view';
 import type { ViewField } from '../framework/metadata/metadata-types';
 import type { Context } from '../framework/records/context';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
+import { urlHasProtocolRegExp } from '../framework/utils/urls';
 import type { ComponentAction } from './component-actions';
 import { addVibration } from './dom-vibration';
 import type { TouchScroller } from './scrolling/touch-scroller';

@@ -1,4 +1,4 @@
-import { getRelationshipTitle } from '../utils/record-names';
+import { getRelationshipTitle } from '../../framework/records/record-names';
 import type { LayoutManager } from './layout-manager';
 import type { ScreenComponent, ScreenLayout } from './screen-layout';
 import type { CallData, ScreenOptions } from './screen-options';

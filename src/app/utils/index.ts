@@ -1,5 +1,8 @@
 import { flattenViewFields } from '../../framework/metadata/view-field-maps';
+import * as recordNames from '../../framework/records/record-names';
 import { deepCopy } from '../../framework/utils';
+import { _normalizeUrl, resolveUrl, urlHasProtocolRegExp } from '../../framework/utils/urls';
+import { getSplitPhoneNumbers } from '../../plugins/phone-numbers';
 import { migrateKeyValueStore } from '../stores/migrate-key-value-store';
 import { calendar } from './calendar';
 import { addCollectionFieldValidator } from './collection-validation';
@@ -21,15 +24,14 @@ import * as page from './page';
 import { promise, wrapAsyncCallback } from './promises';
 import { parseQueryString } from './query-string';
 import * as quotes from './quotes';
-import * as recordNames from './record-names';
 import * as records from './records';
 import { buildRoute } from './routes';
 import * as text from './text';
-import * as urls from './urls';
 import * as values from './values';
 
 /** The app's functions as extensions reach them. The app's own code imports them from their modules. */
 export const utils = {
+  _normalizeUrl,
   ...connection,
   ...events,
   ...forecasts,
@@ -40,7 +42,6 @@ export const utils = {
   ...recordNames,
   ...records,
   ...text,
-  ...urls,
   ...values,
   ...forExtensions,
   addCollectionFieldValidator,
@@ -49,6 +50,7 @@ export const utils = {
   deepClone: deepCopy,
   fileUtils: { ...files, ...filesInRecords, ...imageQuality },
   flattenViewFields,
+  getSplitPhoneNumbers,
   humanFileSize,
   korvelLogic,
   lastState,
@@ -56,6 +58,8 @@ export const utils = {
   modelSearchUtils,
   parseQueryString,
   promise,
+  resolveUrl,
   toggleKeyboardOverlayFix,
+  urlHasProtocolRegExp,
   wrapAsyncCallback,
 };

@@ -1,6 +1,6 @@
 import { unescape as unescapeMarkup } from 'lodash-es';
 import { escapeHtml } from '../../framework/utils';
-import { urlHasProtocolRegExp } from './urls';
+import { urlHasProtocolRegExp } from '../../framework/utils/urls';
 
 interface TextOptions {
   stringToTransform: string;

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
+import { _normalizeUrl, resolveUrl } from '../../framework/utils/urls';
 import { toggleKeyboardOverlayFix } from './keyboard-overlay-fix';
 import { isElVisible, loadScript } from './page';
-import { _normalizeUrl, resolveUrl } from './urls';
 
 beforeEach(() => {
   document.body.innerHTML = '<textarea style="height: 100%"></textarea><p hidden></p>';

@@ -33,24 +33,3 @@ function normalizeTag(tag: unknown): SelectedTag {
   const lowerName = name_lower || tags__name_lower || String(name ?? '').toLowerCase();
   return { id, name, name_lower: lowerName, tags__name_lower: lowerName };
 }
-
-/** Every phone number by its label. Numbers that share one text are told apart by 1, 2, 3. */
-export function getSplitPhoneNumbers(
-  value: string | (string | Record<string, unknown>)[],
-): Record<string, string>[] {
-  const entries = Array.isArray(value) ? value : [value];
-  return entries.flatMap((entry) => {
-    if (typeof entry === 'string')
-      return splitNumbers(entry).map((number, index) => ({ [index + 1]: number }));
-    return Object.entries(entry).flatMap(([label, text]) =>
-      splitNumbers(String(text ?? '')).map((number) => ({ [label]: number })),
-    );
-  });
-}
-
-function splitNumbers(text: string): string[] {
-  return text
-    .split(/[;,]/)
-    .map((piece) => piece.trim())
-    .filter(Boolean);
-}

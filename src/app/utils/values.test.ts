@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { app } from '../../framework/app';
 import { forExtensions } from './for-extensions';
 import { promise } from './promises';
-import { getSplitPhoneNumbers, normalizeTagFilterDef } from './records';
+import { isModelSynchronized, normalizeTagFilterDef } from './records';
 import { isEmptyValue, isInt64, merge } from './values';
 
 test('merges records, and no key reaches what all objects share', () => {
@@ -34,13 +35,15 @@ test.each([
   expect(isInt64(value)).toBe(fits);
 });
 
-test('splits phone numbers and keeps their labels', () => {
-  expect(getSplitPhoneNumbers('030 1; ; 030 2')).toEqual([{ 1: '030 1' }, { 2: '030 2' }]);
-  expect(getSplitPhoneNumbers([{ Mobile: '0171,0172' }, '030'])).toEqual([
-    { Mobile: '0171' },
-    { Mobile: '0172' },
-    { 1: '030' },
-  ]);
+test.each([
+  ['none', { date_modified: '1', _client_date_modified: '2', name: 'a' }, false],
+  ['wifi', { date_modified: '1', _client_date_modified: '2', name: 'a' }, true],
+  ['wifi', { date_modified: '1', name: 'b' }, false],
+  ['wifi', { date_modified: '2', name: 'a' }, false],
+])('over the connection "%s" a record agrees with %j: %s', (type, data, isSynchronized) => {
+  Object.assign(app, { network: { type } });
+  const attributes = { date_modified: '1', _client_date_modified: '1', name: 'a' };
+  expect(isModelSynchronized({ attributes }, data)).toBe(isSynchronized);
 });
 
 test('tags compare in lower case, typed or chosen', () => {

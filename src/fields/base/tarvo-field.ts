@@ -1,9 +1,9 @@
 import { isEmpty, isNumber, isPlainObject, isString, result } from 'lodash-es';
-import { isNameErased } from '../../app/utils/record-names';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { Field, type FieldOptions } from '../../framework/components/field';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
+import { isNameErased } from '../../framework/records/record-names';
 import { deepCopy } from '../../framework/utils';
 import { addVibration } from '../../ui/dom-vibration';
 import { keepFocus } from '../../ui/keep-focus';

@@ -1,5 +1,5 @@
-import { getRecordName } from '../../app/utils/record-names';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import { getRecordName } from '../../framework/records/record-names';
 import { TarvoField } from '../base/tarvo-field';
 import type { ListText } from '../list-text';
 

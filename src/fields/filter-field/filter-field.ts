@@ -1,8 +1,8 @@
 import { uniqBy } from 'lodash-es';
-import { getRecordName } from '../../app/utils/record-names';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
-import { pick } from '../../views/pickers/pick';
+import { getRecordName } from '../../framework/records/record-names';
+import { pick } from '../../ui/pick';
 import { TarvoField } from '../base/tarvo-field';
 
 declare module '../../ui/component-registry' {

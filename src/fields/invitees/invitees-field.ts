@@ -1,12 +1,12 @@
 import { sortBy } from 'lodash-es';
-import { getRecordName, isNameErased } from '../../app/utils/record-names';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import { getLinkNames } from '../../framework/records/link-names';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import { getRecordName, isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { type PickerEntry, pick } from '../../views/pickers/pick';
+import { type PickerEntry, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { CollectionField } from '../collection/collection-field';
 

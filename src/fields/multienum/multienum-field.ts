@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { Endpoint, SyncCallbacks } from '../../framework/records/sync-options';
-import { type PickerEntry, pick } from '../../views/pickers/pick';
+import { type PickerEntry, pick } from '../../ui/pick';
 import { TarvoField } from '../base/tarvo-field';
 import type { DetailValue } from '../detail-value';
 import { type Choice, getRoleFilter, isRuntimeFilter, type OptionSource, toChoices } from '../enum/choices';

@@ -1,9 +1,9 @@
 import { sortBy } from 'lodash-es';
-import { isNameErased } from '../../app/utils/record-names';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { type PickerEntry, type PickOptions, pick } from '../../views/pickers/pick';
+import { type PickerEntry, type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import type { DetailValue } from '../detail-value';

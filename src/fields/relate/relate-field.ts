@@ -1,12 +1,11 @@
 import { isEmpty, without } from 'lodash-es';
-import { getRecordName, isNameErased } from '../../app/utils/record-names';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import type { Attributes } from '../../framework/records/model';
+import { getRecordName, isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import type { InitialFilter } from '../../views/filters/populate-filter';
-import { pick } from '../../views/pickers/pick';
+import { type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import type { DetailValue } from '../detail-value';
@@ -98,9 +97,8 @@ export class RelateField extends TarvoField {
     if (record) await getCurrentField(this)?.onRelatedItemSelected(record);
   }
 
-  #getInitialFilter(): InitialFilter | undefined {
-    const filter: InitialFilter = Object(this.viewDefs);
-    return filter.initial_filter ? { ...filter, relatedModel: this.model } : undefined;
+  #getInitialFilter(): PickOptions['initialFilter'] {
+    return this.viewDefs.initial_filter ? { ...this.viewDefs, relatedModel: this.model } : undefined;
   }
 
   #getPopulations(): Population[] {

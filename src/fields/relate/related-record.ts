@@ -1,4 +1,4 @@
-import { getRecordName } from '../../app/utils/record-names';
+import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
 /** What a record keeps of one that it refers to. */

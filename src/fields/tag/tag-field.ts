@@ -3,7 +3,7 @@ import { normalizeTagFilterDef, type SelectedTag } from '../../app/utils/records
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { pick } from '../../views/pickers/pick';
+import { pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import type { DetailValue } from '../detail-value';
 import type { ListText } from '../list-text';

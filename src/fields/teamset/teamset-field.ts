@@ -1,8 +1,8 @@
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
+import { pick } from '../../ui/pick';
 import { getIconClass } from '../../ui/template-helpers/module-icon';
-import { pick } from '../../views/pickers/pick';
 import { TarvoField } from '../base/tarvo-field';
 import type { DetailValue } from '../detail-value';
 import { isOn } from '../is-on';

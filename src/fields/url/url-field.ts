@@ -1,7 +1,7 @@
-import { _normalizeUrl } from '../../app/utils/urls';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
+import { _normalizeUrl } from '../../framework/utils/urls';
 import { TarvoField } from '../base/tarvo-field';
 import type { DetailValue } from '../detail-value';
 import { type ListText, toPlainText } from '../list-text';

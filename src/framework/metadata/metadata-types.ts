@@ -51,6 +51,13 @@ export interface ViewField {
   related_fields?: string[];
   readonly?: boolean;
   required?: boolean;
+  /** Id of the filter that the picker of a related record starts with. */
+  initial_filter?: string;
+  initial_filter_label?: string;
+  /** Fills gaps of that filter: field to value. */
+  filter_populate?: Record<string, unknown>;
+  /** The same with values of the record on the screen: its attribute to the field. */
+  filter_relate?: Record<string, string>;
   [member: string]: unknown;
 }
 

@@ -1,8 +1,8 @@
-import { resolveUrl } from '../../app/utils/urls';
 import { getProductVersion, getServerVersion } from '../../app/version-info';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import { resolveUrl } from '../../framework/utils/urls';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 

@@ -1,8 +1,8 @@
 import { clamp } from 'lodash-es';
 import { isDirectionLTR } from '../../app/utils/page';
-import { getRecordName } from '../../app/utils/record-names';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView, RecordAction } from '../record-actions/record-action';
 import { recordActionManager } from '../record-actions/record-action-manager';

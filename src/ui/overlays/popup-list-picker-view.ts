@@ -1,7 +1,7 @@
-import { getRecordName } from '../../app/utils/record-names';
 import type { RequestHandle } from '../../framework/api/record-requests';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { BeanSource } from '../../framework/records/bean-collection';
+import { getRecordName } from '../../framework/records/record-names';
 import type { Endpoint } from '../../framework/records/sync-options';
 import { TarvoView, type TarvoViewOptions } from '../tarvo-view';
 

@@ -1,10 +1,10 @@
 import Handlebars from 'handlebars/runtime';
 import { escapeRegExp } from 'lodash-es';
 import { htmlEntitiesToString } from '../../app/utils/markup';
-import { isNameErased } from '../../app/utils/record-names';
 import type { Highlight } from '../../framework/api/global-search';
 import { app } from '../../framework/app';
 import { BeanCollection } from '../../framework/records/bean-collection';
+import { isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { escapeHtml } from '../../framework/utils';
 

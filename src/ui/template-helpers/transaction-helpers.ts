@@ -1,7 +1,7 @@
 import { findKey, isString } from 'lodash-es';
-import { getRecordName } from '../../app/utils/record-names';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
 /** Helpers that write of changes that wait on the device to be sent. The template's data has the change as `model`. */

@@ -1,8 +1,8 @@
 import { app } from '../../framework/app';
 import type { Subpanel } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { pick } from '../../ui/pick';
 import type { ActionView } from '../../ui/record-actions/record-action';
-import { pick } from '../pickers/pick';
 import { getRouteLink } from './record-screens';
 
 /** Makes a new record for another one, or links one that is there already. */

@@ -1,9 +1,9 @@
 import type { EventHandler } from 'backbone';
 import { compact, debounce } from 'lodash-es';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
-import { getRecordName } from '../../app/utils/record-names';
 import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
+import { getRecordName } from '../../framework/records/record-names';
 import { ContainerView } from '../../ui/container/container-view';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';

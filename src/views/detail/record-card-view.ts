@@ -1,10 +1,10 @@
 import { isEqual, once } from 'lodash-es';
-import { getRecordName } from '../../app/utils/record-names';
 import { buildRoute } from '../../app/utils/routes';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { ContextMeta } from '../../framework/records/context-meta';
+import { getRecordName } from '../../framework/records/record-names';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
 import { recordActionManager } from '../../ui/record-actions/record-action-manager';
 import { CellWriter } from '../list/item-data/cell-writer';

@@ -1,8 +1,8 @@
 import { truncate } from 'lodash-es';
-import { getRecordName, isNameErased } from '../../app/utils/record-names';
 import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import { getRecordName, isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { Cell, CellWriter } from '../list/item-data/cell-writer';
 import { getRecordBadge, type RecordBadge } from '../list/item-data/record-badge';

@@ -1,7 +1,7 @@
 import { isNil } from 'lodash-es';
-import { getRelationshipTitle } from '../../app/utils/record-names';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { getRelationshipTitle } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
 /** The record through whose link a new one is made. */

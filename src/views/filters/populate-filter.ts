@@ -1,17 +1,12 @@
 import { isPlainObject } from 'lodash-es';
 import { isEmptyValue } from '../../app/utils/values';
+import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { FilterClause } from '../../framework/records/filter-clause';
 import type { SavedFilter } from './saved-filter';
 
-/** The metadata filter that a record picker starts with, and what fills its gaps. */
-export interface InitialFilter {
-  /** The filter's id. */
-  initial_filter?: string;
-  initial_filter_label?: string;
-  /** Field to value. */
-  filter_populate?: Record<string, unknown>;
-  /** Attribute of the related record to the field that it fills. */
-  filter_relate?: Record<string, string>;
+/** The metadata filter that a record picker starts with, and the record that fills its gaps. */
+export interface InitialFilter
+  extends Pick<ViewField, 'initial_filter' | 'initial_filter_label' | 'filter_populate' | 'filter_relate'> {
   relatedModel?: { get(name: string): unknown };
 }
 

@@ -1,7 +1,6 @@
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { Initiator, NavigationTarget } from '../../app/screens/navigation-target';
 import type { ScreenOptions } from '../../app/screens/screen-options';
-import { getRecordName } from '../../app/utils/record-names';
 import { buildRoute, type RouteWishes } from '../../app/utils/routes';
 import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -9,6 +8,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldDefinition, Relationship } from '../../framework/metadata/metadata-types';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { SetOptions } from '../../framework/records/model';
+import { getRecordName } from '../../framework/records/record-names';
 import type { SyncOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ContextMenuView, MenuOwner } from '../../ui/context-menu/context-menu-view';

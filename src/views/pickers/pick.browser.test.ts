@@ -3,8 +3,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { app } from '../../framework/app';
 import { lastRequest, requests } from '../../framework/records/test-app';
+import { type PickOptions, pick } from '../../ui/pick';
 import { answerPage, makeAccounts } from '../list/test-list';
-import { type PickOptions, pick } from './pick';
 import { SelectionListView } from './selection-list-view';
 import { setUpPickers } from './test-pickers';
 

@@ -16,6 +16,10 @@ declare module '../../ui/component-registry' {
   }
 }
 
+declare module '../../ui/pick' {
+  interface PickOptions extends SelectionSettings {}
+}
+
 /** What the opener of a picker can decide. */
 export interface SelectionSettings
   extends SelectionOptions,

@@ -4,8 +4,8 @@ import { page } from 'vitest/browser';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { lastRequest, requests } from '../../framework/records/test-app';
+import { pick } from '../../ui/pick';
 import { answerPage } from '../list/test-list';
-import { pick } from './pick';
 import { setUpPickers } from './test-pickers';
 
 beforeEach(() => setUpPickers());

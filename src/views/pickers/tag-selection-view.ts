@@ -18,6 +18,13 @@ declare module '../../ui/component-registry' {
   }
 }
 
+declare module '../../ui/pick' {
+  interface PickOptions {
+    /** The tags that are not to be offered. */
+    excludeRecords?: KnownTag[];
+  }
+}
+
 /** A tag that a record has already. */
 export type KnownTag = Pick<SelectedTag, 'id' | 'name' | 'name_lower'>;
 

@@ -1,10 +1,10 @@
 import type Handlebars from 'handlebars/runtime';
-import { isNameErased } from '../../../app/utils/record-names';
 import type { TarvoField } from '../../../fields/base/tarvo-field';
 import type { ListText } from '../../../fields/list-text';
 import { app } from '../../../framework/app';
 import type { FieldSettings } from '../../../framework/components/field-settings';
 import type { ViewField } from '../../../framework/metadata/metadata-types';
+import { isNameErased } from '../../../framework/records/record-names';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import type { TarvoView } from '../../../ui/tarvo-view';
 import { getStateTone, type StateTone } from './state-tone';

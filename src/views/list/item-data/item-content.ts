@@ -1,6 +1,6 @@
-import { getRecordName } from '../../../app/utils/record-names';
 import { app } from '../../../framework/app';
 import type { ViewField } from '../../../framework/metadata/metadata-types';
+import { getRecordName } from '../../../framework/records/record-names';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import type { ItemListView } from '../item-list-view';
 import type { Cell } from './cell-writer';

@@ -1,13 +1,12 @@
 import { keyBy } from 'lodash-es';
-import { closeKeyboard } from '../../app/device/close-keyboard';
-import type { HeaderConfig } from '../../app/screens/header-config';
-import { app } from '../../framework/app';
-import { Context } from '../../framework/records/context';
-import type { Attributes } from '../../framework/records/model';
-import type { Endpoint } from '../../framework/records/sync-options';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import type { SelectionListView, SelectionSettings } from './selection-list-view';
-import type { KnownTag } from './tag-selection-view';
+import { closeKeyboard } from '../app/device/close-keyboard';
+import type { HeaderConfig } from '../app/screens/header-config';
+import { app } from '../framework/app';
+import { Context } from '../framework/records/context';
+import type { Attributes } from '../framework/records/model';
+import type { Endpoint } from '../framework/records/sync-options';
+import type { TarvoBean } from '../framework/records/tarvo-bean';
+import type { ViewTypes } from './component-registry';
 
 /** One item of a fixed set. Further attributes are the opener's own. */
 export interface PickerEntry extends Attributes {
@@ -17,7 +16,8 @@ export interface PickerEntry extends Attributes {
   module?: string;
 }
 
-export interface PickOptions extends SelectionSettings {
+/** What else a picker can be told is declared beside it, by merging. */
+export interface PickOptions {
   title: string;
   /** The module whose records to choose from ... */
   module?: string;
@@ -31,11 +31,11 @@ export interface PickOptions extends SelectionSettings {
   fullScreen?: boolean;
   /** "tag-selection" lets the user type the name of a tag. */
   screen?: 'selection-list' | 'tag-selection';
-  /** The tags that are not to be offered. */
-  excludeRecords?: KnownTag[];
   /** The choice leads to another one, whose result counts; Back leads from there to this one. */
   next?: (chosen: TarvoBean) => PickOptions;
 }
+
+type Picker = InstanceType<ViewTypes['selection-list']>;
 
 /**
  * Lets the user choose records on a screen of its own: one with a tap, or several until "Done". Gives null when the
@@ -91,13 +91,13 @@ function isEndedByDone({ multiselect, submitAfterSelect }: PickOptions): boolean
 }
 
 /** What was selected from the start can be further down than the list has come: such a record has only its id. */
-function getChosenRecords(picker: SelectionListView, module?: string): TarvoBean[] {
+function getChosenRecords(picker: Picker, module?: string): TarvoBean[] {
   const known = keyBy(picker.getSelectedModels(), ({ id, cid }) => id ?? cid);
   const ids = picker.getCurrentList()?.getSelectedIds() ?? [];
   return ids.map((id) => known[id] ?? app.data.createBean(module, { id }));
 }
 
-function openScreen(options: PickOptions): SelectionListView | undefined {
+function openScreen(options: PickOptions): Picker | undefined {
   const { title, module, entries, endpoint, header, fullScreen, screen, next, ...settings } = options;
   const view = app.componentRegistry.getViewClass(screen ?? 'selection-list');
   if (!view) return undefined;
@@ -111,7 +111,7 @@ function openScreen(options: PickOptions): SelectionListView | undefined {
     initOptions: { ...(isFixedSet && { preset: 'staticItems' }), ...settings },
   });
   // What is registered under these names is such a list.
-  return picker as SelectionListView | undefined;
+  return picker as Picker | undefined;
 }
 
 function createFixedContext({ entries, endpoint }: PickOptions): Context {

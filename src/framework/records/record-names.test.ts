@@ -1,9 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
-import { User } from '../../framework/access/user';
-import { app } from '../../framework/app';
-import { Bean } from '../../framework/records/bean';
+import { User } from '../access/user';
+import { app } from '../app';
+import { Bean } from './bean';
 import { getRecordName, getRelationshipTitle, isNameErased } from './record-names';
-import { isModelSynchronized } from './records';
 
 const nameFormat = { s: 'salutation', f: 'first_name', l: 'last_name' };
 const modules: Record<string, object> = {
@@ -22,7 +21,6 @@ beforeEach(() => {
       getModule,
       getField: ({ module, name }: { module: string; name: string }) => getModule(module, 'fields')?.[name],
     },
-    network: { type: 'none' },
     plugins: { attach() {} },
     user: new User({ preferences: { default_locale_name_format: 'l f' } }),
   });
@@ -57,15 +55,4 @@ test('the title of a related record fits into its field', () => {
   expect(getRelationshipTitle('Contacts', 'Acme')).toBe('Document of Acme');
   expect(getRelationshipTitle('Leads', 'Acme')).toBe('Acme');
   expect(getRelationshipTitle('Contacts')).toBeUndefined();
-});
-
-test.each([
-  ['none', { date_modified: '1', _client_date_modified: '2', name: 'a' }, false],
-  ['wifi', { date_modified: '1', _client_date_modified: '2', name: 'a' }, true],
-  ['wifi', { date_modified: '1', name: 'b' }, false],
-  ['wifi', { date_modified: '2', name: 'a' }, false],
-])('over the connection "%s" a record agrees with %j: %s', (type, data, isSynchronized) => {
-  Object.assign(app, { network: { type } });
-  const attributes = { date_modified: '1', _client_date_modified: '1', name: 'a' };
-  expect(isModelSynchronized({ attributes }, data)).toBe(isSynchronized);
 });

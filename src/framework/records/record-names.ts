@@ -1,7 +1,7 @@
-import { app } from '../../framework/app';
-import type { Bean } from '../../framework/records/bean';
-import { formatNameModel } from '../../framework/utils';
-import { getNameFormat } from '../../framework/utils/names';
+import { app } from '../app';
+import { formatNameModel } from '../utils';
+import { getNameFormat } from '../utils/names';
+import type { Bean } from './bean';
 
 const NAME_FIELDS = ['full_name', 'name', 'subject', 'title'];
 

@@ -1,0 +1,50 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path/posix';
+
+/**
+ * The rooms of `src`. Each may import from those above it. What is needed the other way round moves up to where
+ * both can reach it, or becomes a service on `app`. Tests and the files that set them up are free.
+ */
+const ROOMS = [
+  'strings',
+  'styles',
+  'framework',
+  // These know nothing of screens.
+  'expressions',
+  'charts',
+  'offline/sql',
+  'workers',
+  'framework/components',
+  'plugins',
+  'app',
+  'offline',
+  'ui',
+  'fields',
+  'views',
+  'dashlets',
+  'login',
+];
+
+const IMPORT = /\b(?:from|import|import\() ?'(\.[^']+)'/g;
+const TEST = /\.test\.ts$|(^|\/)test-[^/]+$/;
+
+/** The innermost room of a path; none for the files beside the rooms, which put the app together. */
+const findRoom = (path) =>
+  ROOMS.filter((room) => path.startsWith(`${room}/`)).sort((a, b) => b.length - a.length)[0];
+
+function findBreaches(path) {
+  const room = findRoom(path);
+  if (!room) return path.includes('/') ? [`src/${path}: its folder has no place among the rooms yet`] : [];
+  const known = ROOMS.slice(0, ROOMS.indexOf(room) + 1);
+  return [...readFileSync(join('src', path), 'utf8').matchAll(IMPORT)]
+    .map(([, target]) => join(dirname(path), target))
+    .filter((target) => !known.includes(findRoom(target)))
+    .map((target) => `src/${path} must not import src/${target}: "${room}" knows only the rooms above it`);
+}
+
+const files = readdirSync('src', { recursive: true }).map((path) => path.replaceAll('\\', '/'));
+const breaches = files.filter((path) => path.endsWith('.ts') && !TEST.test(path)).flatMap(findBreaches);
+if (breaches.length) {
+  console.error([...breaches, 'The rooms are listed in build/check-rooms.js.'].join('\n'));
+  process.exitCode = 1;
+}
