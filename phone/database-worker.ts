@@ -1,11 +1,7 @@
-import startSqlite, {
-  type Database,
-  type PreparedStatement,
-  type SAHPoolUtil,
-} from '@sqlite.org/sqlite-wasm';
-import type { SqlRow, SqlStatement, SqlValue } from '../src/plugins/platform-calls.ts';
-import type { SqlError } from '../src/plugins/sql-database.ts';
+import startSqlite, { type Database, type SAHPoolUtil } from '@sqlite.org/sqlite-wasm';
+import type { SqlRow, SqlStatement } from '../src/plugins/platform-calls.ts';
 import type { DatabaseAnswer, DatabaseRequest } from './database.ts';
+import { describe, runAll } from './run-statements.ts';
 
 /** A page that was just left lets go of its files a moment later. */
 const RELEASE_TIME = 2000;
@@ -19,9 +15,6 @@ const POOL = {
   /** Two files for each database and some to spare. */
   initialCapacity: 12,
 };
-
-/** SQLite's numbers for full (13), a failed write, as when the browser's storage is full (10), a wrong text (1). */
-const CODES: Record<number, number> = { 13: 4, 10: 4, 1: 5 };
 
 const databases = new Map<string, Database>();
 // Started with the page, so that the files are ready when the app asks. Each call hears of a failure.
@@ -56,29 +49,6 @@ async function carryOut({ id, action, args }: DatabaseRequest): Promise<Database
   }
 }
 
-/** Runs the statements in order. A text that comes again, as in a mass write, is prepared once. */
-function runAll(database: Database, statements: SqlStatement[]): SqlRow[][] {
-  const prepared = new Map<string, PreparedStatement>();
-  try {
-    return statements.map(({ sql, params = [] }) => {
-      const statement = prepared.get(sql) ?? database.prepare(sql);
-      prepared.set(sql, statement);
-      return run(statement, params);
-    });
-  } finally {
-    for (const statement of prepared.values()) statement.finalize();
-  }
-}
-
-function run(statement: PreparedStatement, params: SqlValue[]): SqlRow[] {
-  const rows: SqlRow[] = [];
-  if (params.length > 0) statement.bind(params);
-  // Texts, numbers and nulls are all that a statement binds, so they are all that a row holds.
-  while (statement.step()) rows.push(statement.get({}) as SqlRow);
-  statement.reset(true);
-  return rows;
-}
-
 /**
  * Only one page can hold the files. The one that was just left may still do so for a moment; another tab keeps
  * them, and then this page has to do without. Whatever happens here, the stored data stays as it is.
@@ -99,10 +69,3 @@ async function openFiles(): Promise<SAHPoolUtil> {
 
 const isHeldElsewhere = (error: unknown) =>
   error instanceof DOMException && error.name === 'NoModificationAllowedError';
-
-/** Tells an error by the numbers that the app knows from phones. */
-function describe(error: unknown): SqlError {
-  const message = error instanceof Error ? error.message : String(error);
-  const sqliteCode = error instanceof Error && 'resultCode' in error ? Number(error.resultCode) : 0;
-  return { code: CODES[sqliteCode & 0xff] ?? 0, message };
-}

@@ -63,6 +63,7 @@ import * as userCache from './login/user-cache';
 import { forwardConsole } from './plugins/console-forwarding';
 import { deviceReady } from './plugins/device-ready';
 import { Keychain } from './plugins/keychain';
+import { LocalFileStore } from './plugins/local-file-store';
 import { hasNativeBridge } from './plugins/native-bridge';
 import { NativeDeviceServices } from './plugins/native-device-services';
 import { Network } from './plugins/network';
@@ -116,6 +117,7 @@ app.augment('network', new Network());
 app.augment('deviceServices', hasNativeBridge() ? new NativeDeviceServices() : new WebDeviceServices());
 app.augment('telephony', new Telephony());
 if (hasNativeBridge()) app.augment('keychain', new Keychain());
+app.augment('localFileStore', new LocalFileStore());
 app.augment('Orientation', Orientation);
 app.augment('deviceOrientationManager', new DeviceOrientationManager());
 

@@ -7,8 +7,17 @@ export interface SqlError {
   message: string;
 }
 
-/** A database of the phone. Transactions run one after another; one that fails leaves no trace. */
-export class SqlDatabase {
+/** What records on the device need of a database. Transactions run one after another; one that fails leaves no trace. */
+export interface DeviceDatabase {
+  readonly canEncrypt: boolean;
+  /** Runs all statements or none, and gives the rows of each. Fails with an `SqlError`. */
+  transaction(statements: SqlStatement[]): Promise<SqlRow[][]>;
+  /** Encrypts the database in place. */
+  encrypt(): Promise<void>;
+}
+
+/** A database of the phone. */
+export class SqlDatabase implements DeviceDatabase {
   readonly name: string;
   readonly canEncrypt: boolean;
 

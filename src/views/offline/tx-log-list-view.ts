@@ -1,15 +1,9 @@
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type {} from '../../offline/storage/storage-events';
 import type { RecordAction } from '../../ui/record-actions/record-action';
 import { type InnerListOptions, InnerListView } from '../list/inner-list-view';
-
-declare module '../../framework/event-hub' {
-  interface AppEvents {
-    /** A change no longer waits to be sent: the server has it, or the user has taken it back. */
-    'offline:tx:delete': [event: { txOptions: { txId: string } }];
-  }
-}
 
 /** The changes that wait on the device to be sent. The user can take them back. */
 export class TxLogListView extends InnerListView {

@@ -1,0 +1,37 @@
+import startSqlite, { type Database } from '@sqlite.org/sqlite-wasm';
+import type { SqlRow, SqlStatement } from '../src/plugins/platform-calls.ts';
+import type { DeviceDatabase } from '../src/plugins/sql-database.ts';
+import { describe, runAll } from './run-statements.ts';
+
+const sqlite = startSqlite();
+
+/** Real SQL for tests, in memory and in Node.js too. It answers and fails as a phone's database does. */
+export class MemoryDatabase implements DeviceDatabase {
+  readonly canEncrypt = false;
+  readonly #database: Database;
+
+  constructor(database: Database) {
+    this.#database = database;
+  }
+
+  async transaction(statements: SqlStatement[]): Promise<SqlRow[][]> {
+    try {
+      return this.#database.transaction(() => runAll(this.#database, statements));
+    } catch (error) {
+      throw describe(error);
+    }
+  }
+
+  async encrypt(): Promise<void> {
+    throw { code: 0, message: 'This database stays as it is' };
+  }
+
+  close(): void {
+    this.#database.close();
+  }
+}
+
+export async function openMemoryDatabase(): Promise<MemoryDatabase> {
+  const { oo1 } = await sqlite;
+  return new MemoryDatabase(new oo1.DB(':memory:'));
+}

@@ -1,0 +1,67 @@
+/** What a row of the log stands for, by the code that is stored. */
+export const SyncActions = {
+  CREATE: 1,
+  UPDATE: 2,
+  DELETE: 3,
+  LINK: 4,
+  UNLINK: 5,
+  FAVORITE: 6,
+  FOLLOW: 7,
+} as const;
+
+export type SyncAction = (typeof SyncActions)[keyof typeof SyncActions];
+
+/** A change that waits to be sent: one row of the table `_tx_log`. Rows are sent in the order in which they came. */
+export type LogRow = RecordRow | LinkRow;
+
+interface AnyRow {
+  _tx_uid: string;
+  /** When the change was made, by the device's clock. Only shown: the order of the rows decides. */
+  _tx_ts: string;
+  /** The changed record; for a change made through a link, the record at its other end. */
+  _tx_bean_id: string;
+  _tx_bean_module: string;
+  /** The record whose link was used. */
+  _tx_related_id: string | null;
+  _tx_related_module: string | null;
+  _tx_link: string | null;
+  /** Status of the server's last answer, when it didn't take the change. */
+  _tx_error: string | null;
+  _tx_error_count: number;
+}
+
+/** A change of a record's values. It may have been made through a link. */
+export interface RecordRow extends AnyRow {
+  _tx_action: Exclude<SyncAction, LinkRow['_tx_action']>;
+  /** Nothing for a deletion. */
+  _tx_updated_fields: FieldChanges | null;
+}
+
+/** A link that was made or removed. */
+export interface LinkRow extends AnyRow {
+  _tx_action: typeof SyncActions.LINK | typeof SyncActions.UNLINK;
+  _tx_related_id: string;
+  _tx_related_module: string;
+  _tx_link: string;
+  _tx_updated_fields: LinkChange;
+}
+
+/**
+ * The changed fields by name, with the values before and after. A file that waits on the device has a second entry,
+ * `__fsEntry` and the field's name, whose value is the name of the stored file.
+ */
+export type FieldChanges = Record<string, { before: unknown; after: unknown }>;
+
+export interface LinkChange {
+  before: RecordReference | null;
+  after: RecordReference | null;
+}
+
+export interface RecordReference {
+  module: string;
+  id: string;
+}
+
+export function isLinkRow(row: LogRow): row is LinkRow {
+  return row._tx_action === SyncActions.LINK || row._tx_action === SyncActions.UNLINK;
+}

@@ -1,0 +1,241 @@
+import type { Metadata } from '../../framework/metadata/metadata-types';
+import type { Attributes } from '../../framework/records/model';
+import type { FileDescription, FileWithContent } from '../../plugins/local-file-store';
+import type { StorageInformation } from '../../plugins/native-calls';
+import type { FieldChanges, LogRow } from '../sql/log-row';
+import type { PushOutcome } from './push-outcome';
+
+/*
+ * The records on the device: what the layers above can ask of them. Every call is one task of a queue, so nothing
+ * comes between what it reads and what it writes, and what it writes is one transaction. Lists are always lists.
+ * Failures are instances of `OfflineError`; listeners of "offline:failure" have heard of them.
+ */
+export interface OfflineStorage {
+  readonly setup: StorageSetup;
+  readonly records: StoredRecords;
+  readonly changes: LocalChanges;
+  readonly copies: ServerCopies;
+  readonly log: ChangeLog;
+  readonly marks: PullMarks;
+  readonly files: RecordFiles;
+  readonly space: StorageSpace;
+}
+
+/** A record as it is stored: its fields, and the device's own columns, which begin with an underscore. */
+export interface StoredRecord extends Attributes {
+  id: string;
+  _module: string;
+  date_modified?: string;
+  /** When the record was last changed, here or on the server: lists are ordered by it. */
+  _client_date_modified?: string;
+  /** 1 while a deletion waits to be sent. Only raw rows have such records. */
+  _deleted?: number;
+  _last_fetched?: string;
+}
+
+/** A link of one record. */
+export interface LinkPath {
+  module: string;
+  id: string;
+  link: string;
+}
+
+/** What a request asks of a list, by the names of the query string. */
+export interface ListParameters {
+  filter?: unknown;
+  /** Anything that isn't undefined switches these on. */
+  my_items?: unknown;
+  favorites?: unknown;
+  /** What the user searches for. */
+  q?: string;
+  order_by?: string;
+  offset?: number;
+  max_num?: number;
+  /** Collection fields that each record is to have, such as the invitees of a call. */
+  collectionFields?: string[];
+}
+
+/** The tables, and what they were made for. */
+export interface StorageSetup {
+  /** Takes the metadata up, and tells whether the tables fit it: "missing" when none were made for this user. */
+  check(metadata: Metadata): Promise<'ready' | 'outdated' | 'missing'>;
+  /**
+   * Makes the tables fit the metadata, or makes them anew, in one transaction. The log survives as long as the user
+   * and the server are the same. `serverTime` is kept for the pull, which starts there.
+   */
+  migrate(
+    metadata: Metadata,
+    options: { serverTime: string; rebuild?: boolean },
+  ): Promise<{ storageRebuilt: boolean }>;
+  /** The server's time when the tables were made: the first pull begins there. */
+  initializedTime(): Promise<string | undefined>;
+  /** Deletes everything, the log too. */
+  drop(): Promise<void>;
+}
+
+/** Reads for the screens. Records that were deleted on the device are left out, except from `rows`. */
+export interface StoredRecords {
+  read(module: string, id: string): Promise<StoredRecord | undefined>;
+  readRelated(path: LinkPath, relatedId: string): Promise<StoredRecord | undefined>;
+  list(module: string, parameters: ListParameters): Promise<StoredRecord[]>;
+  listRelated(path: LinkPath, parameters: ListParameters): Promise<StoredRecord[]>;
+  /** The records of a collection field, each with the name of its link as `_link`. Offsets are by link. */
+  listCollection(
+    module: string,
+    id: string,
+    field: string,
+    page?: { offset?: Record<string, number>; max_num?: number },
+  ): Promise<StoredRecord[]>;
+  /** One list for each module, joined. Over several modules every list begins at its start. */
+  search(modules: string[], parameters: ListParameters): Promise<StoredRecord[]>;
+  /** Rows as they are stored, deleted ones included, without collection fields. */
+  rows(module: string, ids: string[]): Promise<StoredRecord[]>;
+  /** Whether the filter can be answered here, and the fields that it needs. */
+  checkFilter(module: string, parameters: ListParameters): { isSupported: boolean; fields: string[] };
+  /** The records last viewed, newest first, with that time as `_last_viewed_date`. */
+  recents(modules: string[], limit: number): Promise<StoredRecord[]>;
+  /** When records were last viewed, by id. */
+  viewDates(ids: string[]): Promise<Map<string, string>>;
+  /** Notes that records were viewed, now or at the given time. Write it after the record is on show. */
+  noteViews(views: { module: string; id: string; time?: string }[]): Promise<void>;
+}
+
+export interface LinkedRecords {
+  record?: StoredRecord;
+  related_record?: StoredRecord;
+}
+
+/**
+ * Changes that the user makes here. Each is stored together with its rows in the log, one for the record and one for
+ * every link that its values add or remove (`{ contacts: { add, delete, create } }`).
+ */
+export interface LocalChanges {
+  /** Keeps an id that the values have: a request whose answer was lost is repeated with the same one. */
+  create(module: string, values: Attributes): Promise<StoredRecord>;
+  update(module: string, values: Attributes & { id: string }): Promise<StoredRecord>;
+  delete(module: string, id: string): Promise<{ id: string }>;
+  favorite(module: string, id: string, flag: boolean): Promise<StoredRecord>;
+  follow(module: string, id: string, flag: boolean): Promise<StoredRecord>;
+  createRelated(path: LinkPath, values: Attributes): Promise<LinkedRecords>;
+  updateRelated(path: LinkPath, values: Attributes & { id: string }): Promise<LinkedRecords>;
+  /** Does nothing when the records are linked already. */
+  link(path: LinkPath, relatedId: string): Promise<LinkedRecords>;
+  unlink(path: LinkPath, relatedId: string): Promise<LinkedRecords>;
+}
+
+/** Records as the server has them. What a row of the log names stays as it is. */
+export interface ServerCopies {
+  /** Stores records of an answer. Tells whether anything is different now. */
+  save(answer: ServerAnswer): Promise<boolean>;
+  /** Removes records that the server no longer has or shows. Answers the ids of those that went. */
+  remove(module: string, ids: string[]): Promise<string[]>;
+  unlink(path: LinkPath, relatedId: string): Promise<void>;
+  /** Removes the other appointments of a series: the server has made new ones. */
+  removeSeries(module: string, parentId: string): Promise<void>;
+}
+
+export interface ServerAnswer {
+  /** The module of records that don't name their own as `_module`. */
+  module: string;
+  records: Attributes[];
+  /** The link that the records came through. */
+  owner?: LinkPath;
+  /** The answer has every record behind that link: others are unlinked. */
+  isComplete?: boolean;
+  /** Collection fields to store when there are several records. Those of a single one are always stored. */
+  collectionFields?: string[];
+}
+
+/** Changes that wait to be sent, in the order in which they were made. */
+export interface ChangeLog {
+  /** `failedTransactions` are those that the server has refused. */
+  count(): Promise<{ failedTransactions: number; totalTransactions: number }>;
+  /** The oldest change that can be sent, with its record as stored. Changes of a refused new record wait for it. */
+  next(): Promise<{ row: LogRow; record?: StoredRecord } | undefined>;
+  read(txId: string): Promise<LogEntry | undefined>;
+  /** Refused changes first, then the newest. */
+  list(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
+  /** Those of the ids that a row names. */
+  findUnsent(ids: string[]): Promise<Set<string>>;
+  /** Ends a row, or notes why it stays. */
+  resolve(row: LogRow, outcome: PushOutcome): Promise<void>;
+  /** Whether taking the change back would leave a required file empty. */
+  canUndo(row: LogRow): boolean;
+  /** Takes a change back. Fields that a later row has changed keep their values. */
+  undo(txId: string): Promise<void>;
+  /** Forgets a change without taking it back. */
+  discard(txId: string): Promise<void>;
+  /** Writes other values into a waiting change: what is left of it after a file was uploaded, for example. */
+  rewrite(txId: string, fields: FieldChanges): Promise<void>;
+}
+
+/** A change with the records that it names, when they are stored. */
+export type LogEntry = LogRow & { bean?: StoredRecord; related?: StoredRecord };
+
+/** Records that the pull is to read again, or to remove. */
+export interface PullMarks {
+  /** Marks those of the records that are stored. */
+  add(module: string, marks: { id: string; action: MarkAction }[]): Promise<void>;
+  read(module: string, limit: number): Promise<{ id: string; action: MarkAction }[]>;
+  remove(ids: string[]): Promise<void>;
+}
+
+export type MarkAction = 'update' | 'delete';
+
+/** Files that wait on the device to be sent. */
+export interface RecordFiles {
+  /** The files of a record by field, with their content when asked for. */
+  read(file: FileQuery): Promise<Record<string, unknown>>;
+  /** Keeps a file for a record's field, and logs the change. The id "temp" stands for a record to come. */
+  save(path: FilePlace, file: NewFile): Promise<Record<string, unknown>>;
+  /** Empties a record's field, and logs the change. */
+  delete(path: FilePlace): Promise<Record<string, unknown>>;
+  /** Forgets a file that the server has now. */
+  forget(fileName: string): Promise<void>;
+  /** The stored file with what is known of it; nothing when it is gone. */
+  find(fileName: string): Promise<WaitingFile | undefined>;
+}
+
+export interface FilePlace {
+  module: string;
+  id: string;
+  field: string;
+}
+
+export interface FileQuery {
+  module: string;
+  id: string;
+  field?: string;
+  isContentRequired?: boolean;
+}
+
+/** A file as a form has it. */
+export interface NewFile {
+  name?: string;
+  type?: string;
+  binary: Blob;
+  [detail: string]: unknown;
+}
+
+export interface WaitingFile {
+  /** What the form knew of it. */
+  extraData: Omit<NewFile, 'binary'>;
+  fsEntry: FileDescription | FileWithContent;
+}
+
+/** How much is stored, and making room. */
+export interface StorageSpace {
+  /** A write has failed for want of space, and none has succeeded since. */
+  readonly isOutOfSpace: boolean;
+  getStats(modules?: string[]): Promise<StorageStats>;
+  /** Brings modules back below their limit. The records that nobody has viewed for long go first. */
+  compact(options: {
+    modules: { moduleName: string; recordsCount: number }[];
+    expirationDate: string;
+  }): Promise<void>;
+}
+
+export interface StorageStats extends StorageInformation {
+  /** Stored records by module. */
+  count: Record<string, number>;
+}
