@@ -1,6 +1,5 @@
-import type Big from 'big.js';
 import { app } from '../app';
-import { toDecimal } from '../utils/decimals';
+import { calculate } from '../utils/decimals';
 import { completeNumberFormat } from '../utils/number-format';
 
 declare module '../app' {
@@ -9,23 +8,7 @@ declare module '../app' {
   }
 }
 
-type Operation = (a: Big, b: Big, precision: number) => Big;
-
-const DEFAULT_PRECISION = 6;
-
-const OPERATIONS = {
-  add: (a, b) => a.plus(b),
-  sub: (a, b) => a.minus(b),
-  mul: (a, b, precision) => a.times(b).round(precision),
-  div: (a, b, precision) => a.div(b).round(precision),
-  round: (a, _b, precision) => a.round(precision),
-} satisfies Record<string, Operation>;
-
-/**
- * Arithmetic with decimals, never in binary floating point: 0.1 + 0.2 is 0.3. Numbers and their texts go in,
- * texts come out, rounded half away from zero. With `fixed` they have exactly `precision` decimals. What can't
- * be computed leaves the first operand as it is.
- */
+/** Arithmetic with decimals, as `calculate` does it. */
 export class MathHelper {
   round<A>(value: A, precision?: number, fixed?: boolean): A | string {
     return this._math('round', value, 0, precision, fixed);
@@ -61,16 +44,7 @@ export class MathHelper {
     return absolute ? Math.abs(Number(difference)) : difference;
   }
 
-  _math<A>(
-    operation: keyof typeof OPERATIONS,
-    a: A,
-    b: unknown,
-    precision = DEFAULT_PRECISION,
-    fixed = false,
-  ): A | string {
-    const [left, right] = [toDecimal(a), toDecimal(b)];
-    const decimals = precision >= 0 && Number.isFinite(precision) ? Math.trunc(precision) : DEFAULT_PRECISION;
-    if (!left || !right || (operation === 'div' && right.eq(0))) return a;
-    return OPERATIONS[operation](left, right, decimals).toFixed(fixed ? decimals : undefined);
+  _math<A>(...operands: Parameters<typeof calculate<A>>): A | string {
+    return calculate(...operands);
   }
 }

@@ -1,0 +1,70 @@
+/*
+ * Dates as the server's formulas write them, month first, whatever the user's format is. A format has a letter for
+ * each part: "m/d/Y h:ia".
+ */
+
+const SEPARATORS = ':/-. aAT';
+
+/**
+ * Reads a text in a format, by default in the one that it seems to have; days beyond the end of a month fall into
+ * the next. What can't be read gives false.
+ */
+export function parseDate(value: unknown, format = guessFormat(value)): Date | false {
+  if (value instanceof Date) return value;
+  if (typeof value === 'number') return new Date(value);
+  if (typeof value !== 'string' || !format) return false;
+  const parts = readParts(value.trim(), format.trim());
+  const { m: month = 1, d: day = 1, Y: year = 1970, H: hours = 0, i: minutes = 0 } = parts;
+  if (!(month >= 1 && month <= 12 && day >= 1 && day <= 31 && year > 0)) return false;
+  // Made at once: part by part, 29 February would fall into a year that has none.
+  const date = new Date(year, month - 1, day, hours, minutes);
+  return !Number.isNaN(date.getTime()) && date;
+}
+
+/** Each part ends at the separator that follows its letter in the format. */
+function readParts(text: string, format: string): Record<string, number> {
+  const parts: Record<string, number> = {};
+  let rest = text;
+  let letter = '';
+  for (const sign of `${format} `) {
+    if (!SEPARATORS.includes(sign)) {
+      letter = sign;
+      continue;
+    }
+    const end = rest.indexOf(sign);
+    const piece = end < 0 ? rest : rest.slice(0, end);
+    rest = rest.slice(end + 1);
+    if (letter === 'h') parts.H = toHourOfDay(Number(piece), rest);
+    else if (letter) parts[letter] = Number(letter === 'i' ? piece.slice(0, 2) : piece);
+    letter = '';
+  }
+  return parts;
+}
+
+function toHourOfDay(hour: number, rest: string): number {
+  if (/pm$/i.test(rest) && hour < 12) return hour + 12;
+  return /am$/i.test(rest) && hour === 12 ? 0 : hour;
+}
+
+/** The format that a text seems to be written in, or false. */
+export function guessFormat(value: unknown): string | false {
+  if (typeof value !== 'string') return false;
+  const [, date = '', between = '', time = ''] = /^([^ ]*)( )(.*)$/s.exec(value) ??
+    /^([^T]*)(T)(.*)$/s.exec(value) ?? ['', value];
+  const separator = ['/', '-', '.'].find((candidate) => date.includes(candidate));
+  const pieces = separator ? date.split(separator) : [];
+  if (!separator || pieces.length < 3) return false;
+  const isYearFirst = pieces[0]?.length === 4;
+  if (!isYearFirst && pieces[2]?.length !== 4) return false;
+  const dateFormat = (isYearFirst ? ['Y', 'm', 'd'] : ['m', 'd', 'Y']).join(separator);
+  const timeFormat = time && guessTimeFormat(time);
+  return timeFormat ? dateFormat + between + timeFormat : dateFormat;
+}
+
+function guessTimeFormat(time: string): string {
+  const separator = time[2] === '.' ? '.' : ':';
+  const [, second] = time.split(' ');
+  if (second === undefined) return /(am|pm|AM|PM)$/.test(time) ? `h${separator}iA` : `H${separator}i`;
+  if (['am', 'pm'].includes(second)) return `h${separator}i a`;
+  return ['AM', 'PM'].includes(second) ? `h${separator}i A` : '';
+}

@@ -1,0 +1,63 @@
+import { formatDate } from '../framework/format/date-formats';
+import { type Expression, ValueExpression } from './expression';
+import { FunctionCall } from './function-call';
+import type { ForecastsConfig } from './functions/forecasts';
+import { related } from './functions/related-records';
+import type { Rollup } from './rollup';
+import type { DateValue, Value } from './values';
+
+/**
+ * What an expression can learn of the world around it: the fields of its record, related records, and what the
+ * server is set up with. This one knows nothing; contexts that do extend it.
+ */
+export class ExpressionContext {
+  getValue(_field: string): Expression {
+    return new ValueExpression('string', '');
+  }
+
+  /** The field of the record that a link points to. */
+  getRelatedValue(link: string, field: string): Expression {
+    const args = [link, field].map((text) => new ValueExpression('string', text));
+    return new FunctionCall('related', related, args, this);
+  }
+
+  getRelatedField(_link: string, _field: string): Value {
+    return '';
+  }
+
+  getRollup(_rollup: Rollup): Value {
+    return '';
+  }
+
+  /** A list of choices by key; an unknown one is empty. */
+  getAppListStrings(_name: string): Record<string, string> {
+    return {};
+  }
+
+  /** A text of a module, or of the app when the module's name is empty. */
+  getLabel(label: string, _module: string): string {
+    return label;
+  }
+
+  getForecastsConfig(): ForecastsConfig | undefined {
+    return undefined;
+  }
+
+  getCurrencyRate(_currency: string): Value {
+    return 1;
+  }
+
+  /** Letters for salutation, first name, last name and title, in the order in which the user reads them. */
+  getNameFormat(): string {
+    return 's f l';
+  }
+
+  /** A value as the user reads it. */
+  toText(value: Value): string {
+    return value instanceof Date ? this.formatUserDate(value) : String(value ?? '');
+  }
+
+  protected formatUserDate(date: DateValue): string {
+    return formatDate(date, date.kind === 'date' ? 'Y-m-d' : 'Y-m-d H:i');
+  }
+}

@@ -1,0 +1,107 @@
+import { type Expression, type ExpressionType, ValueExpression } from './expression';
+import { ExpressionContext } from './expression-context';
+import { FunctionCall } from './function-call';
+import { FunctionMap } from './function-map';
+import { toConstant } from './literals';
+import { getRelatedFields, type RelatedFieldRequest } from './related-fields';
+import { splitArguments } from './split-arguments';
+import type { Token } from './tokens';
+import { ExpressionError } from './values';
+
+/** Functions inside functions beyond this depth are no formula that anybody wrote. */
+const DEEPEST_CALL = 100;
+
+const FIELD = /^\$(\w+)$/;
+const RELATED_FIELD = /^\$(\w+)\.(\w+)$/;
+const CALL = /^([\w-]+)\((.*)\)$/s;
+
+/** Reads the server's formulas: `ifElse(equal($status, "Closed"), 0, multiply($quantity, $price))`. */
+export class ExpressionParser {
+  /** The names behind every "$", in the order of the text; of a related field, the link. */
+  getFieldsFromExpression(text: string): string[] {
+    return Array.from(text.matchAll(/\$(\w+)/g), ([, name = '']) => name);
+  }
+
+  /** Whether the text looks like an expression by itself; throws when it doesn't. */
+  validate(text: unknown): true {
+    const expression = demandText(text);
+    if (toConstant(expression) || CALL.test(expression)) return true;
+    throw new ExpressionError(`Syntax Error (Expression Format Incorrect '${expression}' )`);
+  }
+
+  /** The expression with its context; its `evaluate` gives the value. */
+  evaluate(text: unknown, context?: ExpressionContext): Expression {
+    return this.#read(demandText(text), context, 0);
+  }
+
+  toConstant(text: string): ValueExpression | undefined {
+    return toConstant(text);
+  }
+
+  getType(expression: unknown): ExpressionType | false {
+    return expression instanceof ValueExpression || expression instanceof FunctionCall
+      ? expression.type
+      : false;
+  }
+
+  /** Takes the text apart without looking up functions or fields. */
+  tokenize(text: string, depth = 0): Token {
+    const constant = toConstant(text);
+    if (constant) return { type: 'constant', returnType: constant.type, value: constant.evaluate() };
+    const [, name, relate] = FIELD.exec(text) ?? RELATED_FIELD.exec(text) ?? [];
+    if (name) return { type: 'variable', name, ...(relate && { relate }) };
+    const open = text.indexOf('(');
+    if (open < 1) throw new ExpressionError(`${text}: Syntax Error, no open parentheses found`);
+    if (!text.endsWith(')')) throw new ExpressionError(`${text}: Syntax Error, no close parentheses found`);
+    checkDepth(depth);
+    const call: Token = { type: 'function', name: text.slice(0, open).trim(), args: [] };
+    for (const piece of splitArguments(call.name, text.slice(open + 1, -1), false)) {
+      const argument = piece.text.trim();
+      if (argument) call.args.push(this.tokenize(argument, depth + 1));
+      else if (!piece.isLast) throw new ExpressionError("Syntax Error: Unexpected ','");
+    }
+    return call;
+  }
+
+  /** What the server has to be asked of related records before the formula can be worked out. */
+  getRelatedFieldsFromFormula(text: string, target?: string): RelatedFieldRequest[] {
+    const found: RelatedFieldRequest[] = [];
+    try {
+      for (const request of getRelatedFields(this.tokenize(text), target)) found.push(request);
+    } catch {
+      // A formula that can't be read asks for nothing more. Working it out tells what is wrong with it.
+    }
+    return found;
+  }
+
+  #read(source: string, context: ExpressionContext | undefined, depth: number): Expression {
+    const text = source.replaceAll('\n', '').trim();
+    const constant = toConstant(text);
+    if (constant) return constant;
+    const [, name, relate] = FIELD.exec(text) ?? RELATED_FIELD.exec(text) ?? [];
+    if (name) {
+      if (!context) throw new ExpressionError(`Syntax Error: variable ${text} without context`);
+      return relate ? context.getRelatedValue(name, relate) : context.getValue(name);
+    }
+    const [, call, list] = CALL.exec(text) ?? [];
+    if (!call || list === undefined) {
+      throw new ExpressionError(`Syntax Error (Expression Format Incorrect '${text}' )`);
+    }
+    const entry = FunctionMap.get(call);
+    if (!entry) throw new ExpressionError(`${call}: No such function defined`);
+    checkDepth(depth);
+    const pieces = list ? splitArguments(call, list, true) : [];
+    const args = Array.from(pieces, (piece) => this.#read(piece.text, context, depth + 1));
+    return new FunctionCall(entry.name, entry.definition, args, context ?? new ExpressionContext());
+  }
+}
+
+function demandText(text: unknown): string {
+  if (typeof text === 'string') return text;
+  throw new ExpressionError('ExpressionParser requires a string expression.');
+}
+
+function checkDepth(depth: number): void {
+  if (depth < DEEPEST_CALL) return;
+  throw new ExpressionError(`Syntax Error (Functions nested more than ${DEEPEST_CALL} deep)`);
+}

@@ -1,0 +1,53 @@
+import { guessFormat } from './dates';
+import { isNumeric, type Value } from './values';
+
+/** What a part of an expression stands for. A generic one can be anything; "relate" asks for the name of a link. */
+export type ExpressionType =
+  'number' | 'string' | 'date' | 'time' | 'boolean' | 'enum' | 'relate' | 'generic';
+
+/** A part of a parsed expression. */
+export abstract class Expression {
+  abstract readonly type: ExpressionType;
+
+  abstract evaluate(): Value;
+}
+
+/** A value as it stands: a literal of the text, or what a field holds. */
+export class ValueExpression extends Expression {
+  readonly type: ExpressionType;
+  readonly #value: Value;
+
+  constructor(type: ExpressionType, value: Value) {
+    super();
+    this.type = type;
+    this.#value = value;
+  }
+
+  override evaluate(): Value {
+    return this.#value;
+  }
+}
+
+/** Whether a value can stand where a type is asked for. */
+const FITS: Record<ExpressionType, (value: Value) => boolean> = {
+  string: (value) => typeof value === 'string' || typeof value === 'number',
+  number: (value) => typeof value === 'number' || isNumeric(value),
+  boolean: (value) => ['true', 'false', '1', '0', '', 1, 0].some((accepted) => accepted === value),
+  date: isDateText,
+  time: isDateText,
+  relate: () => true,
+  generic: () => true,
+  // Only what is made as a list is one.
+  enum: () => false,
+};
+
+function isDateText(value: Value): boolean {
+  return value === undefined || value === '' || guessFormat(value) !== false;
+}
+
+/** Whether an argument can stand where a type is asked for; when its own type doesn't tell, its value does. */
+export function isOfType(argument: Expression | undefined, type: ExpressionType): boolean {
+  if (!argument) return false;
+  if (argument.type === type || argument.type === 'generic' || type === 'generic') return true;
+  return FITS[type](argument.evaluate());
+}

@@ -1,0 +1,74 @@
+import { Expression, type ExpressionType, isOfType } from './expression';
+import type { ExpressionContext } from './expression-context';
+import { ExpressionError, readNumber, type Value } from './values';
+
+/** One function of the language: a row of the tables in `functions/`. */
+export type FunctionDefinition = {
+  /** What it yields ... */
+  type: ExpressionType;
+  /** ... and takes: the same type everywhere, or one for each place. By default what it yields. */
+  takes?: ExpressionType | ExpressionType[];
+  /** How many arguments it takes; by default one for each of its types, or any number. */
+  count?: number;
+  aliases?: string[];
+} & (
+  | { compute: (values: Value[], context: ExpressionContext) => Value }
+  /** For functions that don't evaluate all of their arguments, or need to know what these are. */
+  | { decide: (args: Expression[]) => Value }
+);
+
+export type FunctionTable = Record<string, FunctionDefinition>;
+
+/** A function with its arguments. */
+export class FunctionCall extends Expression {
+  readonly type: ExpressionType;
+  readonly #definition: FunctionDefinition;
+  readonly #args: Expression[];
+  readonly #context: ExpressionContext;
+
+  /** The name heads the message when the arguments are not those that the function takes. */
+  constructor(name: string, definition: FunctionDefinition, args: Expression[], context: ExpressionContext) {
+    super();
+    const problem = findProblem(definition, args);
+    if (problem) throw new ExpressionError(`${name}: ${problem}`);
+    this.type = definition.type;
+    this.#definition = definition;
+    this.#args = args;
+    this.#context = context;
+  }
+
+  override evaluate(): Value {
+    const definition = this.#definition;
+    if ('decide' in definition) return definition.decide(this.#args);
+    const { takes = definition.type } = definition;
+    const values = this.#args.map((argument, index) =>
+      this.#convert(argument, Array.isArray(takes) ? takes[index] : takes),
+    );
+    return definition.compute(values, this.#context);
+  }
+
+  /** The value as the type that the function asks for. */
+  #convert(argument: Expression, type: ExpressionType | undefined): Value {
+    const value = argument.evaluate();
+    if (argument.type === type) return value;
+    if (type === 'number') return readNumber(value);
+    return type === 'string' ? this.#context.toText(value) : value;
+  }
+}
+
+function findProblem(definition: FunctionDefinition, args: Expression[]): string | undefined {
+  const { type, takes = type, count = Array.isArray(takes) ? takes.length : -1 } = definition;
+  if (count === 1 && args.length !== 1) return 'Requires exactly 1 parameter';
+  if (count !== -1 && args.length !== count) return `Requires exactly ${count} parameter(s)`;
+  if (typeof takes === 'string') {
+    if (args.every((argument) => isOfType(argument, takes))) return undefined;
+    return args.length === 1
+      ? `Parameter must be of type '${takes}'`
+      : `All parameters must be of type '${takes}'`;
+  }
+  const index = takes.findIndex((wanted, place) => !isOfType(args[place], wanted));
+  if (index < 0) return undefined;
+  return args.length === 1 && index === 0
+    ? `Parameter must be of type '${takes[0]}'`
+    : `The parameter at index ${index} must be of type ${takes[index]}`;
+}

@@ -1,0 +1,8 @@
+import type { ExpressionType } from './expression';
+import type { Value } from './values';
+
+/** An expression taken apart without looking at what it means. */
+export type Token =
+  | { type: 'constant'; returnType: ExpressionType; value: Value }
+  | { type: 'variable'; name: string; relate?: string }
+  | { type: 'function'; name: string; args: Token[] };
