@@ -17,7 +17,9 @@ export default defineConfig({
           name: 'node',
           include: ['{src,server,phone,build}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
-          // One project after the other: what measures time in a browser needs the machine for itself.
+          // Most of the time would go into importing the same modules for every file.
+          isolate: false,
+          setupFiles: ['build/reset-app.ts'],
           sequence: { groupOrder: 1 },
         },
       },

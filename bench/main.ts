@@ -6,6 +6,7 @@ import { enter } from '../tests/sign-in.ts';
 import { type Figure, misses, printFigures } from './figures.ts';
 import { measureLists } from './lists.ts';
 import { enlargeForm, measureRecords } from './records.ts';
+import { measureServer } from './server.ts';
 import { measureStart } from './start.ts';
 
 /*
@@ -24,7 +25,7 @@ await enlargeForm(page);
 await page.goto('/');
 await enter(page);
 
-const figures: Figure[] = [];
+const figures: Figure[] = await measureServer();
 for (const measure of [measureStart, measureLists, measureRecords]) figures.push(...(await measure(page)));
 printFigures(figures);
 await browser.close();

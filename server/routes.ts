@@ -1,5 +1,4 @@
 import { answerBulk } from './endpoints/bulk.ts';
-import * as calendar from './endpoints/calendar.ts';
 import type { OpenRoute, UserRoute } from './endpoints/call.ts';
 import { findDuplicates } from './endpoints/duplicates.ts';
 import { downloadExport, prepareExport } from './endpoints/export.ts';
@@ -56,9 +55,6 @@ export const recordRoutes: UserRoute[] = [
   ['POST', 'EmailAddresses', enterAddress],
   ['GET', 'maps/getApiKey/bing', readMapsKey],
   ['GET', 'Reports/:id/records', listReportRecords],
-  ['POST', 'Calendar/calendars', calendar.listCalendars],
-  ['POST', 'Calendar/getEvents', calendar.listEvents],
-  ['GET', 'Calendar/usersAndTeams', calendar.listUsersAndTeams],
 
   ['GET', ':module/count', records.countRecords],
   ['GET', ':module/maps', listNearby],

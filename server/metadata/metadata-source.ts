@@ -1,4 +1,4 @@
-import type { Metadata } from '../../src/framework/metadata/metadata-types.ts';
+import type { LabelFile, Metadata } from '../../src/framework/metadata/metadata-types.ts';
 import { hashOf } from '../crm/hash.ts';
 import { appStrings, currencies, lists } from '../data/index.ts';
 import type { Language, Texts } from '../module-definition.ts';
@@ -17,7 +17,7 @@ const LANGUAGES: Language[] = ['en_us', 'de_DE'];
 /** What the server says about itself: modules, relationships, settings, and their texts in each language. */
 export class MetadataSource {
   readonly #document: Metadata;
-  readonly #labels: Map<string, { _hash: string }>;
+  readonly #labels: Map<string, LabelFile & { _hash: string }>;
   readonly hash: string;
 
   constructor(identity: ServerIdentity) {
@@ -40,7 +40,7 @@ export class MetadataSource {
   }
 
   /** All texts in one language. */
-  labels(language: string): unknown {
+  labels(language: string): LabelFile | undefined {
     return this.#labels.get(language);
   }
 }

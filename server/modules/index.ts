@@ -1,6 +1,5 @@
 import type { ModuleDefinition } from '../module-definition.ts';
 import { accounts } from './accounts.ts';
-import { calendars } from './calendars.ts';
 import { calls } from './calls.ts';
 import { cases } from './cases.ts';
 import { commentLog } from './comment-log.ts';
@@ -45,5 +44,4 @@ export const modules: ModuleDefinition[] = [
   filters,
   geocode,
   pdfManager,
-  calendars,
 ];

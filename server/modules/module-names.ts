@@ -45,7 +45,6 @@ export const moduleNames = {
     plural: texts('Print layouts', 'Drucklayouts'),
     icon: 'Pl',
   },
-  Calendar: { singular: texts('Calendar', 'Kalender'), plural: texts('Calendars', 'Kalender'), icon: 'Ca' },
   Geocode: { singular: texts('Position'), plural: texts('Positions', 'Positionen'), icon: 'Ge' },
 };
 

@@ -130,13 +130,12 @@ test('a link sets up the sign-in, whatever it leaves out or encodes badly', () =
   expect(follow('Configure/%E0%A4%A')).toMatchObject({ serverUrl: '%E0%A4%A', loginName: '', pageUrl: '#' });
 });
 
-test('a very long address is read at once', () => {
-  const start = performance.now();
-  for (const address of ['Configure', 'Accounts/', 'createCall?direction/']) {
-    readAddress(`${address}${'a'.repeat(100_000)}?`);
-  }
-  expect(performance.now() - start).toBeLessThan(1000);
-});
+test.each(['Configure', 'Accounts/', 'createCall?direction/'])(
+  'a very long address after "%s" is read before the test runs out of time',
+  (start) => {
+    expect(readAddress(`${start}${'a'.repeat(300_000)}?`).stepDef).toBeDefined();
+  },
+);
 
 test('added routes come first, and one that uses a known name changes nothing', () => {
   const { stepRegistry } = app;

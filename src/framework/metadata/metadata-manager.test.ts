@@ -172,7 +172,7 @@ test('starts with the metadata of the last run, unchanged', () => {
   const source = new MetadataSource({ serverVersion: '13.0', edition: 'RASK' });
   app.metadata.set({
     ...structuredClone(source.select([])),
-    ...Object(structuredClone(source.labels('en_us'))),
+    ...structuredClone(source.labels('en_us')),
   });
   const before = structuredClone(app.metadata.get());
   expect(Object.keys(before.modules ?? {}).length).toBeGreaterThan(15);

@@ -1,0 +1,120 @@
+import { vi } from 'vitest';
+import { MetadataSource } from '../server/metadata/metadata-source';
+import { type ConfigChanges, createConfig } from './app/config/config';
+import { TarvoErrorService } from './app/errors/tarvo-error-service';
+import { frameworkLogger } from './app/logger';
+import { SettingsStore } from './app/stores/settings-store';
+import { SupportedFeaturesDetector } from './app/supported-features';
+import { Acl } from './framework/access/acl';
+import { User, type UserAttributes } from './framework/access/user';
+import { FakeNetwork } from './framework/api/fake-network';
+import { RestClient } from './framework/api/rest-client';
+import { createMemoryStore, TOKEN_KEYS } from './framework/api/tokens';
+import { app } from './framework/app';
+import { Cache, type CacheStore } from './framework/cache/cache';
+import type { AlertManager } from './framework/components/alert-manager';
+import { EventHub } from './framework/event-hub';
+import { CurrencyHelper } from './framework/format/currency';
+import { createDateHelper } from './framework/format/date-helper';
+import { MathHelper } from './framework/format/math';
+import { Language } from './framework/language/language';
+import { createBaseMetadata } from './framework/metadata/base/base-metadata';
+import { MetadataManager } from './framework/metadata/metadata-manager';
+import { ContextMetaManager } from './framework/records/context-meta';
+import { DataManager } from './framework/records/data-manager';
+import { EnumOptionsManager } from './framework/records/enum-options';
+import { PluginManager } from './framework/records/plugin-manager';
+import { relationshipUtils } from './framework/records/relations/relationships';
+import { subpanelUtils } from './framework/records/relations/subpanels';
+import { validation } from './framework/records/validation';
+import { utils } from './framework/utils/for-extensions';
+import { detectPlatform } from './framework/utils/platform';
+import { builtInLabels, keptLabels } from './strings/built-in-labels';
+
+export interface TestOptions {
+  /** Settings that differ from the built-in ones. */
+  config?: ConfigChanges;
+  /** What the server says of the user, such as `{ acl: { Accounts: { edit: 'no' } } }`. */
+  user?: UserAttributes;
+}
+
+/** Works the same in Node.js and in a browser. */
+const PHONE = { userAgent: 'Mozilla/5.0 (Linux; Android 14) Mobile', maxTouchPoints: 5 };
+
+const server = new MetadataSource({ serverVersion: '13.1.0', edition: 'GOLB' });
+
+/**
+ * Puts the real services on `app`, as for a user who has signed in to the sample server and loaded its metadata.
+ * The test answers the requests:
+ *
+ *     const network = startApp({ user: { acl: { Accounts: { fields: { phone_office: { read: 'no' } } } } } });
+ *     const account = app.data.createBean('Accounts', { id: 'a1' });
+ *     account.fetch();
+ *     await network.last('Accounts/a1').answer({ id: 'a1', name: 'Harbour Bakery' });
+ */
+export function startApp({ config, user }: TestOptions = {}): FakeNetwork {
+  const network = new FakeNetwork();
+  app.augment('config', createConfig(config));
+  app.augment('platform', detectPlatform(true, PHONE));
+  app.augment('events', new EventHub());
+  app.augment('logger', frameworkLogger);
+  app.augment('cache', new Cache(createCacheStore()));
+  app.augment('settingsStore', new SettingsStore());
+  app.augment('baseMetadata', createBaseMetadata(builtInLabels));
+  app.augment('_app_strings', keptLabels.app_strings);
+  app.augment('_app_list_strings', keptLabels.app_list_strings);
+  app.augment('_mod_strings', keptLabels.mod_strings);
+  app.augment('supportedFeaturesDetector', new SupportedFeaturesDetector());
+  app.augment('metadata', new MetadataManager());
+  app.augment('lang', new Language());
+  app.augment('user', new User());
+  app.augment('acl', new Acl());
+  app.augment('utils', utils);
+  app.augment('date', createDateHelper());
+  app.augment('currency', new CurrencyHelper());
+  app.augment('math', new MathHelper());
+  app.augment('plugins', new PluginManager());
+  app.augment('validation', validation);
+  app.augment('data', new DataManager());
+  app.augment('subpanelUtils', subpanelUtils);
+  app.augment('relationshipUtils', relationshipUtils);
+  app.augment('contextMetaManager', new ContextMetaManager());
+  app.augment('enumOptionsManager', new EnumOptionsManager());
+  app.augment('error', new TarvoErrorService());
+  app.augment('api', createClient(network));
+  Object.assign(app, { alert: createAlerts() });
+  for (const service of [app.cache, app.user, app.data]) service.init();
+  app.user.set({ preferences: { language: 'en_us' }, ...user });
+  app.metadata.set(structuredClone({ ...server.select([]), ...server.labels('en_us') }));
+  app.data.declareModels();
+  app.contextMetaManager.initializeContextMeta();
+  return network;
+}
+
+function createClient({ http }: FakeNetwork): RestClient {
+  const keyValueStore = createMemoryStore();
+  keyValueStore.set(TOKEN_KEYS.access, 'token');
+  return new RestClient({
+    serverUrl: '/rest/v11_20',
+    http,
+    keyValueStore,
+    defaultErrorHandler: (error) => app.error.handleHttpError(error),
+  });
+}
+
+/** Alerts need a page; without one a test can ask what would have been shown. */
+function createAlerts(): Pick<AlertManager, 'show' | 'dismiss' | 'dismissAll'> {
+  return { show: vi.fn(() => null), dismiss: vi.fn(), dismissAll: vi.fn() };
+}
+
+function createCacheStore(): CacheStore {
+  const values = new Map<string, unknown>();
+  return {
+    has: (key) => values.has(key),
+    get: (key) => structuredClone(values.get(key)),
+    set: (key, value) => void values.set(key, structuredClone(value)),
+    cut: (key) => void values.delete(key),
+    cutAll: () => values.clear(),
+    getAll: () => Object.fromEntries(values),
+  };
+}
