@@ -131,9 +131,9 @@ test('a link sets up the sign-in, whatever it leaves out or encodes badly', () =
 });
 
 test.each(['Configure', 'Accounts/', 'createCall?direction/'])(
-  'a very long address after "%s" is read before the test runs out of time',
+  'a very long address after "%s" is no screen, and the test has time to find that out',
   (start) => {
-    expect(readAddress(`${start}${'a'.repeat(300_000)}?`).stepDef).toBeDefined();
+    expect(readAddress(`${start}${'a'.repeat(300_000)}?`).stepDef).toBeUndefined();
   },
 );
 
