@@ -6,6 +6,7 @@ import type {
   Relationship,
   ViewMetadata,
 } from '../src/framework/metadata/metadata-types.ts';
+import type { Dependency } from './metadata/field-dependencies.ts';
 
 export type Language = 'en_us' | 'de_DE';
 
@@ -40,6 +41,8 @@ export interface ModuleDefinition {
   labels?: Record<string, Texts>;
   /** Flags and settings sent with the module as they stand: `color`, `favoritesEnabled`, `config` and so on. */
   settings?: Record<string, unknown>;
+  /** Rules for forms beyond those that follow from the fields. */
+  dependencies?: Dependency[];
   /** Shown as a tab in the main menu; true when not given. */
   tab?: boolean;
   /** Has screens of its own; as `tab` when not given. */

@@ -2,6 +2,7 @@ import { answerBulk } from './endpoints/bulk.ts';
 import type { OpenRoute, UserRoute } from './endpoints/call.ts';
 import { findDuplicates } from './endpoints/duplicates.ts';
 import { downloadExport, prepareExport } from './endpoints/export.ts';
+import { listRelatedValues } from './endpoints/expressions.ts';
 import { listFieldOptions } from './endpoints/field-options.ts';
 import { deleteFile, downloadFile, listFiles, uploadAhead, uploadFile } from './endpoints/files.ts';
 import * as links from './endpoints/links.ts';
@@ -55,6 +56,8 @@ export const recordRoutes: UserRoute[] = [
   ['POST', 'EmailAddresses', enterAddress],
   ['GET', 'maps/getApiKey/bing', readMapsKey],
   ['GET', 'Reports/:id/records', listReportRecords],
+  ['GET', 'ExpressionEngine/:id/related', listRelatedValues],
+  ['POST', 'ExpressionEngine/:id/related', listRelatedValues],
 
   ['GET', ':module/count', records.countRecords],
   ['GET', ':module/maps', listNearby],

@@ -5,6 +5,7 @@ import { isObject } from '../http/api-request.ts';
 import { demand } from './access.ts';
 import { isEmpty } from './field-kinds.ts';
 import { presenterOf } from './record-answer.ts';
+import { calculateFields } from './record-formulas.ts';
 import type { StoredRecord } from './record-store.ts';
 import { readValues, type Values } from './record-values.ts';
 import { passOn } from './rollups.ts';
@@ -39,6 +40,7 @@ export function planSave(
   return () => {
     const saved = record ?? crm.records.create(module, body.id);
     for (const [name, value] of Object.entries(values)) setValue(scope, saved, name, value);
+    calculateFields(scope, saved, body);
     for (const change of changes) change(saved);
     saved.modified_user_id = user.id;
     if (record) crm.records.touch(saved);

@@ -141,6 +141,14 @@ export const lists: Record<string, SampleList> = {
     'Closed Won': ['Won', 'Gewonnen'],
     'Closed Lost': ['Lost', 'Verloren'],
   }),
+  sales_probability_dom: list({
+    Prospecting: '10',
+    Qualification: '30',
+    Proposal: '60',
+    Negotiation: '80',
+    'Closed Won': '100',
+    'Closed Lost': '0',
+  }),
   commit_stage_dom: list({
     include: ['Counted on', 'Eingeplant'],
     upside: ['Possible', 'Möglich'],
@@ -170,6 +178,17 @@ export const lists: Record<string, SampleList> = {
     Delivery: ['Delivery', 'Lieferung'],
     Invoice: ['Invoice', 'Rechnung'],
     Question: ['Question', 'Frage'],
+  }),
+
+  case_cause_dom: optional({
+    Start: ['Does not start', 'Startet nicht'],
+    Heat: ['Too hot or too cold', 'Zu heiß oder zu kalt'],
+    Noise: ['Noise', 'Geräusche'],
+    Late: ['Late', 'Verspätet'],
+    Damaged: ['Damaged', 'Beschädigt'],
+    Incomplete: ['Something is missing', 'Etwas fehlt'],
+    Amount: ['Wrong amount', 'Falscher Betrag'],
+    Address: ['Wrong address', 'Falsche Anschrift'],
   }),
 
   appointment_status_dom: list({

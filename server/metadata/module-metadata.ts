@@ -1,5 +1,6 @@
 import type { ModuleMetadata } from '../../src/framework/metadata/metadata-types.ts';
 import type { ModuleDefinition } from '../module-definition.ts';
+import { describeFieldDependencies } from './field-dependencies.ts';
 
 /** The key under which the name of a field stands among its module's labels. */
 export function fieldLabelKey(name: string): string {
@@ -8,7 +9,7 @@ export function fieldLabelKey(name: string): string {
 
 /** A module as clients get to know it. */
 export function describeModule(module: ModuleDefinition): ModuleMetadata {
-  const { fields, views, subpanels, layouts = {}, filters = {}, settings = {} } = module;
+  const { fields, views, subpanels, layouts = {}, filters = {}, settings = {}, dependencies = [] } = module;
   const components = subpanels.map((link) => ({
     context: { link },
     label: fieldLabelKey(link),
@@ -24,6 +25,7 @@ export function describeModule(module: ModuleDefinition): ModuleMetadata {
     views: mapValues(views, (meta) => ({ meta })),
     layouts: mapValues({ ...layouts, subpanels: { components } }, (meta) => ({ meta })),
     filters,
+    dependencies: [...describeFieldDependencies(fields), ...dependencies],
   };
 }
 

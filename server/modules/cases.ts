@@ -26,6 +26,7 @@ const profile = [
   'description',
   'assigned_user_name',
   'type',
+  'cause',
   'source',
   'resolution',
   'tag',
@@ -64,6 +65,19 @@ export const cases: ModuleDefinition = {
       default: 'P2',
     },
     type: { type: 'enum', label: texts('About', 'Thema'), options: 'case_type_dom' },
+    cause: {
+      type: 'enum',
+      label: texts('Cause', 'Ursache'),
+      options: 'case_cause_dom',
+      visibility_grid: {
+        trigger: 'type',
+        values: {
+          Fault: ['', 'Start', 'Heat', 'Noise'],
+          Delivery: ['', 'Late', 'Damaged', 'Incomplete'],
+          Invoice: ['', 'Amount', 'Address'],
+        },
+      },
+    },
     source: { type: 'enum', label: texts('Came by', 'Eingang'), options: 'contact_channel_dom' },
     follow_up_datetime: { type: 'datetimecombo', label: texts('Answer by', 'Antwort bis') },
     resolved_datetime: { type: 'datetimecombo', label: texts('Solved', 'Gelöst am'), readonly: true },
@@ -123,6 +137,24 @@ export const cases: ModuleDefinition = {
     LBL_FILTER_OPEN: texts('Open cases', 'Offene Anfragen'),
     LBL_IS_ESCALATED: texts('Escalated', 'Eskaliert'),
   },
+  dependencies: [
+    {
+      name: 'resolution_locked',
+      hooks: ['edit'],
+      trigger: 'true',
+      triggerFields: ['status'],
+      onload: true,
+      actions: [
+        { action: 'ReadOnly', params: { target: 'resolution', value: 'not(equal($status, "Closed"))' } },
+      ],
+    },
+    {
+      name: 'urgent_to_service',
+      hooks: ['edit'],
+      trigger: 'equal($priority, "P1")',
+      actions: [{ action: 'AssignTo', params: { value: '"kwame"' } }],
+    },
+  ],
   settings: recordSettings('coral', {
     isEscalatable: true,
     dropdownViews: { edit: { status: { Closed: { meta: solved } } } },

@@ -33,6 +33,7 @@ const profile = [
   'languages',
   'birthdate',
   'lead_source',
+  'service_level',
   'assigned_user_name',
   'description',
   ...addressFieldNames('alt_address'),
@@ -60,6 +61,15 @@ export const contacts: ModuleDefinition = {
         billing_address_country: 'primary_address_country',
       },
     }),
+    service_level: {
+      type: 'enum',
+      label: texts('Service level', 'Servicestufe'),
+      options: 'service_level_dom',
+      formula: 'related($accounts, "service_level")',
+      calculated: true,
+      enforced: true,
+      readonly: true,
+    },
     ...relatedRecord('reports_to', 'Contacts', reportsTo, { link: 'reports_to_link' }),
     preferred_channel: {
       type: 'radioenum',

@@ -7,6 +7,7 @@ import { contacts } from './contacts.ts';
 import { documentMerges, documentTemplates } from './document-merges.ts';
 import { documents } from './documents.ts';
 import { filters } from './filters.ts';
+import { forecasts } from './forecasts.ts';
 import { geocode } from './geocode.ts';
 import { leads } from './leads.ts';
 import { meetings } from './meetings.ts';
@@ -43,5 +44,6 @@ export const modules: ModuleDefinition[] = [
   commentLog,
   filters,
   geocode,
+  forecasts,
   pdfManager,
 ];

@@ -45,6 +45,7 @@ export const moduleNames = {
     plural: texts('Print layouts', 'Drucklayouts'),
     icon: 'Pl',
   },
+  Forecasts: { singular: texts('Forecast', 'Prognose'), plural: texts('Forecasts', 'Prognosen'), icon: 'Fo' },
   Geocode: { singular: texts('Position'), plural: texts('Positions', 'Positionen'), icon: 'Ge' },
 };
 

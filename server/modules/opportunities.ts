@@ -134,6 +134,21 @@ export const opportunities: ModuleDefinition = {
     ready: dealFilters,
     initial: 'open_deals',
   }),
+  dependencies: [
+    {
+      name: 'next_step_required',
+      hooks: ['edit'],
+      trigger: 'true',
+      triggerFields: ['sales_stage'],
+      onload: true,
+      actions: [
+        {
+          action: 'SetRequired',
+          params: { target: 'next_step', value: 'isInList($sales_stage, enum("Proposal", "Negotiation"))' },
+        },
+      ],
+    },
+  ],
   labels: dealFilterLabels,
   settings: recordSettings('green', { isTBAEnabled: true, config: { opps_view_by: 'RevenueLineItems' } }),
 };

@@ -47,6 +47,12 @@ const profile = [
   'team_name',
 ];
 
+/** The discount is a percentage or an amount. */
+const total = `round(ifElse($discount_select,
+  multiply($quantity, $discount_price, subtract(1, divide($discount_amount, 100))),
+  subtract(multiply($quantity, $discount_price), $discount_amount)
+), 2)`;
+
 export const revenueLineItems: ModuleDefinition = {
   name: 'RevenueLineItems',
   ...moduleNames.RevenueLineItems,
@@ -58,7 +64,12 @@ export const revenueLineItems: ModuleDefinition = {
       required: true,
     }),
     ...relatedRecord('account', 'Accounts', moduleNames.Accounts.singular, { link: 'account_link' }),
-    likely_case: currencyField(texts('Total', 'Gesamt'), { required: true }),
+    // Can be typed for as long as there is no price.
+    likely_case: currencyField(texts('Total', 'Gesamt'), {
+      required: true,
+      calculated: true,
+      formula: total,
+    }),
     quantity: { type: 'decimal', label: texts('Quantity', 'Menge'), precision: 2, default: 1 },
     discount_price: currencyField(texts('Unit price', 'Einzelpreis')),
     discount_amount: currencyField(texts('Discount', 'Rabatt'), { default: 0 }),
@@ -117,19 +128,18 @@ export const revenueLineItems: ModuleDefinition = {
     initial: 'open_deals',
   }),
   labels: dealFilterLabels,
-  settings: recordSettings('teal', {
-    dependencies: [
-      {
-        name: 'service_fields',
-        hooks: ['edit', 'view'],
-        trigger: 'true',
-        triggerFields: ['service'],
-        onload: true,
-        actions: serviceFields.map((target) => ({
-          action: 'SetVisibility',
-          params: { target, value: 'equal($service, true)' },
-        })),
-      },
-    ],
-  }),
+  dependencies: [
+    {
+      name: 'service_fields',
+      hooks: ['edit', 'view'],
+      trigger: 'true',
+      triggerFields: ['service'],
+      onload: true,
+      actions: serviceFields.map((target) => ({
+        action: 'SetVisibility',
+        params: { target, value: 'equal($service, true)' },
+      })),
+    },
+  ],
+  settings: recordSettings('teal'),
 };

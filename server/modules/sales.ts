@@ -10,12 +10,20 @@ export const salesFields: Fields = {
     default: 'Prospecting',
     required: true,
   },
-  probability: { type: 'int', label: texts('Probability (%)', 'Wahrscheinlichkeit (%)'), default: 10 },
+  probability: {
+    type: 'int',
+    label: texts('Probability (%)', 'Wahrscheinlichkeit (%)'),
+    default: 10,
+    calculated: true,
+    formula: 'getDropdownValue("sales_probability_dom", $sales_stage)',
+  },
   commit_stage: {
     type: 'enum',
     label: texts('Forecast', 'Prognose'),
     options: 'commit_stage_dom',
     default: 'exclude',
+    calculated: true,
+    formula: 'forecastCommitStage($probability)',
   },
   date_closed: {
     type: 'date',

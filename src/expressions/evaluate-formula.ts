@@ -1,7 +1,8 @@
-import { type Expression, ValueExpression } from './expression';
+import type { Expression } from './expression';
 import { ExpressionContext } from './expression-context';
 import { ExpressionParser } from './expression-parser';
-import { toBoolean, type Value } from './values';
+import { toExpression } from './field-values';
+import type { Value } from './values';
 
 /** Fields by name, as plain values. */
 export type FieldValues = Record<string, unknown>;
@@ -23,13 +24,4 @@ export class ValuesContext extends ExpressionContext {
 /** What a formula makes of the values of a record. It needs no app around it. */
 export function evaluateFormula(text: string, values: FieldValues = {}): Value {
   return new ExpressionParser().evaluate(text, new ValuesContext(values)).evaluate();
-}
-
-/** A plain value as a part of an expression; what the language doesn't know is the empty text. */
-export function toExpression(value: unknown): Expression {
-  if (typeof value === 'number') return new ValueExpression('number', value);
-  if (typeof value === 'boolean') return new ValueExpression('boolean', toBoolean(value));
-  if (value instanceof Date) return new ValueExpression('date', value);
-  if (Array.isArray(value)) return new ValueExpression('enum', value);
-  return new ValueExpression('string', typeof value === 'string' ? value.replaceAll('\n', '') : '');
 }

@@ -15,6 +15,7 @@ export interface Company {
   /** How many days ago it became known. */
   age: number;
   contactIds: string[];
+  serviceLevel: unknown;
 }
 
 type Start = Pick<Company, 'name' | 'industry' | 'town'> & {
@@ -103,7 +104,7 @@ function addAccount(world: World, { name, industry, town, domain, fields }: Star
   };
   const isCustomer = random.chance(0.6);
   const employees = random.pick([4, 9, 14, 22, 35, 60, 120, 340]);
-  const { id } = world.add('Accounts', company, {
+  const { id, service_level } = world.add('Accounts', company, {
     name,
     industry,
     account_type: isCustomer ? 'Customer' : random.pick(['Prospect', 'Prospect', 'Partner', 'Former']),
@@ -125,13 +126,13 @@ function addAccount(world: World, { name, industry, town, domain, fields }: Star
     ...fields,
   });
   addPlace(world, id, company);
-  return { id, ...company, contactIds: [] };
+  return { id, ...company, contactIds: [], serviceLevel: service_level };
 }
 
 function addPlace(
   world: World,
   id: string,
-  { name, town, owner, age }: Omit<Company, 'id' | 'contactIds'>,
+  { name, town, owner, age }: Pick<Company, 'name' | 'town' | 'owner' | 'age'>,
 ): void {
   const { random } = world;
   const nearby = (degrees: number) => Number((degrees + (random.next() - 0.5) * 0.04).toFixed(5));

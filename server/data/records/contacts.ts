@@ -69,6 +69,7 @@ function addContact(world: World, company: Company, fields: Record<string, unkno
     { owner: company.owner, age: random.whole(1, company.age) },
     {
       account_id: company.id,
+      service_level: company.serviceLevel,
       preferred_channel: random.pick(['Phone', 'Email', 'Email', 'Message', 'Visit']),
       do_not_call: random.chance(0.03),
       languages: [...new Set([town.country.language, 'en'])],

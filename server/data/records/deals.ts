@@ -153,7 +153,7 @@ function stageFields({ key, probability, forecast }: Stage) {
 
 function priceOf({ product, quantity, discount }: Item, currency: CurrencyId) {
   const price = convert(product.price, currency);
-  const likely = Math.round(quantity * price * (1 - discount / 100));
+  const likely = Math.round(quantity * price * (100 - discount)) / 100;
   return {
     name: product.name,
     product_group: product.group,

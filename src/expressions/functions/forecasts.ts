@@ -8,6 +8,8 @@ export interface ForecastsConfig {
   commit_stages_included?: string[];
   forecast_setup?: number;
   forecast_ranges?: string;
+  /** The module whose records are added up. */
+  forecast_by?: string;
   [ranges: `${string}_ranges`]: Record<string, { min: number; max: number }> | string | undefined;
 }
 

@@ -1,0 +1,29 @@
+import dayjs from 'dayjs';
+import { type Expression, ValueExpression } from './expression';
+import { type DateValue, toBoolean } from './values';
+
+const NUMBER_TYPES = ['int', 'integer', 'decimal', 'float', 'double'];
+
+/**
+ * What a field holds, as a part of an expression. A text stays one even when it looks like a number: a postal code
+ * keeps its zeros. Functions that ask for a number read it as one.
+ */
+export function toExpression(value: unknown, fieldType = ''): Expression {
+  if (typeof value === 'number') return new ValueExpression('number', value);
+  if (typeof value === 'boolean') return new ValueExpression('boolean', toBoolean(value));
+  if (value instanceof Date) return new ValueExpression('date', value);
+  if (Array.isArray(value)) return new ValueExpression('enum', value);
+  const text = typeof value === 'string' ? value.replaceAll('\n', '') : '';
+  if (text.trim() === '') return new ValueExpression('string', '');
+  if (fieldType === 'date' || fieldType === 'datetime') return toDate(text, fieldType);
+  const isNumber = NUMBER_TYPES.includes(fieldType) && Number.isFinite(Number(text));
+  return isNumber ? new ValueExpression('number', Number(text)) : new ValueExpression('string', text);
+}
+
+function toDate(text: string, kind: 'date' | 'datetime'): Expression {
+  // A day is the same everywhere, whatever time and zone a server adds.
+  const date: DateValue = dayjs(kind === 'date' ? text.slice(0, 10) : text).toDate();
+  if (Number.isNaN(date.getTime())) return new ValueExpression('string', text);
+  date.kind = kind;
+  return new ValueExpression('date', date);
+}
