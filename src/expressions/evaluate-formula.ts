@@ -1,8 +1,8 @@
-import type { Expression } from './expression';
-import { ExpressionContext } from './expression-context';
-import { ExpressionParser } from './expression-parser';
-import { toExpression } from './field-values';
-import type { Value } from './values';
+import type { Expression } from './expression.ts';
+import { ExpressionContext } from './expression-context.ts';
+import { ExpressionParser } from './expression-parser.ts';
+import { toExpression } from './field-values.ts';
+import type { Value } from './values.ts';
 
 /** Fields by name, as plain values. */
 export type FieldValues = Record<string, unknown>;

@@ -1,10 +1,10 @@
-import { formatDate } from '../framework/format/date-formats';
-import { type Expression, ValueExpression } from './expression';
-import { FunctionCall } from './function-call';
-import type { ForecastsConfig } from './functions/forecasts';
-import { related } from './functions/related-records';
-import type { Rollup } from './rollup';
-import type { DateValue, Value } from './values';
+import { formatDate } from '../framework/format/date-formats.ts';
+import { type Expression, ValueExpression } from './expression.ts';
+import { FunctionCall } from './function-call.ts';
+import type { ForecastsConfig } from './functions/forecasts.ts';
+import { related } from './functions/related-records.ts';
+import type { Rollup } from './rollup.ts';
+import type { DateValue, Value } from './values.ts';
 
 /**
  * What an expression can learn of the world around it: the fields of its record, related records, and what the

@@ -1,12 +1,12 @@
-import { type Expression, type ExpressionType, ValueExpression } from './expression';
-import { ExpressionContext } from './expression-context';
-import { FunctionCall } from './function-call';
-import { FunctionMap } from './function-map';
-import { toConstant } from './literals';
-import { getRelatedFields, type RelatedFieldRequest } from './related-fields';
-import { splitArguments } from './split-arguments';
-import type { Token } from './tokens';
-import { ExpressionError } from './values';
+import { type Expression, type ExpressionType, ValueExpression } from './expression.ts';
+import { ExpressionContext } from './expression-context.ts';
+import { FunctionCall } from './function-call.ts';
+import { FunctionMap } from './function-map.ts';
+import { toConstant } from './literals.ts';
+import { getRelatedFields, type RelatedFieldRequest } from './related-fields.ts';
+import { splitArguments } from './split-arguments.ts';
+import type { Token } from './tokens.ts';
+import { ExpressionError } from './values.ts';
 
 /** Functions inside functions beyond this depth are no formula that anybody wrote. */
 const DEEPEST_CALL = 100;

@@ -1,5 +1,5 @@
-import { guessFormat } from './dates';
-import { isNumeric, type Value } from './values';
+import { guessFormat } from './dates.ts';
+import { isNumeric, type Value } from './values.ts';
 
 /** What a part of an expression stands for. A generic one can be anything; "relate" asks for the name of a link. */
 export type ExpressionType =

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs';
-import { type Expression, ValueExpression } from './expression';
-import { type DateValue, toBoolean } from './values';
+import { type Expression, ValueExpression } from './expression.ts';
+import { type DateValue, toBoolean } from './values.ts';
 
 const NUMBER_TYPES = ['int', 'integer', 'decimal', 'float', 'double'];
 

@@ -1,6 +1,6 @@
-import { Expression, type ExpressionType, isOfType } from './expression';
-import type { ExpressionContext } from './expression-context';
-import { ExpressionError, readNumber, type Value } from './values';
+import { Expression, type ExpressionType, isOfType } from './expression.ts';
+import type { ExpressionContext } from './expression-context.ts';
+import { ExpressionError, readNumber, type Value } from './values.ts';
 
 /** One function of the language: a row of the tables in `functions/`. */
 export type FunctionDefinition = {

@@ -1,11 +1,11 @@
-import type { FunctionDefinition, FunctionTable } from './function-call';
-import { dateFunctions } from './functions/dates';
-import { forecastFunctions } from './functions/forecasts';
-import { listFunctions } from './functions/lists';
-import { logicFunctions } from './functions/logic';
-import { numberFunctions } from './functions/numbers';
-import { relatedRecordFunctions } from './functions/related-records';
-import { textFunctions } from './functions/texts';
+import type { FunctionDefinition, FunctionTable } from './function-call.ts';
+import { dateFunctions } from './functions/dates.ts';
+import { forecastFunctions } from './functions/forecasts.ts';
+import { listFunctions } from './functions/lists.ts';
+import { logicFunctions } from './functions/logic.ts';
+import { numberFunctions } from './functions/numbers.ts';
+import { relatedRecordFunctions } from './functions/related-records.ts';
+import { textFunctions } from './functions/texts.ts';
 
 interface MapEntry {
   /** The name that messages call the function by, whichever was written. */

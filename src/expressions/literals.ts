@@ -1,6 +1,6 @@
-import { toDecimal } from '../framework/utils/decimals';
-import { ValueExpression } from './expression';
-import type { DateValue } from './values';
+import { toDecimal } from '../framework/utils/decimals.ts';
+import { ValueExpression } from './expression.ts';
+import type { DateValue } from './values.ts';
 
 const CONSTANTS = new Map([
   // biome-ignore lint/suspicious/noApproximativeNumericConstant: the server counts with eight decimals

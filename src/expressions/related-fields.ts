@@ -1,5 +1,5 @@
-import type { Token } from './tokens';
-import type { Value } from './values';
+import type { Token } from './tokens.ts';
+import type { Value } from './values.ts';
 
 /** One thing that a formula needs to know of related records. The server is asked for it in these words. */
 export interface RelatedFieldRequest {

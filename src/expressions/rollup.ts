@@ -1,6 +1,6 @@
 import dayjs from 'dayjs';
-import { calculate } from '../framework/utils/decimals';
-import type { Value } from './values';
+import { calculate } from '../framework/utils/decimals.ts';
+import type { Value } from './values.ts';
 
 /** Ways to make one value of many related records. */
 export type RollupKind =

@@ -1,4 +1,4 @@
-import { ExpressionError } from './values';
+import { ExpressionError } from './values.ts';
 
 interface Piece {
   text: string;

@@ -1,5 +1,5 @@
-import type { ExpressionType } from './expression';
-import type { Value } from './values';
+import type { ExpressionType } from './expression.ts';
+import type { Value } from './values.ts';
 
 /** An expression taken apart without looking at what it means. */
 export type Token =

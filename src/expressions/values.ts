@@ -1,4 +1,4 @@
-import { toDecimal } from '../framework/utils/decimals';
+import { toDecimal } from '../framework/utils/decimals.ts';
 
 /** A moment, or a whole day when its kind says so. */
 export interface DateValue extends Date {

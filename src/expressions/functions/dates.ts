@@ -1,9 +1,9 @@
 import dayjs from 'dayjs';
-import { formatDate } from '../../framework/format/date-formats';
-import { parseDate as parseAnyDate } from '../../framework/format/date-parsing';
-import { parseDate } from '../dates';
-import type { FunctionTable } from '../function-call';
-import { ExpressionError, toBoolean, type Value } from '../values';
+import { formatDate } from '../../framework/format/date-formats.ts';
+import { parseDate as parseAnyDate } from '../../framework/format/date-parsing.ts';
+import { parseDate } from '../dates.ts';
+import type { FunctionTable } from '../function-call.ts';
+import { ExpressionError, toBoolean, type Value } from '../values.ts';
 
 const DAY = 24;
 const HOUR_IN_MS = 3_600_000;

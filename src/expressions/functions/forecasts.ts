@@ -1,5 +1,5 @@
-import type { FunctionTable } from '../function-call';
-import { ExpressionError, isTruthy, toBoolean, type Value } from '../values';
+import type { FunctionTable } from '../function-call.ts';
+import { ExpressionError, isTruthy, toBoolean, type Value } from '../values.ts';
 
 /** What the server's forecasts are set up with. `forecast_ranges` names the set of ranges in use. */
 export interface ForecastsConfig {

@@ -1,5 +1,12 @@
-import type { FunctionTable } from '../function-call';
-import { ExpressionError, includesLoosely, isEqualLoosely, toBoolean, toList, type Value } from '../values';
+import type { FunctionTable } from '../function-call.ts';
+import {
+  ExpressionError,
+  includesLoosely,
+  isEqualLoosely,
+  toBoolean,
+  toList,
+  type Value,
+} from '../values.ts';
 
 export const listFunctions: FunctionTable = {
   createList: { aliases: ['enum'], type: 'enum', takes: 'generic', compute: (values) => values },

@@ -1,6 +1,6 @@
-import { parseDate } from '../dates';
-import type { FunctionTable } from '../function-call';
-import { isEqualLoosely, isTruthy, toBoolean } from '../values';
+import { parseDate } from '../dates.ts';
+import type { FunctionTable } from '../function-call.ts';
+import { isEqualLoosely, isTruthy, toBoolean } from '../values.ts';
 
 export const logicFunctions: FunctionTable = {
   and: {

@@ -1,6 +1,6 @@
-import { calculate } from '../../framework/utils/decimals';
-import type { FunctionTable } from '../function-call';
-import { ExpressionError, isEqualLoosely, readNumber, type Value } from '../values';
+import { calculate } from '../../framework/utils/decimals.ts';
+import type { FunctionTable } from '../function-call.ts';
+import { ExpressionError, isEqualLoosely, readNumber, type Value } from '../values.ts';
 
 /** Sums, products and what is made of them have six decimals, as texts. */
 const PRECISION = 6;

@@ -1,6 +1,6 @@
-import type { FunctionDefinition, FunctionTable } from '../function-call';
-import type { RollupKind } from '../rollup';
-import { toList } from '../values';
+import type { FunctionDefinition, FunctionTable } from '../function-call.ts';
+import type { RollupKind } from '../rollup.ts';
+import { toList } from '../values.ts';
 
 /** The field of the record that a link points to: what `$link.field` stands for, too. */
 export const related: FunctionDefinition = {

@@ -1,5 +1,5 @@
-import type { FunctionDefinition, FunctionTable } from '../function-call';
-import { toBoolean } from '../values';
+import type { FunctionDefinition, FunctionTable } from '../function-call.ts';
+import { toBoolean } from '../values.ts';
 
 const NAME_PARTS = ['s', 'f', 'l', 't'];
 
