@@ -136,6 +136,12 @@ export class LoginConfigs {
     removeSettings(keys.temp);
   }
 
+  /** Gives a function that puts the temporary configuration back as it is now, or takes it away again. */
+  rememberTemp(): () => void {
+    const temp = readSetting(keys.temp);
+    return () => (temp ? writeSettings({ [keys.temp]: temp }) : this.resetTemp());
+  }
+
   /** Whether the temporary configuration has to wait until somebody signs in. */
   get isWaitingForLogin(): boolean {
     return Boolean(readSetting(keys.temp)?.needsLogin);

@@ -74,6 +74,20 @@ describe('a sign-in', () => {
   });
 });
 
+it('hands the tokens of one server to no other, and keeps them for the own one', async () => {
+  signIn('sally');
+  await getTokens();
+  startAgain();
+  app.loginManager.applyLoginSettings(app.loginManager.setTempSetting({ loginName: 'jdoe' }));
+  expect(app.api.getRefreshToken()).toBe('refresh');
+  app.loginManager.applyLoginSettings(app.loginManager.setTempSetting({ loginUrl: 'other.example' }));
+  expect([app.api.getOAuthToken(), app.api.getRefreshToken(), app.api.getDownloadToken()]).toEqual([
+    null,
+    null,
+    null,
+  ]);
+});
+
 it.each([
   [false, 'https://new.example', []],
   [true, 'https://crm.example', ['username', 'password']],
@@ -138,6 +152,18 @@ describe('a link that sets up a server', () => {
     await app.loginManager.reconfigure(evil);
     expect(app.loginManager.getTempSetting().siteUrl).toBe('https://crm.example');
     expect(secrets.size).toBe(2);
+  });
+
+  it.each([
+    [[], 'https://crm.example'],
+    [['^https://evil'], 'https://evil.example'],
+  ])('needs the consent of the list in a browser: %j', async (configUrlWhiteList, next) => {
+    app.isNative = false;
+    app.config.deepLinking.configUrlWhiteList = configUrlWhiteList;
+    const done = app.loginManager.reconfigure(evil);
+    await vi.runAllTimersAsync();
+    await done;
+    expect(app.loginManager.getTempSetting().siteUrl).toBe(next);
   });
 
   it.each([

@@ -23,7 +23,7 @@ export class LoginManager {
 
   init(): void {
     this.#configs.read();
-    this.applyLoginSettings();
+    this.#useServer(this.getSetting());
     app.api.handleExternalLogin = this.handleExternalLoginManager;
   }
 
@@ -63,10 +63,21 @@ export class LoginManager {
     this.#configs.resetTemp();
   }
 
+  /** Gives a function that puts the settings of the next sign-in back as they are now. */
+  rememberTempSetting(): () => void {
+    return this.#configs.rememberTemp();
+  }
+
   // The server
 
   /** Sends the requests to the server of a sign-in, of the present one when none is given. */
-  applyLoginSettings({ siteUrl = '', isSSO, isIdm }: Partial<LoginConfig> = this.getSetting()): void {
+  applyLoginSettings(config: Partial<LoginConfig> = this.getSetting()): void {
+    // No server may see the tokens of another one.
+    if ((config.siteUrl ?? '') !== app.config.siteUrl) app.api.resetAuth();
+    this.#useServer(config);
+  }
+
+  #useServer({ siteUrl = '', isSSO, isIdm }: Partial<LoginConfig>): void {
     app.config.siteUrl = siteUrl;
     app.api.serverUrl = this.getServerUrl();
     app.api.setExternalLogin(Boolean(isSSO || isIdm));

@@ -59,8 +59,7 @@ function readValues({
 }: ReconfigureValues): Partial<LoginConfig> | undefined {
   const { deepLinking, loginSettings } = app.config;
   const loginUrl = String(serverUrl ?? '');
-  const allowed = deepLinking.configUrlWhiteList;
-  if (allowed.length && !allowed.some((pattern) => new RegExp(pattern).test(loginUrl))) {
+  if (!isAllowed(loginUrl, deepLinking.configUrlWhiteList)) {
     logProd(`Configured server URL ${loginUrl} is not whitelisted.`);
     return undefined;
   }
@@ -70,6 +69,12 @@ function readValues({
     isSSO: toFlag(ssoOption, loginSettings.externalLoginOnly),
     useHttps: toFlag(useHttps, loginSettings.useHttps),
   };
+}
+
+/** A web page has no form that leads back to its own server, so there a link needs the list's consent. */
+function isAllowed(loginUrl: string, patterns: string[]): boolean {
+  if (!patterns.length) return app.isNative || !loginUrl;
+  return patterns.some((pattern) => new RegExp(pattern).test(loginUrl));
 }
 
 function toFlag(value: unknown, otherwise: boolean): boolean {

@@ -144,7 +144,7 @@ export const builtInConfig = {
   modules,
   deepLinking: {
     scheme: 'korvelcrm',
-    /** Regular expressions for the servers that a link may set up; none allows all. */
+    /** Regular expressions for the servers that a link may set up; none allows all on a phone, and none in a browser. */
     configUrlWhiteList: [] as string[],
   },
   localSecurity,

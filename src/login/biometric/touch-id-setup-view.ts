@@ -41,6 +41,11 @@ export class TouchIdSetupView extends TarvoView {
     this.#complete();
   }
 
+  override handleBackButtonAction(): boolean {
+    this.#complete();
+    return true;
+  }
+
   /** Tells whoever opened the screen, once. */
   #complete(): void {
     const { callback } = this.context.attributes;

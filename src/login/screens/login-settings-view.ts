@@ -74,6 +74,7 @@ export class LoginSettingsView extends StaticView {
   async updateLoginSettings(): Promise<boolean> {
     app.alert.dismissAll('error');
     const before = app.loginManager.getTempSetting();
+    const restoreSettings = app.loginManager.rememberTempSetting();
     const loginUrl = this.#getUrl();
     app.loginManager.setTempSetting({
       loginUrl,
@@ -85,7 +86,7 @@ export class LoginSettingsView extends StaticView {
     const check = await this.#checkServer();
     if (check.problems.length) {
       showProblems(check);
-      app.loginManager.setTempSetting(before);
+      restoreSettings();
       app.loginManager.applyLoginSettings(before);
       return false;
     }

@@ -6,6 +6,7 @@ import type { FakeNetwork } from '../../framework/api/fake-network';
 import { app } from '../../framework/app';
 import { secrets } from '../test-app';
 import { setUpScreens, showScreen } from '../test-screen';
+import { LoginSettingsScreenView } from './login-settings-screen-view';
 import { LoginView } from './login-view';
 
 const CRM = 'http://crm.example';
@@ -80,6 +81,24 @@ test('without a server the app asks for that first', async () => {
   await vi.waitFor(() => network.last('https://crm.example').answer({ error: 'need_login' }, 401));
   await expect.element(userName).toBeVisible();
   await expect.element(page.getByRole('button', { name: 'Login Settings, crm.example' })).toBeVisible();
+});
+
+test('a server that is not there leaves the same user with all settings', async () => {
+  openWithServer();
+  app.loginManager.setTempSetting({ loginName: 'sally' });
+  app.loginManager.handleLoginSuccess();
+  app.loginManager.setSetting('fontSize', 'large');
+  const settings = showScreen(LoginSettingsScreenView, 'Login');
+  settings.$('#login_settings_server_url').val('nowhere.example').trigger('input');
+  const check = settings.updateLoginSettings();
+  await vi.waitFor(() => network.last('nowhere.example').fail('error'));
+  expect(await check).toBe(false);
+
+  view = showScreen(LoginView, 'Login');
+  await password.fill('s3cret');
+  await logIn.click();
+  app.loginManager.handleLoginSuccess();
+  expect(app.loginManager.getSetting('fontSize')).toBe('large');
 });
 
 test('a user whom the phone recognises signs in without the password, another one does not', async () => {
