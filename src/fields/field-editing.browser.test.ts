@@ -45,6 +45,23 @@ it.each<
 );
 
 it.each([
+  ['Berlin', 'currency', '99.50'],
+  ['Berlin', 'int', '1.5'],
+  ['Dallas', 'float', '1,5'],
+  ['Dallas', 'currency', '1,50.000'],
+] as const)('%s gets no other number for a %s typed as "%s", but a message', async (user, type, typed) => {
+  setUpFields(USERS[user]);
+  const { $el, model } = openField('edit', { type }, { name: 7 });
+  $el.find('input').val(typed).trigger('change');
+  const broken = await new Promise((resolve) =>
+    model.isValidAsync(model.fields, (_ok, errors) => resolve(errors)),
+  );
+  expect(broken).toMatchObject({ name: { number: expect.any(String) } });
+  model.trigger('change:name');
+  expect($el.find('input').val()).toBe(typed);
+});
+
+it.each([
   ['text', null],
   ['int', 60],
   ['float', '0.12345'],

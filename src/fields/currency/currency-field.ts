@@ -4,7 +4,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import type { DetailValue } from '../detail-value';
 import { IntField } from '../int/int-field';
-import { formatFieldNumber, isBlank } from '../int/number-text';
+import { isBlank } from '../int/number-text';
 import type { ListText } from '../list-text';
 import { formatFieldAmount, getCurrencyId } from './amount-text';
 import { type CurrencyChoice, getCurrencyChoices, takePreferredCurrency } from './choose-currency';
@@ -68,9 +68,7 @@ export class CurrencyField extends IntField {
   }
 
   override format(value: unknown): unknown {
-    return this.isInput
-      ? formatFieldNumber(value, {}, { isFloat: true, isInput: true })
-      : formatFieldAmount(value, this.def, this.model);
+    return this.isInput ? this.formatForInput(value, {}) : formatFieldAmount(value, this.def, this.model);
   }
 
   override unformat(value: unknown): unknown {

@@ -6,7 +6,7 @@ import { toDecimal } from '../../framework/utils/decimals';
 import { formatNumberLocale, unformatNumberStringLocale } from '../../framework/utils/number-format';
 import { formatFieldAmount } from '../currency/amount-text';
 import { CurrencyField } from '../currency/currency-field';
-import { isBlank } from '../int/number-text';
+import { isBlank, toInvalidNumber } from '../int/number-text';
 import { isOn } from '../is-on';
 import type { ListText } from '../list-text';
 
@@ -63,7 +63,7 @@ export class DiscountField extends CurrencyField {
   override unformat(value: unknown): unknown {
     if (!isPercentage(this.model)) return super.unformat(value);
     const text = String(value ?? '').replace(PERCENT_SIGN, '');
-    return unformatNumberStringLocale(text) || text;
+    return unformatNumberStringLocale(text) || toInvalidNumber(text);
   }
 
   _validateAsNumber: ValidationTask = (fields, errors, next) => {

@@ -1,6 +1,7 @@
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
+import type { FieldSettings } from '../../framework/components/field-settings';
 import {
   completeNumberFormat,
   getUserNumberFormat,
@@ -10,7 +11,7 @@ import { formatNumber } from '../../framework/utils/numbers';
 import { TarvoField } from '../base/tarvo-field';
 import type { DetailValue } from '../detail-value';
 import type { ListText } from '../list-text';
-import { formatFieldNumber } from './number-text';
+import { formatFieldNumber, toInvalidNumber } from './number-text';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -59,13 +60,19 @@ export class IntField extends TarvoField {
 
   override format(value: unknown): unknown {
     const { isFloat, isInput } = this;
-    return formatFieldNumber(value, this.def, { isFloat, isInput });
+    return isInput ? this.formatForInput(value, this.def) : formatFieldNumber(value, this.def, { isFloat });
   }
 
-  /** What is no number stays as it was typed, for the validation to find. */
+  /** The record holds nothing of text that is no number: only the input does. */
+  protected formatForInput(value: unknown, format: Partial<FieldSettings>): unknown {
+    if (Number.isNaN(value)) return this.getInputElement().val();
+    return formatFieldNumber(value, format, { isFloat: this.isFloat, isInput: true });
+  }
+
   override unformat(value: unknown): unknown {
-    const text = unformatNumberStringLocale(String(value ?? ''));
-    if (!text) return super.unformat(value);
+    const typed = String(value ?? '');
+    const text = unformatNumberStringLocale(typed);
+    if (!text) return toInvalidNumber(typed);
     // The record has the number that the field shows.
     return this.isFloat ? Number(text) : formatNumber(text, 0, 0);
   }

@@ -14,6 +14,14 @@ export function isBlank(value: unknown): boolean {
   return typeof value === 'string' ? !value.trim() : !value && value !== 0;
 }
 
+/**
+ * What an input has where the user's format makes no number of it. It stays for the validation to find; text that
+ * others would read as a number, such as "99.50" where points group, is not-a-number instead.
+ */
+export function toInvalidNumber(text: string): string | number {
+  return toDecimal(text) ? Number.NaN : text.trim();
+}
+
 /** A number in the user's format; a field's definition can ask for another one. What is no number stays as it is. */
 export function formatFieldNumber(
   value: unknown,

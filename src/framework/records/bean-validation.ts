@@ -55,7 +55,7 @@ function checkField(record: Bean, field: FieldDefinition): Record<string, unknow
   const broken: Record<string, unknown> = {
     required: requiredValidator(field, field.name, record, value),
   };
-  if (value || value === 0) {
+  if (value || typeof value === 'number') {
     for (const [rule, validate] of Object.entries(omit(validators, 'url'))) {
       broken[rule] = validate(field, value, record);
     }

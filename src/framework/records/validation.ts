@@ -38,7 +38,7 @@ const validators: Record<string, Validator> = {
   maxValue: ({ max }, value) => (exceeds(value, max) ? max : undefined),
   minValue: ({ min }, value) => (exceeds(min, value) ? min : undefined),
   number: ({ type = '' }, value) =>
-    NUMBER_TYPES.includes(type) && !Number.isFinite(Number(value)) ? value : undefined,
+    NUMBER_TYPES.includes(type) && !Number.isFinite(Number(value)) ? String(value) : undefined,
   email: ({ type }, value) => {
     const invalid = getAddresses(type, value).filter((address) => !isValidEmailAddress(address));
     return invalid.length ? invalid : undefined;

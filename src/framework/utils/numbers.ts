@@ -1,3 +1,4 @@
+import { escapeRegExp } from 'lodash-es';
 import { toDecimal } from './decimals';
 
 /**
@@ -47,9 +48,16 @@ export function unformatNumberString(
   toNumber = false,
 ): string | number {
   // With one separator for both, it can only stand for the decimals: dropping it would multiply the amount.
-  const isGrouped = groupingSeparator && groupingSeparator !== decimalSeparator;
+  const isGrouped = groupingSeparator !== '' && groupingSeparator !== decimalSeparator;
+  const isMistyped = isGrouped && hasMisplacedGroup(text.trim(), groupingSeparator, decimalSeparator);
   const digits = isGrouped ? text.replaceAll(groupingSeparator, '') : text;
   const plain = digits.replace(decimalSeparator, '.').trim();
-  if (!toDecimal(plain)) return toNumber ? Number.NaN : '';
+  if (isMistyped || !toDecimal(plain)) return toNumber ? Number.NaN : '';
   return toNumber ? Number(plain) : plain;
+}
+
+/** Where commas group, "1,5" is meant to be something else than 15. A group has three digits, before the decimals. */
+function hasMisplacedGroup(text: string, groupingSeparator: string, decimalSeparator: string): boolean {
+  const [group, decimals] = [groupingSeparator, decimalSeparator].map(escapeRegExp);
+  return new RegExp(`${group}(?!\\d{3}(?!\\d))|${decimals}.*${group}`).test(text);
 }
