@@ -127,7 +127,7 @@ describe('the filter', () => {
 describe('the user’s filters on the server', () => {
   const answer = (filter: object) => lastRequest().answer({ records: [{ ...BIG, ...filter }] });
 
-  test('come while the menu is open; one in use that has changed is used anew', async () => {
+  test('come while the menu is open; one in use that has changed, or is gone, is used no longer', async () => {
     storeFilters('Accounts', [BIG]);
     open();
     press('All');
@@ -142,6 +142,11 @@ describe('the user’s filters on the server', () => {
     press('Bigger');
     answer({ filter_definition: [OPEN] });
     await expect.poll(() => onFilter.mock.calls).toEqual([[expect.objectContaining({ filter: [OPEN] })]]);
+
+    await userEvent.keyboard('{Escape}');
+    press('Big');
+    lastRequest().answer({ records: [] });
+    await expect.poll(() => onFilter.mock.lastCall).toEqual([{ order_by: 'date_modified:desc' }]);
   });
 
   test('can be asked for again after a failure, and are given up with the menu', async () => {

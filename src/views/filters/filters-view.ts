@@ -150,7 +150,6 @@ export class FiltersView extends FilterStateView {
   /** The menu shows the copies on the device until the server has answered. */
   async #updateMenu(): Promise<void> {
     if (this.settings.shouldFetchFilters === false) return;
-    const former = this.getActiveFilter();
     this.#menu?.showProgress('loading');
     this.#serverFilters ??= new ServerFilters(this.module);
     try {
@@ -160,12 +159,14 @@ export class FiltersView extends FilterStateView {
       return;
     }
     if (this.disposed) return;
+    const former = this.getActiveFilter();
     this.filters = this._getAvailableFilters();
     this.render();
     if (!this.#menu?.disposed) this.#menu?.refresh();
     const active = this.getActiveFilter();
-    const hasChanged = !isEqual(active?.filter_definition, former?.filter_definition);
-    if (active?.id === former?.id && hasChanged) this.announceFilter();
+    const isSame = active?.id === former?.id && isEqual(active?.filter_definition, former?.filter_definition);
+    // The filter may have been changed or deleted on another device.
+    if (!isSame) this.announceFilter();
   }
 
   /** Filters were saved or deleted; the one with the given id is to be used from now on. */
