@@ -12,7 +12,8 @@ journey('the page around the phone reaches the app with what happens to a phone'
 
   await page.getByLabel('Android').check();
   await signIn(phone);
-  await phone.getByRole('button', { name: 'Skip' }).waitFor();
+  // Once nothing covers the screen any more.
+  await phone.getByRole('button', { name: 'Skip' }).click({ trial: true });
   await page.getByRole('button', { name: 'Back' }).click();
   await phone.getByRole('heading', { name: 'Global Search' }).waitFor();
 
