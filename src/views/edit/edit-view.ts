@@ -1,21 +1,33 @@
-import { difference, union } from 'lodash-es';
+import { difference, isEmpty, isString, omit, union } from 'lodash-es';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
+import type { OfflineChange } from '../../app/screens/record-events';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import type { Field } from '../../framework/components/field';
+import type { LoadOptions } from '../../framework/components/load-context';
 import type { FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
-import type { SaveOptions } from '../../framework/records/sync-options';
+import type { ValidationErrors } from '../../framework/records/bean-validation';
+import type { Attributes, Model } from '../../framework/records/model';
+import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { generateUUID } from '../../framework/utils';
+import { generateUUID, getTimestamp } from '../../framework/utils';
 import type { ActionHandlers } from '../../ui/component-actions';
-import type { FileFieldState } from '../record/record-view';
+import type { ScreenData } from '../../ui/tarvo-view';
+import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
+import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
 import { updateComposedName } from './composed-name';
 import { confirmDuplicates } from './duplicate-check';
-import type { EditViewOptions } from './edit-form-view';
 import { tidyEmailAddresses } from './email-addresses';
+import { describeHiddenErrors, readRefusal, revealFirstError } from './field-errors';
 import { getFieldsToValidate } from './fields-to-validate';
-import { GuardedFormView } from './guarded-form-view';
+import { FormDraft } from './form-draft';
+import { LeaveGuard } from './leave-guard';
+import { copyForDuplicate, fillNewRecord } from './new-record';
+import { OwnChanges } from './own-changes';
+import { nameAfterParent, takeFromParent } from './parent-values';
 import { type FileOperationKind, RecordFiles, wasRefused } from './record-files';
 import { RecordSaver } from './record-saver';
 import { runSaveSteps, type SaveOutcome, type SaveStep, type SaveStop } from './save-chain';
@@ -25,6 +37,23 @@ declare module '../../ui/component-registry' {
     edit: typeof EditView;
   }
 }
+
+export interface EditViewOptions extends RecordViewOptions {
+  /** False: what is entered is checked, but sent by somebody else. */
+  serverSync?: boolean;
+  /** False for a view that scrolls together with others. */
+  hasScrollWrapper?: boolean;
+  data?: EditScreenData;
+}
+
+/** What the opener of the screen can say. */
+type EditScreenData = ScreenData & {
+  /** Values that the record begins with. */
+  defaultFieldsValues?: Attributes;
+  /** Changes that the record is opened with. */
+  updateFields?: Attributes;
+  byActionButton?: boolean;
+};
 
 export interface SaveRequest {
   /** The caller itself tells the user how the save ended, and goes on. */
@@ -42,31 +71,330 @@ interface SyncAlertRequest {
   isDefaultMsg?: boolean;
 }
 
+/** A field that consists of others. */
+interface CompositeField extends Field {
+  getSubfield?(name: string): Field | undefined;
+}
+
+/** Guests are invited with a new record: of those that one has already a form is not told. */
+const INVITATION_FIELDS = ['invitees', 'send_invites'];
+
+/** Alerts that speak of what is entered here. */
+const OWN_ALERTS = ['validation_error', 'changes_merged'];
+
+const FAILED = 'edit--failed';
 const PARENT_FIELDS = ['parent_id', 'parent_type', 'parent_name'];
 
 /** The screen on which a record is created or changed, and saved. */
-export class EditView extends GuardedFormView implements ActionHandlers {
+export class EditView extends RecordView implements ActionHandlers {
+  declare options: EditViewOptions;
+  override _stringType = 'edit';
+  override className = 'view__edit';
+  override fallbackFieldTemplate = 'edit';
+  override _bodyScroll = true;
+  hasScrollWrapper = true;
+  isCreate = false;
+  /** The user may see the record and not change it. */
+  isReadOnly = false;
+  /** Fields of the link through which the record was opened, such as a contact's role. */
+  relationshipFields: ViewField[] = [];
+
+  /** The record as the server has it; none for a new one. */
+  _modelBackup: Attributes | null = null;
+  /** The id that a new record gets. */
+  newId = generateUUID();
   /** False: what is entered is checked, but sent by somebody else. */
   serverSync = true;
   /** Whoever opened the screen closes it after a save. */
   skipNavigationAfterSave = false;
   /** The fields that name the parent are part of every save. */
   _sendParentId = false;
+
+  readonly #leaveGuard = new LeaveGuard(this);
+  #changes?: OwnChanges;
+  #draft?: FormDraft;
   #files?: RecordFiles;
-  #uploadCount = 0;
   #saver?: RecordSaver;
   #saving?: Promise<SaveOutcome>;
-
-  override initialize(options: EditViewOptions): void {
-    super.initialize(options);
-    this.serverSync = options.serverSync ?? true;
-    if (!this.model) return;
-    this.#files = new RecordFiles(this, this.model);
-    this.#saver = new RecordSaver(this, this.model);
-  }
+  #uploadCount = 0;
+  #isParentTaken = false;
+  #isLoading = false;
+  #hasWarnedOfLocks = false;
 
   override events(own?: DomEvents): DomEvents {
-    return super.events({ 'click .delete': this.onDeleteClick, ...own });
+    const begin = () => this.#changes?.begin();
+    return super.events({
+      pointerdown: begin,
+      // All that a tap with a screen reader gives.
+      mousedown: begin,
+      keydown: begin,
+      input: begin,
+      'click .edit__retry': this.#retry,
+      'click .delete': this.onDeleteClick,
+      ...own,
+    });
+  }
+
+  override initialize(options: EditViewOptions): void {
+    if (options.context?.get('duplicate')) this._setDuplicateOptions(options);
+    options.context?.get('model')?.set({ ...options.data?.defaultFieldsValues });
+    super.initialize(options);
+    this.isCreate = this.context.isCreate();
+    this.hasScrollWrapper = options.hasScrollWrapper ?? true;
+    this.serverSync = options.serverSync ?? true;
+    this.relationshipFields = getLinkFields(this);
+    if (!this.model) return;
+    if (this.isCreate) fillNewRecord(this.model, 'create');
+    this.listenTo(this.model, 'error:validation', this.onValidationError);
+    this.trackFormChange(this.model);
+    this.#changes = new OwnChanges(this.model, (method) => this.#getKeptFields(method));
+    this.#draft = new FormDraft(this, this.model, this.#changes);
+    this.#files = new RecordFiles(this, this.model);
+    this.#saver = new RecordSaver(this, this.model);
+    this.#leaveGuard.start();
+  }
+
+  /** Has a new record begin as a copy of the one that the context names. */
+  _setDuplicateOptions({ context }: EditViewOptions): void {
+    if (context) copyForDuplicate(context);
+  }
+
+  override isEditView(): boolean {
+    return true;
+  }
+
+  override getDataView(): string {
+    return 'edit';
+  }
+
+  // Fields
+
+  override getDisplayFields(): ViewField[] {
+    const omitted = this.context.isCreate() ? [] : INVITATION_FIELDS;
+    return getShowableFields(super.getDisplayFields(), this.module)
+      .filter(({ name = '' }) => !omitted.includes(name))
+      .filter((field) => this.canDisplay(field));
+  }
+
+  /** Behind a link the parent is settled: fields that name it are left out. */
+  canDisplay({ name, type }: ViewField): boolean {
+    const { link, parentModule } = this.context.attributes;
+    if (!link || !parentModule) return true;
+    const relateFields = app.data.getRelateFields(parentModule, link).map((field) => field.name);
+    return type !== 'parent' && !relateFields.includes(name ?? '');
+  }
+
+  /** Tells the user why the form has become another one. */
+  override setActiveForm(): void {
+    const former = this.displayFields;
+    super.setActiveForm();
+    if (this.displayFields === former || !this._rendered || this.model?.inSync) return;
+    const messages = app.lang.get('LBL_DROPDOWN_VIEW_CHANGE_INFO');
+    app.alert.show('drop_down_change', { level: 'info', messages, autoClose: true });
+  }
+
+  /** The field of that name, also one inside another field. */
+  override getField(name: string, model?: TarvoBean): Field | undefined {
+    const found = super.getField(name, model);
+    if (found) return found;
+    const composites: CompositeField[] = [...this.fields.values()];
+    return composites.map((field) => field.getSubfield?.(name)).find((field) => field !== undefined);
+  }
+
+  // Drawing
+
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    if (this.isCreate) {
+      this.action = 'create';
+      return;
+    }
+    this.isReadOnly = !this.model?.hasEditAccess();
+    this.action = this.isReadOnly ? 'disabled' : 'edit';
+    this.name = this.action;
+  }
+
+  /** The user stays at the same place when the fields change. */
+  protected override _render(): void {
+    const scrollTop = this.$('.scroll').scrollTop() ?? 0;
+    const focused = this.#getFieldsAround(document.activeElement)[0]?.name;
+    super._render();
+    this.$('.scroll').scrollTop(scrollTop);
+    if (focused) this.getField(focused)?.$('input, select, textarea, button').first().trigger('focus');
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    if (this.isCreate) {
+      if (!this.#isParentTaken) this.#takeParent();
+      this.#draft?.take();
+    }
+    this.#closeComingFields();
+  }
+
+  /** Nobody types into a field whose value is still on its way. What a list has told of the record can be changed. */
+  #closeComingFields(): void {
+    const isFirstRead = this.#isLoading && !this.isCreate && !this._modelBackup;
+    for (const { el, name } of this.fields.values()) {
+      const isComing = isFirstRead && !(name in Object(this.model?.attributes));
+      el.classList.toggle('field-coming', isComing);
+      el.inert = isComing;
+    }
+  }
+
+  // What a new record has from the one that it is made for
+
+  #takeParent(): void {
+    const { link, parentModel, parentModule } = this.context.attributes;
+    if (!link || !parentModule || !parentModel?.id) return;
+    this.#isParentTaken = true;
+    const fill = () => {
+      if (!this.disposed) this.#fillFromParent(parentModel.attributes, parentModule, link);
+    };
+    if (parentModel.dataFetched) fill();
+    else parentModel.fetch({ success: fill });
+  }
+
+  #fillFromParent(parent: Attributes, parentModule: string, link: string): void {
+    const { defaultFieldsValues = {} } = this.options.data ?? {};
+    // The parent's answer can come when the user has begun already.
+    const entered = this.#changes?.values;
+    if (this.model && !this.context.get('duplicate')) nameAfterParent(this.model, parent);
+    if (!PARENT_FIELDS.every((name) => name in defaultFieldsValues)) {
+      this._populateParentInfo(parent, parentModule, link);
+    }
+    this.model?.set(entered);
+  }
+
+  /** Fills a new record from the one that it belongs to. */
+  _populateParentInfo(values: Attributes, module: string, link: string): void {
+    if (this.model) takeFromParent(this.model, { values, module, link });
+  }
+
+  // Reading the record
+
+  /** Keeps a copy of the record as the server has it; what differs from it is saved. */
+  backupModel(attributes: Attributes = this.#changes?.getServerValues() ?? {}): void {
+    this._modelBackup = attributes;
+    this.context.set('_modelBackup', attributes);
+    this.#changes?.countFrom(attributes);
+  }
+
+  /** Always ends well: where there is no record to change, the form says so. */
+  override async loadData(options?: LoadOptions): Promise<void> {
+    this.$el.removeClass(FAILED);
+    this.#isLoading = true;
+    this.#closeComingFields();
+    try {
+      await super.loadData(options);
+    } catch {
+      this.$el.toggleClass(FAILED, !this._modelBackup && !this.overlayIsShown);
+    }
+    this.#isLoading = false;
+    this.#closeComingFields();
+  }
+
+  #retry(): void {
+    app.alert.dismissAll('error');
+    this.loadData({ forceFetch: true });
+  }
+
+  /** What other screens have is no news to somebody who is changing the record. */
+  override receiveSyncData(): void {}
+
+  override onDataSyncSuccess(record: Model, answer: unknown, options?: SyncSettings): void {
+    super.onDataSyncSuccess(record, answer, options);
+    this._onDataSyncComplete(options?.method);
+  }
+
+  override onDataSyncError(method: RequestMethod, options: SyncSettings, error: unknown): void {
+    super.onDataSyncError(method, options, error);
+    // The answer to a first deletion may have got lost.
+    const isGone = method === 'delete' && error instanceof HttpError && error.status === 404;
+    if (isGone && this.model) this.showRecordOverlay(this.model, error.status);
+    // There is no record any more that could be saved.
+    if (this.overlayIsShown) this.#changes?.forget();
+    else this._onDataSyncComplete(method, error);
+  }
+
+  /** Also a file that was stored, which is no read, counts as a success. */
+  _onDataSyncComplete(method?: RequestMethod, error?: unknown): void {
+    const { model } = this;
+    if (!model || this.isCreate || !this.context.isDataFetched()) return;
+    const isRead = method === 'read';
+    if (isRead && !error) {
+      this.backupModel();
+      this.#closeComingFields();
+      // Changes that the screen was opened with, unless the user has decided otherwise.
+      model.set(omit(this.options.data?.updateFields, this.#changes?.names ?? []));
+      this.#draft?.take();
+    }
+    if (this.isReadOnly || this.isReadOnly !== !model.hasEditAccess()) this.render();
+    this.$('.delete').toggleClass('hide', !model.hasDeleteAccess() || Boolean(isRead && error));
+    this.#warnOfLocks(model.get('locked_fields'));
+  }
+
+  #warnOfLocks(fields: unknown): void {
+    if (this.#hasWarnedOfLocks || !Array.isArray(fields) || !fields.length) return;
+    this.#hasWarnedOfLocks = true;
+    const messages = app.lang.get('LBL_LOCKED_FIELD_RECORD_VIEW_WARNING');
+    app.alert.show('LockedFieldsWarning', { level: 'warning', messages, autoClose: true });
+  }
+
+  /** Reading another version leaves alone what the user has entered, unless that is given up. */
+  override async readStoredRecord(change: OfflineChange): Promise<void> {
+    if (this.#isOtherVersion(change.date_modified) && this.hasUnsavedChanges()) {
+      const isMerged = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_MERGE_DATA_CONFIRM'));
+      if (!isMerged) this.discardChanges();
+    }
+    super.readStoredRecord(change);
+  }
+
+  /** Who tells of a change writes its time in another form than the record. */
+  #isOtherVersion(modified?: string): boolean {
+    const known = this._modelBackup?.date_modified;
+    return Boolean(known && modified) && getTimestamp(String(known)) !== getTimestamp(modified);
+  }
+
+  // What the user has entered
+
+  hasUnsavedChanges(): boolean {
+    return Boolean(this.#changes?.names.length || this.#getTypingFields().length);
+  }
+
+  /** The user no longer wants what was entered, nor what is being typed. */
+  discardChanges(): void {
+    this.#endTyping();
+    this.#changes?.forget();
+  }
+
+  onBeforeLeave(question: LeaveQuestion): void {
+    this.#leaveGuard.answer(question);
+  }
+
+  /** An answer of the server leaves alone what is being typed, and the name of a chosen file until that is there. */
+  #getKeptFields(method: unknown): string[] {
+    return [...(method === 'read' ? this.#getTypingFields() : []), ...(this.#files?.names ?? [])];
+  }
+
+  /** The record learns what is typed only when the user leaves the input. */
+  #getTypingFields(): string[] {
+    const input = document.activeElement;
+    const isText = input instanceof HTMLInputElement || input instanceof HTMLTextAreaElement;
+    if (!isText || input.value === input.defaultValue) return [];
+    return this.#getFieldsAround(input).map(({ name }) => name);
+  }
+
+  /** The fields whose markup an element belongs to. */
+  #getFieldsAround(element: Element | null): Field[] {
+    const fields = [...this.fields.values(), ...this.nestedFields.values()];
+    return fields.filter(({ el }) => el.contains(element));
+  }
+
+  /** Has the record learn what is being typed. */
+  #endTyping(): void {
+    const { activeElement } = document;
+    if (activeElement instanceof HTMLElement && this.el.contains(activeElement)) activeElement.blur();
   }
 
   // Saving
@@ -91,12 +419,12 @@ export class EditView extends GuardedFormView implements ActionHandlers {
   }
 
   async #save(extraFields: string[], { skipResultHandling }: SaveRequest): Promise<SaveOutcome> {
-    this.endTyping();
-    this.dismissAlerts();
+    this.#endTyping();
+    this.#dismissAlerts();
     this.#uploadCount = 0;
     if (this.model && this._getChangedFields().includes('email')) tidyEmailAddresses(this.model);
     const outcome = await runSaveSteps(this._getSavingTasks(extraFields));
-    this.setBusy(false);
+    this.#leaveGuard.setBusy(false);
     app.syncAlertManager.hideOverlay();
     // A session that has run out takes the screen with it; the alert still has to end.
     if (this.disposed) this.syncAlert({ err: outcome.result });
@@ -124,7 +452,7 @@ export class EditView extends GuardedFormView implements ActionHandlers {
   }
 
   async #announce(): Promise<undefined> {
-    this.setBusy(true);
+    this.#leaveGuard.setBusy(true);
     this.syncAlert({ pause: true });
   }
 
@@ -192,7 +520,7 @@ export class EditView extends GuardedFormView implements ActionHandlers {
   handleSaveSuccess(): void {
     const { model, context, options } = this;
     if (!model) return;
-    this.ownChanges?.forget();
+    this.#changes?.forget();
     this.backupModel();
     const isOpenedByAction = Boolean(options.data?.byActionButton);
     const { parentModelId: id, parentModule: module, isParentRecurrence } = context.attributes;
@@ -236,6 +564,31 @@ export class EditView extends GuardedFormView implements ActionHandlers {
     }
   }
 
+  // What is wrong with the values
+
+  /** Takes away what was said of the values: they are changed or left. */
+  #dismissAlerts(): void {
+    for (const key of OWN_ALERTS) app.alert.dismiss(key);
+  }
+
+  /** Shows the way to the first wrong value, and says what no field can say. */
+  onValidationError(error: ValidationErrors | { responseText: string }): void {
+    revealFirstError(this.el);
+    const { responseText } = error;
+    const others = isString(responseText) ? [responseText] : describeHiddenErrors(this, Object(error));
+    const messages = [app.lang.get('ERR_MOBILE_VALIDATION'), ...others];
+    app.alert.show('validation_error', { level: 'error', messages, autoClose: true });
+  }
+
+  /** Marks the values that the server has refused. */
+  showRefusal(error: HttpError): void {
+    const refused = readRefusal(this, error);
+    for (const [name, broken] of Object.entries(refused)) {
+      this.model?.trigger(`error:validation:${name}`, broken);
+    }
+    this.onValidationError(isEmpty(refused) ? { responseText: error.message } : refused);
+  }
+
   // Files
 
   override _onFileFieldChange(field: ViewField, data: unknown, state: FileFieldState): void {
@@ -249,11 +602,6 @@ export class EditView extends GuardedFormView implements ActionHandlers {
   /** Has the next save store or delete the file of a field. */
   _enqueueFileHandler(kind: FileOperationKind, { name = '' }: ViewField, file?: FileUpload): void {
     this.#files?.add(kind, name, file);
-  }
-
-  /** The name of a chosen file stays until the file itself is there. */
-  protected override getKeptFields(method: unknown): string[] {
-    return [...super.getKeptFields(method), ...(this.#files?.names ?? [])];
   }
 
   async _syncFieldFiles(): Promise<undefined> {
@@ -289,14 +637,29 @@ export class EditView extends GuardedFormView implements ActionHandlers {
   }
 
   deleteRecord(): void {
-    this.setBusy(true);
+    this.#leaveGuard.setBusy(true);
     this.model?.destroy({
       wait: true,
       success: () => {
-        this.setBusy(false);
-        this.ownChanges?.forget();
+        this.#leaveGuard.setBusy(false);
+        this.#changes?.forget();
       },
-      complete: () => this.setBusy(false),
+      complete: () => this.#leaveGuard.setBusy(false),
     });
+  }
+
+  // Leaving the page
+
+  override onDetachFromDom(): void {
+    this.#endTyping();
+    this.#dismissAlerts();
+    super.onDetachFromDom();
+  }
+
+  protected override _dispose(): void {
+    this.#leaveGuard.end();
+    this.#draft?.keep();
+    this.#changes?.end();
+    super._dispose();
   }
 }

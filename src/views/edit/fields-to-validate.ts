@@ -1,13 +1,13 @@
 import { app } from '../../framework/app';
 import type { FieldDefinition, FieldDefinitions } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import type { EditFormView } from './edit-form-view';
+import type { EditView } from './edit-view';
 
 /** Composed fields with a rule for the whole. */
 const CHECKED_AS_ONE = ['teamset', 'file'];
 
 /** The fields of a form that have to be valid before the record is saved, by name. */
-export function getFieldsToValidate(form: EditFormView, record: TarvoBean): FieldDefinitions {
+export function getFieldsToValidate(form: EditView, record: TarvoBean): FieldDefinitions {
   const names = Object.keys(app.metadata.getViewFields({ module: record.module, view: 'edit' }));
   const definitions = names.flatMap((name) => {
     const definition = record.getFieldDefinition(name);

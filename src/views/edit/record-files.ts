@@ -12,14 +12,17 @@ export type FileOperationKind = 'create' | 'delete';
 const OVERLAY = 'preparing_image';
 const PREPARING = 'upload_mask';
 
+/** What the files need of their form. */
+type FilesForm = Pick<EditView, '_enqueueFileHandler' | 'getField' | 'render' | 'showFileUploadProgress'>;
+
 /** The files that the user has chosen or removed on an edit screen, until the record is saved. */
 export class RecordFiles {
-  readonly #view: EditView;
+  readonly #form: FilesForm;
   readonly #record: TarvoBean;
   readonly #operations = new Map<string, { kind: FileOperationKind; file?: FileUpload }>();
 
-  constructor(view: EditView, record: TarvoBean) {
-    this.#view = view;
+  constructor(form: FilesForm, record: TarvoBean) {
+    this.#form = form;
     this.#record = record;
   }
 
@@ -51,17 +54,17 @@ export class RecordFiles {
     if (state === 'prepared') {
       // That is what a field reports in this state.
       const file = data as FileUpload;
-      this.#view._enqueueFileHandler('create', field, file);
+      this.#form._enqueueFileHandler('create', field, file);
       this.#name(field, file.fileData.name ?? '');
       return;
     }
     const messages = [data].flat().map(String);
     app.alert.show('file_upload_error', { level: 'error', messages, autoClose: true, closeable: true });
-    this.#view.render();
+    this.#form.render();
   }
 
   remove(field: ViewField): void {
-    this.#view._enqueueFileHandler('delete', field);
+    this.#form._enqueueFileHandler('delete', field);
     this.#name(field, '');
   }
 
@@ -72,14 +75,14 @@ export class RecordFiles {
       silent: true,
     });
     this.#record.isValidAsync([name], (isValid) => {
-      if (isValid) this.#view.getField(name)?.removeValidationErrors();
+      if (isValid) this.#form.getField(name)?.removeValidationErrors();
     });
   }
 
   /** Stores and deletes the files one after the other. All stay noted: a repeated save has to do it again. */
   async save(deleteIfFails: boolean): Promise<void> {
     for (const [field, { kind, file }] of this.#operations) {
-      this.#view.showFileUploadProgress();
+      this.#form.showFileUploadProgress();
       this.#record.set(field, file?.fileData.name ?? '');
       const options = { htmlJsonFormat: false, deleteIfFails, isSilent: true };
       const answer = await toPromise((callbacks) =>
