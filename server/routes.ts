@@ -1,4 +1,5 @@
 import { answerBulk } from './endpoints/bulk.ts';
+import * as calendar from './endpoints/calendar.ts';
 import type { OpenRoute, UserRoute } from './endpoints/call.ts';
 import { findDuplicates } from './endpoints/duplicates.ts';
 import { downloadExport, prepareExport } from './endpoints/export.ts';
@@ -58,6 +59,9 @@ export const recordRoutes: UserRoute[] = [
   ['GET', 'Reports/:id/records', listReportRecords],
   ['GET', 'ExpressionEngine/:id/related', listRelatedValues],
   ['POST', 'ExpressionEngine/:id/related', listRelatedValues],
+  ['POST', 'Calendar/calendars', calendar.listCalendars],
+  ['POST', 'Calendar/getEvents', calendar.listEvents],
+  ['GET', 'Calendar/usersAndTeams', calendar.listUsersAndTeams],
 
   ['GET', ':module/count', records.countRecords],
   ['GET', ':module/maps', listNearby],

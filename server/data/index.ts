@@ -1,6 +1,7 @@
 import type { SampleData, SampleOptions } from '../module-definition.ts';
 import { addAccounts } from './records/accounts.ts';
 import { addAppointments } from './records/appointments.ts';
+import { addCalendars, addRushDays } from './records/calendars.ts';
 import { addCases } from './records/cases.ts';
 import { addComments } from './records/comments.ts';
 import { addContacts } from './records/contacts.ts';
@@ -41,6 +42,8 @@ export function createSampleData({ large = false, now = new Date() }: SampleOpti
   addComments(world, deals, 40);
   addMerges(world, companies);
   addSavedFilter(world);
+  addCalendars(world);
+  addRushDays(world);
   return world.data;
 }
 

@@ -1,5 +1,6 @@
 import type { ModuleDefinition } from '../module-definition.ts';
 import { accounts } from './accounts.ts';
+import { calendars } from './calendars.ts';
 import { calls } from './calls.ts';
 import { cases } from './cases.ts';
 import { commentLog } from './comment-log.ts';
@@ -46,4 +47,5 @@ export const modules: ModuleDefinition[] = [
   geocode,
   forecasts,
   pdfManager,
+  calendars,
 ];

@@ -46,6 +46,7 @@ export const moduleNames = {
     icon: 'Pl',
   },
   Forecasts: { singular: texts('Forecast', 'Prognose'), plural: texts('Forecasts', 'Prognosen'), icon: 'Fo' },
+  Calendar: { singular: texts('Calendar', 'Kalender'), plural: texts('Calendars', 'Kalender'), icon: 'Ca' },
   Geocode: { singular: texts('Position'), plural: texts('Positions', 'Positionen'), icon: 'Ge' },
 };
 
