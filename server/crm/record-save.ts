@@ -11,6 +11,7 @@ import { readValues, type Values } from './record-values.ts';
 import { passOn } from './rollups.ts';
 import type { Link } from './schema.ts';
 import type { Scope } from './scope.ts';
+import { repeat, repeatedDays } from './series.ts';
 import { enterTags } from './tags.ts';
 
 /** Something that is done to a record once it is stored. */
@@ -35,6 +36,7 @@ export function planSave(
     throw new ApiError('edit_conflict', 'The record exists already', { record: presenterOf(scope)(known) });
   }
   const values = readValues(scope, record, body, ownerField);
+  if (!record) repeatedDays(values);
   const changes = [...planFiles(scope, record, body), ...planLinkChanges(scope, body)];
 
   return () => {
@@ -43,8 +45,12 @@ export function planSave(
     calculateFields(scope, saved, body);
     for (const change of changes) change(saved);
     saved.modified_user_id = user.id;
-    if (record) crm.records.touch(saved);
-    else crm.records.onChange(saved);
+    if (record) {
+      crm.records.touch(saved);
+    } else {
+      crm.records.onChange(saved);
+      repeat(crm, saved);
+    }
     return saved;
   };
 }
