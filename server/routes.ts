@@ -4,7 +4,7 @@ import type { OpenRoute, UserRoute } from './endpoints/call.ts';
 import { findDuplicates } from './endpoints/duplicates.ts';
 import { downloadExport, prepareExport } from './endpoints/export.ts';
 import { listRelatedValues } from './endpoints/expressions.ts';
-import { listFieldOptions } from './endpoints/field-options.ts';
+import { listFieldOptions, listMailAccounts } from './endpoints/field-options.ts';
 import { deleteFile, downloadFile, listFiles, uploadAhead, uploadFile } from './endpoints/files.ts';
 import * as links from './endpoints/links.ts';
 import { listNearby, readMapsKey } from './endpoints/maps.ts';
@@ -65,6 +65,7 @@ export const recordRoutes: UserRoute[] = [
 
   ['GET', ':module/count', records.countRecords],
   ['GET', ':module/maps', listNearby],
+  ['GET', 'Emails/enum/outbound_email_id', listMailAccounts],
   ['GET', ':module/enum/:field', listFieldOptions],
   ['POST', ':module/duplicateCheck', findDuplicates],
   ['PUT', ':module/MassUpdate', updateMany],

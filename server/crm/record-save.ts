@@ -4,6 +4,7 @@ import { ApiError } from '../http/api-error.ts';
 import { isObject } from '../http/api-request.ts';
 import { demand } from './access.ts';
 import { isEmpty } from './field-kinds.ts';
+import { type Change, planFollowUps } from './follow-ups.ts';
 import { presenterOf } from './record-answer.ts';
 import { calculateFields } from './record-formulas.ts';
 import type { StoredRecord } from './record-store.ts';
@@ -11,11 +12,7 @@ import { readValues, type Values } from './record-values.ts';
 import { passOn } from './rollups.ts';
 import type { Link } from './schema.ts';
 import type { Scope } from './scope.ts';
-import { repeat, repeatedDays } from './series.ts';
 import { enterTags } from './tags.ts';
-
-/** Something that is done to a record once it is stored. */
-type Change = (record: StoredRecord) => void;
 
 /**
  * Checks a new or changed record with everything it brings along, and returns the function that stores it all.
@@ -36,8 +33,11 @@ export function planSave(
     throw new ApiError('edit_conflict', 'The record exists already', { record: presenterOf(scope)(known) });
   }
   const values = readValues(scope, record, body, ownerField);
-  if (!record) repeatedDays(values);
-  const changes = [...planFiles(scope, record, body), ...planLinkChanges(scope, body)];
+  const changes = [
+    ...planFiles(scope, record, body),
+    ...planLinkChanges(scope, body),
+    ...planFollowUps(scope, record, { ...body, ...values }),
+  ];
 
   return () => {
     const saved = record ?? crm.records.create(module, body.id);
@@ -45,12 +45,8 @@ export function planSave(
     calculateFields(scope, saved, body);
     for (const change of changes) change(saved);
     saved.modified_user_id = user.id;
-    if (record) {
-      crm.records.touch(saved);
-    } else {
-      crm.records.onChange(saved);
-      repeat(crm, saved);
-    }
+    if (record) crm.records.touch(saved);
+    else crm.records.onChange(saved);
     return saved;
   };
 }

@@ -6,6 +6,7 @@ import { addCases } from './records/cases.ts';
 import { addComments } from './records/comments.ts';
 import { addContacts } from './records/contacts.ts';
 import { addDeals } from './records/deals.ts';
+import { addEmails } from './records/emails.ts';
 import { addPortraits } from './records/files.ts';
 import { addLeads } from './records/leads.ts';
 import { addMerges } from './records/merges.ts';
@@ -44,6 +45,7 @@ export function createSampleData({ large = false, now = new Date() }: SampleOpti
   addSavedFilter(world);
   addCalendars(world);
   addRushDays(world);
+  addEmails(world, people);
   return world.data;
 }
 

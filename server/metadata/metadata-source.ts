@@ -2,7 +2,11 @@ import type { LabelFile, Metadata } from '../../src/framework/metadata/metadata-
 import { hashOf } from '../crm/hash.ts';
 import { appStrings, currencies, lists } from '../data/index.ts';
 import type { Language, Texts } from '../module-definition.ts';
-import { filterOperators, modules, relationships } from '../modules/index.ts';
+import {
+  modules as allModules,
+  relationships as allRelationships,
+  filterOperators,
+} from '../modules/index.ts';
 
 import { describeModule, fieldLabelKey } from './module-metadata.ts';
 import { serverConfig } from './server-config.ts';
@@ -11,6 +15,12 @@ export interface ServerIdentity {
   serverVersion: string;
   edition: string;
 }
+
+const modules = allModules.filter(({ isBuiltIn }) => !isBuiltIn);
+const sentNames = modules.map(({ name }) => name);
+const relationships = allRelationships.filter(({ lhs_module, rhs_module }) =>
+  [lhs_module, rhs_module].every((name) => sentNames.includes(name)),
+);
 
 const LANGUAGES: Language[] = ['en_us', 'de_DE'];
 

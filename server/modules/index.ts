@@ -7,6 +7,7 @@ import { commentLog } from './comment-log.ts';
 import { contacts } from './contacts.ts';
 import { documentMerges, documentTemplates } from './document-merges.ts';
 import { documents } from './documents.ts';
+import { emailParticipants, emails, emailTemplates, userSignatures } from './emails.ts';
 import { filters } from './filters.ts';
 import { forecasts } from './forecasts.ts';
 import { geocode } from './geocode.ts';
@@ -48,4 +49,8 @@ export const modules: ModuleDefinition[] = [
   forecasts,
   pdfManager,
   calendars,
+  emails,
+  emailParticipants,
+  emailTemplates,
+  userSignatures,
 ];

@@ -1,5 +1,6 @@
 import type { SampleRelationship } from '../module-definition.ts';
 import { type Activity, activityModules, subjects } from './activities.ts';
+import { emailRelationships } from './emails.ts';
 import type { ModuleName } from './module-names.ts';
 
 const tableOf = (module: ModuleName) => module.toLowerCase();
@@ -70,6 +71,7 @@ export const relationships: SampleRelationship[] = [
   ofParent('meeting_notes', 'Meetings', 'Notes'),
   ofParent('task_notes', 'Tasks', 'Notes'),
   oneToMany('note_attachments', 'Notes', 'Notes', 'note_parent_id'),
+  ...emailRelationships,
   manyToMany('user_calls', 'Users', 'Calls'),
   manyToMany('user_meetings', 'Users', 'Meetings'),
   manyToMany('team_members', 'Teams', 'Users'),
