@@ -1,4 +1,5 @@
 import './charts.css';
+import { axis } from './parts/axis';
 import { headers } from './parts/headers';
 import { menu } from './parts/menu';
 import { language } from './parts/strings';
@@ -22,6 +23,6 @@ export const fravel = {
   utility,
   tooltip,
   language,
-  models: { headers, menu, pie },
+  models: { axis, headers, menu, pie },
   charts: { pieChart },
 };

@@ -8,12 +8,28 @@ const SHORTEST = 30;
 
 /** The widths that texts take in a drawing. */
 export function stringSetLengths(texts: readonly unknown[], container: Node, classes = ''): number[] {
-  return measure(texts, container, classes, ({ width }) => width);
+  return measureTexts(texts, container, classes).map(({ width }) => width);
 }
 
 /** The heights that texts take in a drawing. */
 export function stringSetThickness(texts: readonly unknown[], container: Node, classes = ''): number[] {
-  return measure(texts, container, classes, ({ height }) => height);
+  return measureTexts(texts, container, classes).map(({ height }) => height);
+}
+
+/** The sizes that texts take in a drawing. They are written before any is read, so the page is laid out once. */
+export function measureTexts(texts: readonly unknown[], container: Node, classes = ''): DOMRect[] {
+  const group = keepChild(container, 'g', MEASURING);
+  const written = new Map<string, Node>();
+  const samples = texts.map((value) => {
+    const text = String(value ?? '');
+    const sample =
+      written.get(text) ?? group.append<SVGGraphicsElement>('text').attr('class', classes).text(text);
+    written.set(text, sample);
+    return sample;
+  });
+  const boxes = samples.map(getBox);
+  for (const sample of written.values()) sample.remove();
+  return boxes;
 }
 
 export function maxStringSetLength(texts: readonly unknown[], container: Node, classes = ''): number {
@@ -59,18 +75,6 @@ export const strip = (text: string) => text.replace(/[\s&]/g, '');
 
 /** Whether a text holds a letter that is written from right to left. */
 export const isRTLChar = (text: string) => /[\u0591-\u07ff\ufb1d-\ufdff\ufe70-\ufefc]/.test(text);
-
-function measure(
-  texts: readonly unknown[],
-  container: Node,
-  classes: string,
-  read: (box: DOMRect) => number,
-): number[] {
-  const sample = getSample(container).attr('class', `${MEASURING} ${classes}`).style('display', 'inline');
-  const sizes = texts.map((text) => read(getBox(sample.text(String(text ?? '')))));
-  sample.text('').attr('class', MEASURING).style('display', 'none');
-  return sizes;
-}
 
 /** The hidden text of a container with which others are measured. */
 const getSample = (container: Node) => keepChild(keepChild(container, 'g', MEASURING), 'text', MEASURING);
