@@ -6,9 +6,9 @@ import type { ScreenHeader } from '../../app/screens/screen-layout';
 import { app } from '../../framework/app';
 import { lastRequest, requests } from '../../framework/records/test-app';
 import { SwitchAction } from '../actions/switch-action';
+import { FilteredListView } from '../list/filtered-list-view';
+import { answerPage, setUpLists } from '../list/test-list';
 import { DocumentMergesListView } from './document-merges-list-view';
-import { FilteredListView } from './filtered-list-view';
-import { answerPage, setUpLists } from './test-list';
 
 const { GENERIC, BACK, UP } = NavigationInitiator;
 

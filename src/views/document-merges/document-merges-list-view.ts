@@ -6,8 +6,8 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import { SwitchAction } from '../actions/switch-action';
-import type { FilteredListOptions } from './filtered-list-view';
-import { PANELS_KEYS } from './list-layout';
+import type { FilteredListOptions } from '../list/filtered-list-view';
+import { PANELS_KEYS } from '../list/list-layout';
 
 const { BACK, LIST, UP } = NavigationInitiator;
 

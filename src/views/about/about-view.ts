@@ -9,6 +9,12 @@ import type { TarvoViewOptions } from '../../ui/tarvo-view';
 /** Swipes over the support entry that show the concealed address. */
 const SWIPES_TO_REVEAL = 3;
 
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    about: typeof AboutView;
+  }
+}
+
 /** Says which versions the app and the server have, and whom to ask for help. */
 export class AboutView extends StaticView {
   override _stringType = 'about';
