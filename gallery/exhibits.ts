@@ -28,6 +28,18 @@ export const exhibits: Exhibit[] = [
       return show(element, chart.colorData('class').showTitle(false), getStages(data));
     },
   },
+  {
+    name: 'Funnel',
+    draw(element, { charts, data, direction }) {
+      const chart = charts.charts.funnelChart().direction(direction);
+      const write = charts.utility.numberFormatSI;
+      return show(
+        element,
+        chart.fmtValue(({ series }) => write(series.value, 1, true)),
+        getStages(data),
+      );
+    },
+  },
 ];
 
 /** Calls a chart on an element as its callers do. */

@@ -1,4 +1,6 @@
 import './charts.css';
+import { funnelChart } from './funnel/funnel-chart';
+import { funnel } from './funnel/funnel-model';
 import { axis } from './parts/axis';
 import { headers } from './parts/headers';
 import { menu } from './parts/menu';
@@ -23,6 +25,6 @@ export const fravel = {
   utility,
   tooltip,
   language,
-  models: { axis, headers, menu, pie },
-  charts: { pieChart },
+  models: { axis, funnel, headers, menu, pie },
+  charts: { funnelChart, pieChart },
 };

@@ -8,6 +8,7 @@ const ATTACK = '<img src=x onerror="document.title=1">';
 const charts = {
   pie: () => fravel.charts.pieChart(),
   donut: () => fravel.charts.pieChart().donut(true).hole(12).donutLabelsOutside(false),
+  funnel: () => fravel.charts.funnelChart(),
 };
 
 const createSeries = (key: string, amounts: unknown[]): ChartSeries => ({

@@ -124,23 +124,3 @@ function countCovered([first = 0, second = first]: number[], sizes: readonly Siz
   const step = Math.abs(second - first);
   return step > 0 ? Math.max(1, Math.ceil((0.8 * needed) / step)) : 1;
 }
-
-interface Word {
-  text: string;
-  width: number;
-}
-
-/** Breaks words into lines: the first one stands alone, the others share lines as far as they fit. */
-export function breakLines([first, ...others]: readonly Word[], blank: number, room: number): Word[] {
-  const lines = first ? [{ ...first }] : [];
-  for (const word of others) {
-    const line = lines.length > 1 ? lines.at(-1) : undefined;
-    if (line && line.width + blank + word.width <= room) {
-      line.text += ` ${word.text}`;
-      line.width += blank + word.width;
-    } else {
-      lines.push({ ...word });
-    }
-  }
-  return lines;
-}

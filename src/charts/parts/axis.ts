@@ -5,9 +5,10 @@ import type { Direction, Margin } from '../base/chart-data';
 import { type ChartScale, findPlace, findTicks, isBand, type ScaleValue } from '../base/scales';
 import { type Drawable, keepChild, type Node, toNode } from '../base/selections';
 import { angleToRadians, translation } from '../utility/geometry';
+import { breakLines } from '../utility/lines';
 import { isNumeric } from '../utility/numbers';
 import { getTextBBox, measureTexts, stringEllipsify } from '../utility/text';
-import { breakLines, fitLabels, isBackwards, normalize, type Size } from './axis-fitting';
+import { fitLabels, isBackwards, normalize, type Size } from './axis-fitting';
 
 type Side = 'bottom' | 'top' | 'left' | 'right';
 
@@ -227,11 +228,8 @@ export function axis(): Axis {
     const lineHeight = Number.parseFloat(getComputedStyle(group.node() ?? document.body).fontSize);
     let next = 0;
     return words.map((own) => {
-      const lines = breakLines(
-        own.map((text) => ({ text, width: widths[next++] ?? 0 })),
-        blank,
-        room,
-      );
+      const [first, ...others] = own.map((text) => ({ text, width: widths[next++] ?? 0 }));
+      const lines = first ? [first, ...breakLines(others, blank, room)] : [];
       return {
         lines: lines.map(({ text }) => text),
         size: {

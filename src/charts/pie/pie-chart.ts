@@ -1,12 +1,8 @@
 import { type Forwarded, forward } from '../base/accessors';
-import { type Activation, activateSlices } from '../base/activation';
-import { type Chart, createChart } from '../base/chart';
-import type { ChartData, ChartProperties } from '../base/chart-data';
-import { single } from '../parts/tooltip';
-import { prepareSlices, type SliceSeries } from '../slices/slice-data';
+import type { Activation } from '../base/activation';
+import type { Chart } from '../base/chart';
+import { createSliceChart } from '../slices/slice-chart';
 import type { SliceEvent } from '../slices/slice-events';
-import { translation } from '../utility/geometry';
-import { numberFormat, round, toAmount, toShare } from '../utility/numbers';
 import { type PieModel, pie } from './pie-model';
 
 const OF_MODEL = [
@@ -51,38 +47,12 @@ export interface PieChart
 /** Shows what each series is of the whole, as a pie or a ring. */
 export function pieChart(): PieChart {
   const model = pie();
-  const base = createChart({
+  const base = createSliceChart({
     self: (): PieChart => chart,
     model,
-    type: () => 'pie',
-    layers: () => ['fv-pie-wrap'],
-    activate: activateSlices,
-    prepare: (data: Required<ChartData>) => prepareSlices(data, chart.strings().noLabel),
+    type: 'pie',
     gradientFill: () => model.gradientFill,
-    draw({ wrap, width, height, top }, series: SliceSeries[]) {
-      model.width(width).height(height);
-      wrap
-        .select<SVGGElement>('.fv-pie-wrap')
-        .attr('transform', translation(0, top))
-        .datum(series)
-        .call(model);
-    },
-    tooltipContent(event: SliceEvent, { total = 0, yDataType }: ChartProperties) {
-      const { tooltip } = chart.strings();
-      const isMoney = yDataType === 'currency';
-      const amount = toAmount(model.getValue()(event));
-      return single(
-        {
-          key: String(model.fmtKey()(event)),
-          label: isMoney ? tooltip.amount : tooltip.count,
-          value: numberFormat(amount, 2, isMoney, model.locality()),
-          percent: numberFormat(round(toShare(amount, total), 1), 2, false, model.locality()),
-        },
-        chart.strings(),
-      );
-    },
   });
-  base.headers.showTitle(true).showLegend(true).alignLegend('center');
   const chart: PieChart = Object.assign(base.draw, {
     ...base.members,
     ...base.activation,

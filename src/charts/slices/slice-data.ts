@@ -19,7 +19,8 @@ export function prepareSlices(
 ): PreparedData<SliceSeries> {
   const all = data.map((given, seriesIndex) => {
     const amount = toAmount(given.value);
-    const points: ChartPoint[] = given.values ?? (amount === 0 ? [] : [{ x: 0, y: Math.trunc(amount) }]);
+    const points: ChartPoint[] =
+      given.values ?? (amount === 0 ? [] : [{ x: 0, y: Math.trunc(amount), value: amount }]);
     const series: SliceSeries = Object.assign(given, { seriesIndex, key: given.key || noLabel, values: [] });
     series.values = points.map((point) =>
       Object.assign(point, { series, index: seriesIndex, value: point.value ?? point.y }),
