@@ -1,6 +1,10 @@
-import { createHash } from 'node:crypto';
-
-/** A short text that changes with the value. */
+/** A short text that changes with the value. It guards against nothing, and is the same in Node.js and a browser. */
 export function hashOf(value: unknown): string {
-  return createHash('sha256').update(JSON.stringify(value)).digest('hex').slice(0, 32);
+  let [first, second] = [0xdeadbeef, 0x41c6ce57];
+  for (const character of JSON.stringify(value)) {
+    const code = character.charCodeAt(0);
+    first = Math.imul(first ^ code, 2654435761);
+    second = Math.imul(second ^ code, 1597334677);
+  }
+  return [first, second].map((half) => (half >>> 0).toString(16).padStart(8, '0')).join('');
 }

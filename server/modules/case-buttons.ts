@@ -1,6 +1,6 @@
 /** Writes a value's texts in Base64, as buttons are sent to clients. */
 function encode(value: unknown): unknown {
-  if (typeof value === 'string') return Buffer.from(value).toString('base64');
+  if (typeof value === 'string') return btoa(value);
   if (typeof value !== 'object' || value === null) return value;
   return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, encode(member)]));
 }

@@ -1,16 +1,13 @@
 import type { Template, TemplateRegistry } from '../framework/components/template-registry';
 import { nameTemplates } from './template-names';
 
-/** The templates of the start-up script by their paths. Other folders of screens are areas and bring their own. */
-const inventory = import.meta.glob<Template>(
-  [
-    '../{fields,login,ui,ui-elements}/**/*.hbs',
-    '../views/{detail,edit,filters,list,pickers,record}/**/*.hbs',
-  ],
-  { eager: true, import: 'default' },
-);
+/** Every template of the app by its path. */
+const inventory = import.meta.glob<Template>('../{dashlets,fields,login,ui,ui-elements,views}/**/*.hbs', {
+  eager: true,
+  import: 'default',
+});
 
-/** Enters them under their names. */
+/** Enters every template of the app under its name. */
 export function registerTemplates(registry: TemplateRegistry): void {
   for (const [name, template] of nameTemplates(Object.entries(inventory))) registry.add(name, template);
 }

@@ -1,3 +1,4 @@
+import { vi } from 'vitest';
 import { type Failure, HttpLayer } from './http-layer';
 import type { WireRequest } from './wire-request';
 
@@ -43,6 +44,14 @@ export class FakeNetwork {
     const request = this.sent.findLast(({ url }) => url.includes(part));
     if (!request) throw new Error(`Nothing was sent to ${part}`);
     return request;
+  }
+
+  /** Answers the next request to such an address, also one that is yet to come. */
+  async answer(part: string, body: unknown, status?: number): Promise<void> {
+    await vi.waitFor(() => this.last(part), 5000);
+    const request = this.last(part);
+    this.sent.splice(this.sent.indexOf(request), 1);
+    await request.answer(body, status);
   }
 
   /** Every request so far, as "GET /rest/v10/me". */

@@ -88,6 +88,7 @@ test('a server that refuses a new token ends the sign-in, and everyone who waite
 test.each<[what: string, end: () => Promise<void>, heard: string]>([
   ['a lost connection', () => network.last('token').fail('timeout'), 'timeout'],
   ['a page in place of tokens', () => network.last('token').answer('<html>'), 'parsererror'],
+  ['a busy server', () => network.last('token').answer('Busy', 503), 'error'],
   ['an answer without a token', () => network.last('token').answer({ expires_in: 3600 }), 'parsererror'],
 ])('%s while the token is renewed fails the requests and keeps the sign-in', async (_what, end, heard) => {
   send('a');

@@ -181,6 +181,18 @@ test.each<[what: string, failure: [status: number, payload?: object], again: str
   expect(await answerAll(view.save(), [accept, accept])).toEqual([again, 'create Accounts/new/file/logo']);
 });
 
+test('a stored record gets its files first, and a second save during the first sends nothing more', async () => {
+  const view = openStored();
+  type('name', 'Mill');
+  const file = { fieldName: 'logo', fileData: { name: 'logo.png', binary: 'x' } };
+  view._enqueueFileHandler('create', { name: 'logo' }, file);
+  const saves = Promise.all([view.save(), view.save()]);
+  expect(await answerAll(saves, [accept, accept])).toEqual([
+    'create Accounts/a1/file/logo',
+    'update Accounts/a1',
+  ]);
+});
+
 test('the user decides what similar records mean, and the new one is none of them', async () => {
   Object.assign(app.metadata.getModules().Accounts ?? {}, { dupCheckEnabled: true });
   app.controller.navigate('Accounts/create');

@@ -13,8 +13,8 @@ import { type RecordForm, RecordSaver } from './record-saver';
 
 let server: TestServer;
 let colleague: TestClient;
-/** The next write reaches the server, and its answer doesn't come back. */
-let losesAnswer = false;
+/** The next write reaches the server, and this comes back in place of its answer: nothing, or the error of a proxy. */
+let lost: 0 | 502 | undefined;
 const showConfirm = vi.fn();
 const invalidateLayouts = vi.fn();
 
@@ -22,9 +22,10 @@ const send: Transport = ({ method, url, headers, body }, onEnd) => {
   const response = { readyState: 4, status: 0, statusText: '', responseText: '' };
   let type: string | null = null;
   fetch(url, { method, headers, body }).then(async (answer) => {
-    if (losesAnswer && method !== 'GET') {
-      losesAnswer = false;
-      onEnd('error');
+    if (lost !== undefined && method !== 'GET') {
+      response.status = lost;
+      onEnd(lost ? 'load' : 'error');
+      lost = undefined;
       return;
     }
     type = answer.headers.get('content-type');
@@ -57,7 +58,7 @@ beforeEach(async () => {
   Object.assign(app, { dialogs: { showConfirm }, controller: { layoutManager: { invalidateLayouts } } });
   showConfirm.mockReset();
   invalidateLayouts.mockReset();
-  losesAnswer = false;
+  lost = undefined;
 });
 
 /** A record on an edit screen, without the screen. */
@@ -139,16 +140,16 @@ test('the question closed without an answer drops nothing, and comes again', asy
   expect(showConfirm).toHaveBeenCalledTimes(2);
 });
 
-test.each<[what: string, isNew: boolean, later: Attributes]>([
-  ['change', false, {}],
-  ['change that the user has gone on with', false, { phone_office: '3' }],
-  ['new record', true, {}],
-  ['new record that the user has gone on with', true, { phone_office: '3' }],
-])('a lost answer to a %s does no harm when it is saved again', async (_what, isNew, later) => {
+test.each<[what: string, isNew: boolean, later: Attributes, status: 0 | 502]>([
+  ['change', false, {}, 0],
+  ['change that the user has gone on with', false, { phone_office: '3' }, 502],
+  ['new record', true, {}, 502],
+  ['new record that the user has gone on with', true, { phone_office: '3' }, 0],
+])('a lost answer to a %s does no harm when it is saved again', async (_what, isNew, later, status) => {
   const { body } = await colleague.send('GET Accounts/account-1');
   const form = new Form(isNew ? undefined : body);
   const changes = { name: 'Quiet Harbour', phone_office: '2' };
-  losesAnswer = true;
+  lost = status;
   expect(await form.save(changes)).toBe(false);
   const outdated = isNew
     ? { list: { modules: ['Accounts'] } }

@@ -2,10 +2,9 @@ import { find, isEqual } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
-import type { ViewName } from '../../ui/component-registry';
 import { keepFocus } from '../../ui/keep-focus';
 import { BarMenuView, type Choice } from './bar-menu-view';
-import { type FilterEditorName, openFilterEditor, openListSettings } from './filter-screens';
+import { openFilterEditor, openListSettings } from './filter-screens';
 import { FilterStateView } from './filter-state-view';
 import { FiltersManager } from './filters-manager';
 import { getFilterGroups } from './ready-filters';
@@ -178,7 +177,7 @@ export class FiltersView extends FilterStateView {
   }
 
   /** Base type of the screen on which users make filters. */
-  get editorType(): FilterEditorName {
+  get editorType(): string {
     return this.isSearchBar ? 'global-search-filter-edit-view' : 'filter-edit';
   }
 
@@ -231,6 +230,6 @@ export class FiltersView extends FilterStateView {
   }
 }
 
-function hasScreen(name: ViewName): boolean {
-  return app.componentRegistry.hasView(name);
+function hasScreen(baseType: string): boolean {
+  return app.componentRegistry.getViewClass(baseType) !== undefined;
 }

@@ -21,6 +21,7 @@ const FOUND = [
       },
     },
   },
+  { id: 'c2', _module: 'Contacts', name: '<img src=x> Harris', _search: { highlighted: {} } },
 ];
 
 let screen: GlobalSearchListView;
@@ -97,6 +98,7 @@ test('shows what the user has seen lately, then what is found in all modules, wi
   expect(getRows()).toEqual([
     'Ana <span class="highlight">Har</span>per',
     'City: &lt;img src=x&gt; <span class="highlight">Har</span>wich &amp; more',
+    '&lt;img src=x&gt; Harris',
   ]);
   expect(screen.context.get('module')).toBe('Search');
 });

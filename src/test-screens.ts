@@ -1,0 +1,113 @@
+import './styles';
+import { SyncAlertManager } from './app/errors/sync-alert-manager';
+import { SyncableViewsManager } from './app/errors/syncable-views-manager';
+import { NavigationHistory } from './app/navigation/navigation-history';
+import { NavigationManager } from './app/navigation/navigation-manager';
+import { Router } from './app/navigation/router';
+import { StepRegistry } from './app/navigation/step-registry';
+import { ActiveComponents } from './app/screens/active-components';
+import { TarvoController } from './app/screens/controller';
+import { createTarvo } from './app/start-up/tarvo';
+import { type BucketRows, MemoryBucket } from './app/stores/bucket';
+import { registerViews } from './component-registrations';
+import { registerFields } from './fields/field-registrations';
+import type { FakeNetwork } from './framework/api/fake-network';
+import { app } from './framework/app';
+import { AlertManager } from './framework/components/alert-manager';
+import { registerHelpers } from './framework/components/helpers';
+import { LiveRelativeDates } from './framework/components/live-relative-dates';
+import { TemplateRegistry } from './framework/components/template-registry';
+import { ViewManager } from './framework/components/view-manager';
+import { ConnectorsManager } from './framework/records/connectors';
+import { LoginManager } from './login/login-manager';
+import { Network } from './plugins/network';
+import { WebDeviceServices } from './plugins/web-device-services';
+import { startApp, type TestOptions } from './test-app';
+import { ComponentRegistry } from './ui/component-registry';
+import { CustomizationApi } from './ui/customization-api';
+import { TarvoLayout } from './ui/layout/tarvo-layout';
+import { mainMenuItemsStore } from './ui/main-menu/main-menu-items-store';
+import { Dialogs } from './ui/overlays/dialogs';
+import { OverlayManager } from './ui/overlays/overlay-manager';
+import { webDialogs } from './ui/overlays/web-dialogs';
+import { TarvoView } from './ui/tarvo-view';
+import { registerTemplateHelpers } from './ui/template-helpers';
+import { registerTemplates } from './ui/template-inventory';
+import { builtInActions } from './views/actions/built-in-actions';
+import { emailParticipants } from './views/actions/email-participants';
+import { Drafts } from './views/edit/drafts';
+import { configurableListFields } from './views/list/configurable-list-fields';
+import { listItemDataProviderRegistry } from './views/list/item-data/list-item-data-provider';
+
+const PAGE = `
+  <div id="tarvo">
+    <nav id="menu-left" class="hide"></nav>
+    <main id="wrapper">
+      <div id="content"><div class="background hide"></div></div>
+      <div id="content-child"><div class="background hide"></div></div>
+      <div id="content-overlay"></div>
+    </main>
+    <div id="right-menu"></div>
+    <div id="alerts" class="alerts"></div>
+    <div id="actionsheet-overlay" class="actionsheet-overlay hide"></div>
+  </div>`;
+
+const NO_ROWS: BucketRows = {
+  read: async () => undefined,
+  readAll: async () => [],
+  write: async () => {},
+  remove: async () => {},
+  clear: async () => {},
+};
+
+/**
+ * The same with the screens of a phone, for tests in a browser:
+ *
+ *     const network = startScreens();
+ *     app.controller.navigate('Accounts/a1');
+ *     await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
+ */
+export function startScreens(options?: TestOptions): FakeNetwork {
+  document.body.innerHTML = PAGE;
+  const network = startApp(options);
+  app.isNative = false;
+  app.isSynced = true;
+  app.augment('network', new Network(), true);
+  app.augment('deviceServices', new WebDeviceServices());
+  app.augment('connectorsManager', new ConnectorsManager());
+  app.augment('loginManager', new LoginManager());
+  app.augment('view', new ViewManager());
+  app.augment('template', new TemplateRegistry());
+  app.augment('componentRegistry', new ComponentRegistry());
+  app.augment('customizationApi', new CustomizationApi());
+  app.augment('liveRelativeDates', new LiveRelativeDates());
+  app.view.TarvoView = TarvoView;
+  app.view.TarvoLayout = TarvoLayout;
+  registerHelpers();
+  registerTemplateHelpers();
+  registerTemplates(app.template);
+  registerFields();
+  registerViews(app.componentRegistry);
+  app.augment('builtInActions', builtInActions);
+  app.augment('emailParticipants', emailParticipants);
+  app.augment('activeComponents', new ActiveComponents());
+  app.augment('overlayManager', new OverlayManager());
+  app.augment('dialogs', new Dialogs(webDialogs));
+  app.augment('alert', new AlertManager(), true);
+  app.augment('syncAlertManager', new SyncAlertManager());
+  app.augment('syncableViewsManager', new SyncableViewsManager());
+  app.augment('mainMenuItemsStore', mainMenuItemsStore);
+  app.augment('listLayouts', configurableListFields);
+  app.augment('listItemDataProviders', listItemDataProviderRegistry);
+  app.augment('drafts', new Drafts());
+  app.augment('stepRegistry', new StepRegistry());
+  app.augment('navigation', { manager: new NavigationManager(), history: new NavigationHistory() });
+  app.augment('router', new Router());
+  app.augment('controller', new TarvoController());
+  app.augment('tarvo', createTarvo());
+  app.tarvo.stores.filters = new MemoryBucket(NO_ROWS, []);
+  app.navigation.manager.init();
+  app.controller.init();
+  app.listLayouts.onSyncComplete();
+  return network;
+}

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { app } from '../framework/app';
+import { startScreens } from '../test-screens';
+
+const OPEN = { id: 'a1', name: 'Harbour Bakery', industry: 'Retail', phone_office: '0301' };
+/** A record can be stricter than its module. */
+const LOCKED = { ...OPEN, id: 'a2', name: 'Hill Mill', _acl: { fields: { industry: { read: 'no' } } } };
+
+const getValues = () => document.querySelector('#content')?.textContent?.match(/Harbour|Hill|Retail|0301/g);
+
+test('neither a list nor a record shows a field that the user may not read', async () => {
+  const network = startScreens({ user: { acl: { Accounts: { fields: { phone_office: { read: 'no' } } } } } });
+  app.controller.navigate('Accounts');
+  await network.answer('/Accounts?', { records: [OPEN, LOCKED], next_offset: -1 });
+  expect(getValues()).toEqual(['Harbour', 'Retail', 'Hill']);
+
+  app.controller.navigate('Accounts/a2');
+  await network.answer('/Accounts/a2?', LOCKED);
+  expect(getValues()).toEqual(['Hill']);
+});
