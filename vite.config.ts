@@ -1,5 +1,6 @@
 import { defineConfig } from 'vite';
 import { appSources } from './build/app-sources.ts';
+import { checkAreas } from './build/check-areas-plugin.ts';
 import { localRun } from './build/local-run-plugin.ts';
 import { readRunSettings } from './build/run-settings.ts';
 import { LOCAL_BUILD } from './build/start-app.ts';
@@ -19,7 +20,7 @@ export default defineConfig(({ command, mode }) => {
     ...appSources,
     // The page works from any folder of a server or a phone.
     base: './',
-    plugins: [...appSources.plugins, isLocalRun && localRun(run)],
+    plugins: [...appSources.plugins, isLocalRun ? localRun(run) : checkAreas()],
     server: listen,
     preview: listen,
     worker: { format: 'es' },

@@ -1,6 +1,6 @@
-import Handlebars from 'handlebars';
 import type { Plugin } from 'vite';
 import { nameTemplates } from '../src/ui/template-names.ts';
+import { precompileTemplate } from './precompile-template.ts';
 
 /** Compiles the templates (`*.hbs`) while building, so that the app ships the small template runtime only. */
 export function templates(): Plugin {
@@ -11,11 +11,7 @@ export function templates(): Plugin {
       handler(source) {
         return `
           import Handlebars from 'handlebars/runtime';
-          import { once } from 'lodash-es';
-          const template = Handlebars.template(${Handlebars.precompile(source.trim())});
-          // The engine would wrap every helper of the app anew each time that the template is applied.
-          template._setup = once(template._setup);
-          export default template;`;
+          export default Handlebars.template(${precompileTemplate(source)});`;
       },
     },
     // An app in which one template hides another is not built.

@@ -1,6 +1,6 @@
-import Handlebars from 'handlebars';
-import Runtime from 'handlebars/runtime';
+import Handlebars from 'handlebars/runtime';
 import { vi } from 'vitest';
+import { precompileTemplate } from '../../../build/precompile-template';
 import { app } from '../app';
 import { setUpApp as setUpRecords } from '../records/test-app';
 import { utils } from '../utils/for-extensions';
@@ -10,8 +10,7 @@ import { ViewManager } from './view-manager';
 
 /** Compiles a template as the build does. */
 export function compile(source: string): Template {
-  const compiled = new Function(`return ${Handlebars.precompile(source)}`)();
-  return Runtime.template(compiled);
+  return Handlebars.template(new Function(`return ${precompileTemplate(source)}`)());
 }
 
 /** Puts components and records on the app, with templates by name and small stand-ins for the other services. */

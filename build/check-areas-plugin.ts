@@ -1,0 +1,53 @@
+import { readdirSync } from 'node:fs';
+import { dirname, resolve, sep } from 'node:path';
+import { gzipSync } from 'node:zlib';
+import type { Plugin, Rollup } from 'vite';
+
+/** What a phone reads before it can show anything, in bytes as they are sent. */
+const LIMIT = 350_000;
+
+/**
+ * Doesn't build an app whose start-up script has grown too large or holds what is to be loaded later, nor one that
+ * lacks a template or a style because no area brings it.
+ */
+export function checkAreas(): Plugin {
+  return {
+    name: 'check-areas',
+    generateBundle(_options, bundle) {
+      const modules = [...this.getModuleIds()];
+      const script = findStartUpChunks(Object.values(bundle).filter((file) => file.type === 'chunk'));
+
+      const table = resolve('src/areas.ts');
+      const folders = this.getModuleInfo(table)?.dynamicallyImportedIds.map((index) => dirname(index) + sep);
+      const strays = script
+        .flatMap((chunk) => chunk.moduleIds)
+        .filter((id) => folders?.some((folder) => id.startsWith(folder)));
+      if (strays.length) this.error(`The start-up script imports from an area:\n${strays.join('\n')}`);
+
+      const missing = findTemplatesAndStyles().filter((file) => !modules.includes(file));
+      if (missing.length) this.error(`No area brings these files:\n${missing.join('\n')}`);
+
+      const size = script.reduce((sum, { code }) => sum + gzipSync(code).length, 0);
+      const text = `The start-up script has ${Math.round(size / 1000)} kB, compressed, of ${LIMIT / 1000}.`;
+      if (size > LIMIT) this.error(`${text} Make an area of what the first screen does without.`);
+      this.info(text);
+    },
+  };
+}
+
+/** The script of the page, with the chunks that it can't start without. */
+function findStartUpChunks(chunks: Rollup.OutputChunk[]): Rollup.OutputChunk[] {
+  const found = new Set(chunks.filter(({ isEntry }) => isEntry));
+  for (const { imports } of found) {
+    for (const chunk of chunks) if (imports.includes(chunk.fileName)) found.add(chunk);
+  }
+  return [...found];
+}
+
+/** Those of the screens. */
+function findTemplatesAndStyles(): string[] {
+  const files = readdirSync('src', { recursive: true, encoding: 'utf8' });
+  return files
+    .filter((file) => /^(views|dashlets)\b.*\.(hbs|css)$/.test(file))
+    .map((file) => resolve('src', file));
+}
