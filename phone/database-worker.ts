@@ -1,4 +1,4 @@
-import startSqlite, { type Database, type SAHPoolUtil } from '@sqlite.org/sqlite-wasm';
+import startSqlite, { type Database } from '@sqlite.org/sqlite-wasm';
 import type { SqlRow, SqlStatement } from '../src/plugins/platform-calls.ts';
 import type { DatabaseAnswer, DatabaseRequest } from './database.ts';
 import { describe, runAll } from './run-statements.ts';
@@ -16,15 +16,23 @@ const POOL = {
   initialCapacity: 12,
 };
 
+/** Where databases lie: in files, or in memory until the page is left. */
+interface Storage {
+  isLasting: boolean;
+  open(name: string): Database;
+}
+
 const databases = new Map<string, Database>();
 // Started with the page, so that the files are ready when the app asks. Each call hears of a failure.
-const files = openFiles();
-files.catch(() => {});
+const storage = openStorage();
+storage.catch(() => {});
 
 const actions = {
-  async open(name: string): Promise<void> {
-    const { OpfsSAHPoolDb } = await files;
-    if (!databases.has(name)) databases.set(name, new OpfsSAHPoolDb(`/${name}`));
+  /** Tells whether the database outlasts the page. */
+  async open(name: string): Promise<boolean> {
+    const { isLasting, open } = await storage;
+    if (!databases.has(name)) databases.set(name, open(name));
+    return isLasting;
   },
 
   transaction(name: string, statements: SqlStatement[]): SqlRow[][] {
@@ -53,12 +61,14 @@ async function carryOut({ id, action, args }: DatabaseRequest): Promise<Database
  * Only one page can hold the files. The one that was just left may still do so for a moment; another tab keeps
  * them, and then this page has to do without. Whatever happens here, the stored data stays as it is.
  */
-async function openFiles(): Promise<SAHPoolUtil> {
+async function openStorage(): Promise<Storage> {
   const sqlite = await startSqlite();
+  if (!hasFiles()) return { isLasting: false, open: () => new sqlite.oo1.DB(':memory:') };
   const deadline = performance.now() + RELEASE_TIME;
   for (;;) {
     try {
-      return await sqlite.installOpfsSAHPoolVfs(POOL);
+      const { OpfsSAHPoolDb } = await sqlite.installOpfsSAHPoolVfs(POOL);
+      return { isLasting: true, open: (name) => new OpfsSAHPoolDb(`/${name}`) };
     } catch (error) {
       if (!isHeldElsewhere(error)) throw error;
       if (performance.now() > deadline) throw new Error(OPEN_ELSEWHERE);
@@ -69,3 +79,6 @@ async function openFiles(): Promise<SAHPoolUtil> {
 
 const isHeldElsewhere = (error: unknown) =>
   error instanceof DOMException && error.name === 'NoModificationAllowedError';
+
+/** A page that comes over plain http from another machine has no files, and some browsers have none at all. */
+const hasFiles = () => 'storage' in navigator && 'createSyncAccessHandle' in FileSystemFileHandle.prototype;

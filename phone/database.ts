@@ -1,4 +1,5 @@
 import type { SqlError } from '../src/plugins/sql-database.ts';
+import { ask } from './dialogs.ts';
 import type { Answers } from './stand-in-phone.ts';
 
 export interface DatabaseRequest {
@@ -33,7 +34,7 @@ export function database(startWorker = startDatabaseWorker): Answers['Database']
     waiting.clear();
   };
 
-  function ask<Result>(action: DatabaseRequest['action'], ...args: unknown[]): Promise<Result> {
+  function askWorker<Result>(action: DatabaseRequest['action'], ...args: unknown[]): Promise<Result> {
     if (failure) return Promise.reject(failure);
     const request: DatabaseRequest = { id: ++lastId, action, args };
     worker.postMessage(request);
@@ -42,13 +43,27 @@ export function database(startWorker = startDatabaseWorker): Answers['Database']
 
   return {
     async open({ name }) {
-      await ask('open', name);
+      const isLasting = await askWorker<boolean>('open', name);
+      if (!isLasting) tellOfMemory();
       return { canEncrypt: false };
     },
-    transaction: (name, statements) => ask('transaction', name, statements),
+    transaction: (name, statements) => askWorker('transaction', name, statements),
   };
 }
 
 export function startDatabaseWorker(): Worker {
   return new Worker(new URL('./database-worker.ts', import.meta.url), { type: 'module' });
+}
+
+/** Says once in each tab why the phone has forgotten everything after a reload. */
+function tellOfMemory(): void {
+  const key = 'phone:memory';
+  if (sessionStorage.getItem(key)) return;
+  sessionStorage.setItem(key, 'told');
+  ask({
+    title: 'Nothing is stored',
+    message:
+      'The browser keeps no database for this page. You can try everything, but what the app stores on the phone is gone after a reload.',
+    buttonLabels: ['OK'],
+  });
 }

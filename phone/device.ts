@@ -21,6 +21,9 @@ export const USER_AGENTS = {
 /** As it was before the app sent its lines to the phone. */
 const browserConsole = { ...console };
 
+/** More than the app ever asks for. */
+const UNKNOWN_SPACE = 1e10;
+
 const UUID = '5e1f7c9a-3b52-4d0e-9a64-0d7c2f18b6e3';
 
 /** What the phone says about itself, and the parts of it that the app switches. */
@@ -97,7 +100,9 @@ async function leaveApp(): Promise<void> {
 
 /** Databases and files together: the browser doesn't tell them apart. */
 async function measureStorage(): Promise<StorageInformation> {
-  const { usage = 0, quota = 0 } = await navigator.storage.estimate();
+  // A page over plain http isn't told.
+  const { usage = 0, quota = UNKNOWN_SPACE } =
+    'storage' in navigator ? await navigator.storage.estimate() : {};
   return { dbSize: usage, totalDiskSpace: quota, freeDiskSpace: quota - usage };
 }
 

@@ -1,7 +1,11 @@
 import { SETTING_CHANGE } from './settings.ts';
 
+/** The part of the window that the device may take. */
+const MARGIN = 0.95;
+
 /** The page `/phone`: shows the app in a frame of a phone's size, with what can be set on a phone and happens to it. */
 const frame = find('iframe', HTMLIFrameElement);
+const stage = find('main', HTMLElement);
 const device = find('#device', HTMLFormElement);
 const settings = find('#settings', HTMLFormElement);
 const link = find('#link', HTMLFormElement);
@@ -10,6 +14,12 @@ const link = find('#link', HTMLFormElement);
 function startApp(): void {
   note(device);
   frame.src = `/?phone=${frame.dataset.system}`;
+}
+
+/** A device that is larger than the window is shown smaller. */
+function fitDevice(): void {
+  const [width, height] = [stage.clientWidth / frame.offsetWidth, stage.clientHeight / frame.offsetHeight];
+  frame.style.scale = String(Math.min(1, MARGIN * width, MARGIN * height));
 }
 
 /** An iPhone tells the app its colours only at the start. */
@@ -45,5 +55,7 @@ device.addEventListener('change', startApp);
 settings.addEventListener('change', changeSetting);
 link.addEventListener('submit', openLink);
 find('#events', HTMLElement).addEventListener('click', tellApp);
+const resizing = new ResizeObserver(fitDevice);
+for (const element of [stage, frame]) resizing.observe(element);
 note(settings);
 startApp();

@@ -1,3 +1,4 @@
+import { generateUUID } from '../src/framework/utils/uuid.ts';
 import type { PhonePlatform } from './device.ts';
 import { ask } from './dialogs.ts';
 import { tellApp } from './native-messages.ts';
@@ -19,7 +20,7 @@ export function telephone(platform: PhonePlatform): Answers['PhoneDialer'] {
   };
   return {
     async call(phoneNumber) {
-      const id = crypto.randomUUID();
+      const id = generateUUID();
       report(id, 'DIALING');
       report(id, 'CONNECTED');
       await ask({ title: 'Calling', message: phoneNumber, buttonLabels: ['Hang up'] });

@@ -2,8 +2,9 @@ import { expect } from 'vitest';
 import { journey, signIn } from './journey.ts';
 
 journey('the page around the phone reaches the app with what happens to a phone', async ({ page }) => {
-  await page.setViewportSize({ width: 1300, height: 940 });
+  await page.setViewportSize({ width: 1300, height: 700 });
   await page.goto('/phone');
+  await expect.poll(async () => (await page.locator('iframe').boundingBox())?.y).toBeGreaterThan(0);
   const phone = page.frameLocator('iframe');
   const openLink = async (route: string) => {
     await page.getByLabel('Link into the app').fill(route);

@@ -36,9 +36,27 @@ journey('settings that another version has stored keep nobody from a first scree
 
 journey('a second tab says that the app is open already, and takes over from the first', async ({ page }) => {
   const second = await page.context().newPage();
+  await second.setViewportSize({ width: 1024, height: 768 });
   await second.goto('/');
   await second.getByText('The app is open in another tab').waitFor();
+  const tryAgain = second.getByRole('button', { name: 'Try again' });
+  expect((await tryAgain.boundingBox())?.y).toBeLessThan(700);
   await page.close();
-  await second.getByRole('button', { name: 'Try again' }).click();
+  await tryAgain.click();
   await second.getByLabel('Username').waitFor();
 });
+
+journey(
+  'a page over plain http has no files: the app works, and says once that it stores nothing',
+  async ({ app, page }) => {
+    // Unlike "localhost", the browser doesn't count this address of the same machine as secure.
+    await page.goto(app.address.replace('localhost', '0.0.0.0'));
+    const hint = page.getByRole('dialog', { name: 'Nothing is stored' });
+    await hint.getByRole('button', { name: 'OK' }).click();
+    await enter(page);
+    await getFirstEntry(page).waitFor();
+    await page.reload();
+    await getFirstEntry(page).waitFor();
+    expect(await hint.count()).toBe(0);
+  },
+);
