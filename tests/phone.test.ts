@@ -5,6 +5,7 @@ journey('the page around the phone reaches the app with what happens to a phone'
   await page.setViewportSize({ width: 1300, height: 700 });
   await page.goto('/phone');
   await expect.poll(async () => (await page.locator('iframe').boundingBox())?.y).toBeGreaterThan(0);
+  await page.setViewportSize({ width: 1300, height: 940 });
   const phone = page.frameLocator('iframe');
   const openLink = async (route: string) => {
     await page.getByLabel('Link into the app').fill(route);
@@ -41,6 +42,7 @@ journey('the page around the phone reaches the app with what happens to a phone'
 });
 
 journey('the phone signs in a user whose face it knows', async ({ page }) => {
+  await page.setViewportSize({ width: 1300, height: 940 });
   await page.goto('/phone');
   const phone = page.frameLocator('iframe');
   const face = page.getByRole('group', { name: 'Finger or face' });

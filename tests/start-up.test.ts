@@ -5,16 +5,26 @@ import { enter, getTitle, journey, noteRequests, onEachDevice } from './journey.
 
 const getFirstEntry = (page: Page) => page.getByRole('article').first();
 
+/** What the menu of the screen offers. */
+async function readOffers(page: Page): Promise<string[]> {
+  await page.getByRole('button', { name: 'Actions' }).click();
+  const offers = page.getByRole('button', { name: 'New ' });
+  await offers.first().waitFor();
+  return offers.allTextContents();
+}
+
 onEachDevice(() => {
   journey('a first start ends with the search, a later one begins there without a sync', async ({ page }) => {
     await enter(page);
     await getTitle(page, 'Global Search').waitFor();
     await getFirstEntry(page).waitFor();
+    const offers = await readOffers(page);
 
     const requests = noteRequests(page);
     await restart(page);
     await getFirstEntry(page).waitFor();
     expect(requests).toEqual(['GET recent']);
+    expect(await readOffers(page)).toEqual(offers);
   });
 });
 

@@ -12,6 +12,8 @@ export const general = {
   LBL_LATER: texts('Later', 'Später'),
   LBL_SKIP: texts('Skip', 'Überspringen'),
   LBL_ENABLE: texts('Enable', 'Einschalten'),
+  LBL_MOBILE_SYSTEM_SETTINGS: texts('Settings', 'Einstellungen'),
+  LBL_NO_ACTIONS: texts('No actions', 'Keine Aktionen'),
   LBL_WARNING: texts('Warning', 'Achtung'),
   LBL_ERROR: texts('Error', 'Fehler'),
   LBL_SAVE_BUTTON_LABEL: texts('Save', 'Speichern'),

@@ -6,6 +6,7 @@ import { general } from './general.ts';
 import { listLabels } from './lists.ts';
 import { records } from './records.ts';
 import { settings } from './settings.ts';
+import { signIn } from './sign-in.ts';
 import { time } from './time.ts';
 
 /** The texts of the server's label file that belong to no module. */
@@ -18,4 +19,5 @@ export const appStrings: Record<string, Texts> = {
   ...settings,
   ...errors,
   ...time,
+  ...signIn,
 };

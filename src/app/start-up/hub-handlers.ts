@@ -67,6 +67,8 @@ function onInit(): void {
   checkAppBuild();
   app.userCache.restoreUser();
   app.lang.setCurrentLanguage(app.lang.getLanguage() ?? app.user.getLanguage() ?? 'en_us');
+  // The metadata is stored as the server sent it.
+  if (app.isSynced) app.hacks.hackModuleList();
   app.offlineProvider?.updateOfflineUserSetting();
   app.subpanelUtils.initSubpanels();
   app.data.declareModels();

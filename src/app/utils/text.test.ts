@@ -64,7 +64,7 @@ test('small changes to texts', () => {
   expect(getHashCode('abc')).toBe(96354);
   expect(getHashCode('')).toBe(0);
   expect(sanitizeFileName('Größe/a:b 1.pdf')).toBe('Gr__e_a_b 1.pdf');
-  expect(stripLastEmptyStrings('a\n\nb\n\n')).toBe('a\n\nb');
+  expect(stripLastEmptyStrings('a\n\nb\n\r\n')).toBe('a\n\nb');
   expect(replaceGuid('x/01234567-89ab-cdef-0123-456789abcdef/y', ':id')).toBe('x/:id/y');
 });
 

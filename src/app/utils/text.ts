@@ -8,7 +8,7 @@ export { escapeRegExp } from 'lodash-es';
 
 /** Drops empty lines at the end. */
 export function stripLastEmptyStrings(text: string): string {
-  return text.replace(/\n+$/, '');
+  return text.replace(/[\r\n]+$/, '');
 }
 
 /** Replaces the first identifier of the form 8-4-4-4-12 in the text. */

@@ -33,7 +33,7 @@ function move(base: Dayjs, wish: string): Dayjs | undefined {
   if (wish.startsWith('now')) return dayjs();
   const [count, unit = ''] = wish.split(' ');
   const step = UNITS[unit];
-  return step && Number(count) ? base.add(Number(count), step) : KEYWORDS[wish]?.(base);
+  return step && Number.isInteger(Number(count)) ? base.add(Number(count), step) : KEYWORDS[wish]?.(base);
 }
 
 function toNextWeekday(base: Dayjs, weekday: number): Dayjs {

@@ -109,6 +109,11 @@ test("gives the server's language to a user whose language it lacks", async () =
   expect(updateLanguage).toHaveBeenCalledWith('en_us');
 });
 
+test('an answer without anything is no answer of an old server', async () => {
+  server.metadata = {};
+  expect(await sync()).toMatchObject({ code: 'sync_failed' });
+});
+
 test.each([
   [{ version: '6.7.0', flavor: 'RASK' }, 'server_version_incompatible'],
   [{ version: '13.0', flavor: 'OTHER' }, 'server_flavor_incompatible'],

@@ -1,4 +1,4 @@
-import { omit } from 'lodash-es';
+import { isEmpty, omit } from 'lodash-es';
 import { HttpError } from '../api/http-error';
 import { app } from '../app';
 import { deepCopy } from '../utils';
@@ -119,7 +119,7 @@ export class MetadataManager extends MetadataReader {
     const configured = isPublic ? app.config.publicMetadataTypes : app.config.metadataTypes;
     const types = options.metadataTypes ?? configured ?? [];
     const answer = await requestMetadata({ types, params, public: isPublic });
-    if (!answer) throw SYNC_FAILED;
+    if (isEmpty(answer)) throw SYNC_FAILED;
     app.logger.debug('Updating metadata');
     if (this.#isUnchanged(answer, isPublic) && !options.forceRefresh) {
       app.logger.debug('Skipping update as metadata hash matches');
