@@ -33,7 +33,7 @@ export default defineConfig(({ command, mode }) => {
         input: [
           'index.html',
           'error-not-supported-platform.html',
-          ...(isLocalRun ? ['phone/index.html'] : []),
+          ...(isLocalRun ? ['phone/index.html', 'gallery/index.html'] : []),
         ],
         output: { minify: { compress: { keepNames }, mangle: { keepNames } } },
       },

@@ -12,10 +12,11 @@ const ROOMS = [
   // These know nothing of screens.
   'expressions',
   'charts',
-  'offline/sql',
   'workers',
   'framework/components',
   'plugins',
+  // Statements for the phone's database, and nothing else of the app.
+  'offline/sql',
   'app',
   'offline',
   'ui',

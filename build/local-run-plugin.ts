@@ -12,8 +12,8 @@ export function localRun(run: RunSettings): Plugin {
   const mountServer = ({ middlewares }: ViteDevServer | PreviewServer) => {
     const server = createSampleServer(run.server);
     middlewares.use((request, response, next) => {
-      // The app on a phone, under an address that is easy to type.
-      if (request.url === '/phone') request.url = '/phone/index.html';
+      // Pages for developers, under addresses that are easy to type.
+      request.url = request.url?.replace(/^\/(phone|gallery)(?=$|\?)/, '/$1/index.html');
       server.handle(request, response, next);
     });
   };

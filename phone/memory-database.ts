@@ -7,6 +7,7 @@ const sqlite = startSqlite();
 
 /** Real SQL for tests, in memory and in Node.js too. It answers and fails as a phone's database does. */
 export class MemoryDatabase implements DeviceDatabase {
+  readonly name = ':memory:';
   readonly canEncrypt = false;
   readonly #database: Database;
 

@@ -1,14 +1,16 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { Faults, readFault } from './control/faults.ts';
+import { readNewField } from './control/new-field.ts';
 import { RequestLog } from './control/request-log.ts';
 import { Crm } from './crm/crm.ts';
 import { dispatch, pathInApi } from './dispatch.ts';
 import { sendAnswer, sendError, sendJson } from './http/answer.ts';
 import { ApiError } from './http/api-error.ts';
 import { readBody, readHead } from './http/api-request.ts';
-import { MetadataSource } from './metadata/metadata-source.ts';
+import { MetadataSource, type NewField } from './metadata/metadata-source.ts';
 import type { SampleData, SampleOptions } from './module-definition.ts';
+import { texts } from './modules/texts.ts';
 
 export type { Fault } from './control/faults.ts';
 export { type ListeningServer, listen } from './listen.ts';
@@ -68,6 +70,11 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
     }
   }
 
+  function addField({ module, ...field }: NewField & { module: string }): void {
+    crm.schema.addField(module, field.name, { type: field.type, label: texts(field.label) });
+    metadata.addField(module, field);
+  }
+
   /** Lets tests and developers steer the server itself. */
   async function answerControl(message: IncomingMessage, response: ServerResponse): Promise<void> {
     const { method, path } = readHead(message);
@@ -78,8 +85,10 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
     }
     if (action === 'POST faults') faults.add(readFault(await readBody(message)));
     else if (action === 'DELETE faults') faults.clear();
+    else if (action === 'POST fields') addField(readNewField(await readBody(message)));
     else if (action === 'POST reset') {
       crm.reset();
+      metadata.reset();
       faults.clear();
       log.clear();
     } else throw new ApiError('not_found', 'The sample server has no such control');

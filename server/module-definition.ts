@@ -47,6 +47,10 @@ export interface ModuleDefinition {
   tab?: boolean;
   /** Has screens of its own; as `tab` when not given. */
   visible?: boolean;
+  /** Phones know this module by themselves: it is left out of the metadata. */
+  isBuiltIn?: boolean;
+  /** Only who made a record sees it. */
+  isPrivate?: boolean;
 }
 
 /** A relationship between two modules; many-to-many ones keep their pairs in the sample data. */

@@ -1,10 +1,9 @@
-import { AboutView } from './login/about/about-view';
-import { ErrorView } from './login/about/error-view';
 import { TouchIdSetupView } from './login/biometric/touch-id-setup-view';
 import { LoginView } from './login/screens/login-view';
-import type { ComponentRegistry, Registration } from './ui/component-registry';
+import type { ComponentRegistry, ViewRegistration } from './ui/component-registry';
 import { SwitchContainerView } from './ui/container/switch-container-view';
 import { ContextMenuView } from './ui/context-menu/context-menu-view';
+import { ErrorView } from './ui/error/error-view';
 import { ActionsBarView } from './ui/header/actions-bar-view';
 import { EmailHeaderEditView } from './ui/header/email-header-edit-view';
 import { HeaderEditView } from './ui/header/header-edit-view';
@@ -29,19 +28,17 @@ import { FiltersView } from './views/filters/filters-view';
 import { SearchBoxView } from './views/filters/search-box-view';
 import { TagPanelView } from './views/filters/tag-panel-view';
 import { ConfigurableListView } from './views/list/configurable-list-view';
-import { DocumentMergesListView } from './views/list/document-merges-list-view';
 import { FilteredListView } from './views/list/filtered-list-view';
 import { GlobalSearchListView } from './views/list/global-search-list-view';
 import { InnerListView } from './views/list/inner-list-view';
 import { MultiSelectPanelView } from './views/list/multi-select-panel-view';
 import { ReportsRecordsListView } from './views/list/reports-records-list-view';
-import { TxLogListView } from './views/offline/tx-log-list-view';
 import { SelectionListView } from './views/pickers/selection-list-view';
 import { TagSelectionView } from './views/pickers/tag-selection-view';
 import { HtmlPreviewView } from './views/record/html-preview-view';
 
-/** The app's views: base type, class, and the module where one has a class of its own. */
-const registrations: Registration[] = [
+/** The views of the start-up script, which areas add theirs to: base type, class, and the module where one has a class of its own. */
+const registrations: ViewRegistration[] = [
   { baseType: 'actions-bar', cmp: ActionsBarView },
   { baseType: 'header', cmp: HeaderView },
   { baseType: 'headerEdit', cmp: HeaderEditView },
@@ -54,7 +51,6 @@ const registrations: Registration[] = [
   { baseType: 'image-quality-selector', cmp: ImageQualitySelectorView },
   { baseType: 'popup-list-picker', cmp: PopupListPickerView },
   { baseType: 'login', cmp: LoginView },
-  { baseType: 'about', cmp: AboutView },
   { baseType: 'error', cmp: ErrorView },
   { baseType: 'touchid-setup', cmp: TouchIdSetupView },
   { baseType: 'context-menu', cmp: ContextMenuView },
@@ -63,11 +59,9 @@ const registrations: Registration[] = [
   { baseType: 'tag-panel', cmp: TagPanelView },
   { baseType: 'inner-list', cmp: InnerListView },
   { baseType: 'configurable-list', cmp: ConfigurableListView },
-  { module: 'TxLog', cmp: TxLogListView },
   { baseType: 'multiselect-panel', cmp: MultiSelectPanelView },
   { baseType: 'list', cmp: FilteredListView },
   { baseType: 'list', module: 'Search', cmp: GlobalSearchListView },
-  { baseType: 'list', module: 'DocumentMerges', cmp: DocumentMergesListView },
   { baseType: 'selection-list', cmp: SelectionListView },
   { baseType: 'reports-records-list', cmp: ReportsRecordsListView },
   { baseType: 'tag-selection', cmp: TagSelectionView },

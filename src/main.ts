@@ -26,6 +26,7 @@ import { SettingsStore } from './app/stores/settings-store';
 import { SqlKeyValueStore } from './app/stores/sql-key-value-store';
 import { SupportedFeaturesDetector } from './app/supported-features';
 import { TarvoLogger } from './app/tarvo-logger';
+import { areas } from './areas';
 import { registerViews } from './component-registrations';
 import { registerFields } from './fields/field-registrations';
 import { Acl } from './framework/access/acl';
@@ -71,6 +72,7 @@ import { Telephony } from './plugins/telephony';
 import { WebDeviceServices } from './plugins/web-device-services';
 import { builtInLabels, keptLabels } from './strings/built-in-labels';
 import { accessibility } from './ui/accessibility';
+import { AreaLoader } from './ui/areas/area-loader';
 import { ComponentRegistry } from './ui/component-registry';
 import { CustomizationApi } from './ui/customization-api';
 import { TarvoLayout } from './ui/layout/tarvo-layout';
@@ -168,6 +170,7 @@ registerTemplateHelpers();
 registerTemplates(app.template);
 registerFields();
 registerViews(app.componentRegistry);
+app.augment('areas', new AreaLoader(areas));
 
 // What can be done with records
 app.augment('builtInActions', builtInActions);

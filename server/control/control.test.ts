@@ -76,3 +76,16 @@ it('the log tells what came in, without secrets', async () => {
   ]);
   expect(JSON.stringify(body)).not.toMatch(/token|password_to_verify|secret/);
 });
+
+it('gives a module a new field, so that clients have to catch up', async () => {
+  const metadata = async () => (await sally.send('GET metadata')).body;
+  const headers = { 'X-Metadata-Hash': (await metadata())._hash };
+  expect((await sally.send('GET Accounts/bakery', { headers })).status).toBe(200);
+
+  const body = { module: 'Accounts', name: 'ovens_c', type: 'int', label: 'Ovens' };
+  expect((await server.control.send('POST fields', { body })).status).toBe(200);
+  expect((await sally.send('GET Accounts/bakery', { headers })).status).toBe(412);
+  expect((await metadata()).modules.Accounts.fields.ovens_c).toMatchObject({ type: 'int' });
+  const changed = await sally.send('PUT Accounts/bakery', { body: { ovens_c: 3 } });
+  expect(changed.body).toMatchObject({ name: 'Bakery', ovens_c: 3 });
+});

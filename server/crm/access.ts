@@ -1,14 +1,23 @@
 import { ApiError } from '../http/api-error.ts';
 import { isObject } from '../http/api-request.ts';
+import { modules } from '../modules/index.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { CrmUser } from './users.ts';
 
 export type Action = 'view' | 'list' | 'create' | 'edit' | 'delete' | 'massupdate' | 'export';
 export type FieldAction = 'read' | 'write' | 'create';
 
+const privateModules = new Set(modules.filter(({ isPrivate }) => isPrivate).map(({ name }) => name));
+
+/** Whether not everybody who may list a module sees this record of it. */
+export function hasLimits(record: StoredRecord): boolean {
+  return record._acl !== undefined || privateModules.has(record._module);
+}
+
 /** Whether a user may do something in a module or, when a record is given, with that record. */
 export function may(user: CrmUser, action: Action, module: string, record?: StoredRecord): boolean {
   if (isOwnProfile(user, record) && (action === 'view' || action === 'edit')) return true;
+  if (record && privateModules.has(module) && record.created_by !== user.id) return false;
   return limitsFor(user, module, record).every((limits) => limits.access !== 'no' && limits[action] !== 'no');
 }
 

@@ -48,6 +48,11 @@ export class AddressBook {
     return address;
   }
 
+  /** The address that a client names by its id. */
+  find(id: unknown): EmailAddress | undefined {
+    return [...this.#addresses.values()].find((address) => address.id === id);
+  }
+
   /** Brings a list of addresses into the stored form: without empty ones, and exactly one is the primary one. */
   readList(value: unknown): AddressEntry[] {
     const entries = (Array.isArray(value) ? value : [])

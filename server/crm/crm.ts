@@ -21,11 +21,11 @@ export interface CrmOptions extends SampleOptions, TokenLives {
 
 /** Everything that the server knows between two requests: the endpoints read and change it. */
 export class Crm {
-  readonly schema = new Schema(modules, relationships);
   readonly sessions: Sessions;
   readonly mapsKey: string;
   readonly #options: CrmOptions;
 
+  declare schema: Schema;
   declare lists: OrderedLists;
   declare users: Users;
   declare records: RecordStore;
@@ -45,6 +45,7 @@ export class Crm {
   reset(): void {
     const data = this.#options.data ?? createSampleData(this.#options);
     const people = { Users: sampleUsers, ...data.records };
+    this.schema = new Schema(modules, relationships);
     this.lists = new OrderedLists();
     this.users = new Users(sampleUsers);
     this.records = new RecordStore(this.schema, people);

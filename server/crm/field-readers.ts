@@ -30,6 +30,11 @@ const READERS: Record<string, (crm: Crm, field: SampleField, nameFormat: string)
 /** Fields that follow from another one of the record, whatever their type. */
 const READERS_BY_NAME: Record<string, ReadField> = {
   email1: (record) => mainAddress(record.email),
+  // Documents have one version here: their file.
+  document_revision_id: ({ id }) => `revision-of-${id}`,
+  latest_revision_file_mime_type: ({ file_mime_type }) => file_mime_type,
+  latest_revision_file_size: ({ file_size }) => file_size,
+  latest_revision_file_ext: ({ filename }) => /[^.]*$/.exec(String(filename ?? ''))?.[0],
   name_lower: (record) => String(record.name ?? '').toLowerCase(),
 };
 

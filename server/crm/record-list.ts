@@ -1,6 +1,6 @@
 import { ApiError } from '../http/api-error.ts';
 import type { Query } from '../http/query-string.ts';
-import { may } from './access.ts';
+import { hasLimits, may } from './access.ts';
 import { toFlag } from './field-kinds.ts';
 import { compileFilter, type RecordTest } from './filter.ts';
 import type { StoredRecord } from './record-store.ts';
@@ -22,8 +22,7 @@ function selectionTest(scope: Scope, { filter, my_items, favorites }: Selection)
     ...(toFlag(favorites) ? [{ $favorite: '' }] : []),
   ]);
   const isOpen = may(user, 'list', module);
-  return (record) =>
-    isOpen && matches(record) && (record._acl === undefined || may(user, 'view', module, record));
+  return (record) => isOpen && matches(record) && (!hasLimits(record) || may(user, 'view', module, record));
 }
 
 /** The records that fit a request. */

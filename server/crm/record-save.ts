@@ -4,6 +4,7 @@ import { ApiError } from '../http/api-error.ts';
 import { isObject } from '../http/api-request.ts';
 import { demand } from './access.ts';
 import { isEmpty } from './field-kinds.ts';
+import { type Change, planFollowUps } from './follow-ups.ts';
 import { presenterOf } from './record-answer.ts';
 import { calculateFields } from './record-formulas.ts';
 import type { StoredRecord } from './record-store.ts';
@@ -12,9 +13,6 @@ import { passOn } from './rollups.ts';
 import type { Link } from './schema.ts';
 import type { Scope } from './scope.ts';
 import { enterTags } from './tags.ts';
-
-/** Something that is done to a record once it is stored. */
-type Change = (record: StoredRecord) => void;
 
 /**
  * Checks a new or changed record with everything it brings along, and returns the function that stores it all.
@@ -35,7 +33,11 @@ export function planSave(
     throw new ApiError('edit_conflict', 'The record exists already', { record: presenterOf(scope)(known) });
   }
   const values = readValues(scope, record, body, ownerField);
-  const changes = [...planFiles(scope, record, body), ...planLinkChanges(scope, body)];
+  const changes = [
+    ...planFiles(scope, record, body),
+    ...planLinkChanges(scope, body),
+    ...planFollowUps(scope, record, { ...body, ...values }),
+  ];
 
   return () => {
     const saved = record ?? crm.records.create(module, body.id);

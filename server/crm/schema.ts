@@ -41,6 +41,11 @@ export class Schema {
     }
   }
 
+  /** Gives a module one more field while the server runs. */
+  addField(module: string, name: string, field: SampleField): void {
+    this.module(module).fields.set(name, field);
+  }
+
   module(name: string): ModuleSchema {
     const module = this.modules.get(name);
     if (!module) throw new ApiError('not_found', `There is no module ${name}`);

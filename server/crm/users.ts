@@ -9,6 +9,8 @@ export interface CrmUser {
   acl: Record<string, ModuleAccess>;
   /** Has the user agreed to cookies? */
   cookieConsent: boolean;
+  /** The accounts from which the user can send emails: id to what recipients see. */
+  mailAccounts: Record<string, string>;
   /** What the user's clients keep here between visits. */
   lastStates: Record<string, unknown>;
 }
@@ -21,7 +23,16 @@ export class Users {
   readonly #digests = new Map<string, Buffer>();
 
   constructor(samples: SampleUser[]) {
-    for (const { id, user_name, password, type, preferences, acl, cookie_consent } of samples) {
+    for (const {
+      id,
+      user_name,
+      password,
+      type,
+      preferences,
+      acl,
+      cookie_consent,
+      mail_accounts = {},
+    } of samples) {
       this.#idByName.set(user_name, id);
       this.#digests.set(id, this.#digest(password));
       this.#byId.set(id, {
@@ -30,6 +41,7 @@ export class Users {
         preferences: { ...preferences },
         acl,
         cookieConsent: cookie_consent === true,
+        mailAccounts: mail_accounts,
         lastStates: {},
       });
     }

@@ -1,10 +1,12 @@
 import type { SampleData, SampleOptions } from '../module-definition.ts';
 import { addAccounts } from './records/accounts.ts';
 import { addAppointments } from './records/appointments.ts';
+import { addCalendars, addRushDays } from './records/calendars.ts';
 import { addCases } from './records/cases.ts';
 import { addComments } from './records/comments.ts';
 import { addContacts } from './records/contacts.ts';
 import { addDeals } from './records/deals.ts';
+import { addEmails } from './records/emails.ts';
 import { addPortraits } from './records/files.ts';
 import { addLeads } from './records/leads.ts';
 import { addMerges } from './records/merges.ts';
@@ -41,6 +43,9 @@ export function createSampleData({ large = false, now = new Date() }: SampleOpti
   addComments(world, deals, 40);
   addMerges(world, companies);
   addSavedFilter(world);
+  addCalendars(world);
+  addRushDays(world);
+  addEmails(world, people);
   return world.data;
 }
 

@@ -245,6 +245,12 @@ export const lists: Record<string, SampleList> = {
     Deferred: ['Put off', 'Verschoben'],
   }),
   task_priority_dom: list({ High: ['High', 'Hoch'], Medium: ['Normal', 'Normal'], Low: ['Low', 'Niedrig'] }),
+  email_state_dom: list({
+    Draft: ['Draft', 'Entwurf'],
+    Ready: ['Ready to send', 'Bereit zum Senden'],
+    Archived: ['Archived', 'Archiviert'],
+  }),
+  email_people_dom: namesOf(['Accounts', 'Contacts', 'Leads', 'Users'], 'singular'),
   merge_status_list: list({
     success: ['Done', 'Fertig'],
     processing: ['In progress', 'In Arbeit'],

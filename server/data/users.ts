@@ -23,6 +23,8 @@ export interface SampleUser extends SampleRecord {
   preferences: Record<string, unknown>;
   /** Module name to what the user may do there, answered with the user's own profile only. */
   acl: Record<string, ModuleAccess>;
+  /** The accounts from which emails can be sent: id to what recipients see. */
+  mail_accounts?: Record<string, string>;
   /** Agreed to cookies on an earlier visit: isn't asked again. */
   cookie_consent?: boolean;
 }
@@ -54,6 +56,17 @@ const german = {
   number_grouping_separator: '.',
   default_locale_name_format: 'l, f',
 };
+
+/** What Sally ends her emails with; the first one stands in every new email. */
+export const signatures = [
+  {
+    id: 'signature-1',
+    name: 'Full',
+    signature_html:
+      '<p>Kind regards<br><strong>Sally Brandt</strong><br>Sales, Lisbon<br>+351 21 555 01 10</p>',
+  },
+  { id: 'signature-2', name: 'Short', signature_html: '<p>Sally</p>' },
+];
 
 const noAccess: ModuleAccess = { access: 'no' };
 const readOnly: ModuleAccess = { create: 'no', edit: 'no', delete: 'no', import: 'no', massupdate: 'no' };
@@ -104,6 +117,10 @@ function user(userName: string, firstName: string, lastName: string, profile: Pr
     address_city: town,
     email: [emailAddress(`${userName}@crm.example`)],
     reports_to_id: 'user-teresa',
+    mail_accounts: {
+      [`mail-${userName}`]: `${firstName} ${lastName} <${userName}@crm.example>`,
+      ...(profile.department === 'Sales' && { 'mail-sales': 'Sales <sales@crm.example>' }),
+    },
     ...rest,
   };
 }
@@ -114,7 +131,11 @@ export const users: SampleUser[] = [
     department: 'Sales',
     town: 'Lisbon',
     acl: sales,
-    preferences: english,
+    preferences: {
+      ...english,
+      email_client_preference: { type: 'korvel' },
+      signature_default: signatures[0],
+    },
     cookie_consent: true,
   }),
   {
@@ -153,13 +174,17 @@ export const users: SampleUser[] = [
     acl: sales,
     preferences: english,
   }),
-  user('kwame', 'Kwame', 'Mensah', {
-    title: 'Service',
-    department: 'Service',
-    town: 'Leeds',
-    acl: service,
-    preferences: english,
-  }),
+  {
+    ...user('kwame', 'Kwame', 'Mensah', {
+      title: 'Service',
+      department: 'Service',
+      town: 'Leeds',
+      acl: service,
+      preferences: { ...english, email_client_preference: { type: 'korvel' } },
+    }),
+    // Nobody has set up an account for him yet.
+    mail_accounts: {},
+  },
   user('aino', 'Aino', 'Mäkelä', {
     title: 'Service',
     department: 'Service',

@@ -2,6 +2,12 @@ import { lists } from '../data/index.ts';
 import { ApiError } from '../http/api-error.ts';
 import type { Call } from './call.ts';
 
+/** The accounts from which the user can send emails. */
+export function listMailAccounts({ user }: Call): Record<string, string> {
+  if (Object.keys(user.mailAccounts).length > 0) return user.mailAccounts;
+  throw new ApiError('not_found', 'No account for sending emails is set up');
+}
+
 /** What a field can be set to, in the user's language: key to text. */
 export function listFieldOptions({ crm, user, names }: Call): Record<string, string> {
   const options = crm.schema.module(names.module).fields.get(names.field)?.options;

@@ -5,14 +5,10 @@ import { planSave } from '../crm/record-save.ts';
 import { bodyMembers, isObject } from '../http/api-request.ts';
 import type { Call } from './call.ts';
 
-/** Phones know these modules by themselves; the server only says what the user may do with them. */
-const MODULES_OF_PHONES = ['UserSignatures', 'EmailTemplates'];
-
 /** The signed-in user: their record, what they may do, and how they like dates and numbers written. */
 export function readProfile({ crm, user }: Call) {
   const record = crm.records.get('Users', user.id);
   const modules = [...crm.schema.modules.values()];
-  const names = [...modules.map(({ name }) => name), ...MODULES_OF_PHONES];
   const menu = modules.filter(({ name, definition }) => definition.tab !== false && may(user, 'list', name));
   return {
     current_user: {
@@ -21,7 +17,7 @@ export function readProfile({ crm, user }: Call) {
       module_list: menu.map(({ name }) => name),
       acl: {
         ...user.acl,
-        ...Object.fromEntries(names.map((name) => [name, { fields: {}, ...user.acl[name] }])),
+        ...Object.fromEntries(modules.map(({ name }) => [name, { fields: {}, ...user.acl[name] }])),
       },
       preferences: user.preferences,
       _hash: hashOf(user.preferences),

@@ -6,6 +6,7 @@ import { selectPage, selectRecords } from '../crm/record-list.ts';
 import { sortRecords } from '../crm/record-order.ts';
 import { planSave } from '../crm/record-save.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
+import { repeat, repeatedDays, seriesOf } from '../crm/series.ts';
 import { ApiError } from '../http/api-error.ts';
 import { bodyMembers } from '../http/api-request.ts';
 import { type Call, scopeOf } from './call.ts';
@@ -42,24 +43,50 @@ export function createRecord(call: Call): AnswerRecord {
 
 export function updateRecord(call: Call): AnswerRecord {
   const record = findRecord(call);
+  const body = bodyMembers(call.request.body);
   demandKnownVersion(call, record);
-  planSave(scopeOf(call), record, bodyMembers(call.request.body))();
+  const plan = toFlag(call.request.query.all_recurrences)
+    ? planSeriesSave(call, record, body)
+    : planSave(scopeOf(call), record, body);
+  plan();
   return answerRecord(call, record);
 }
 
 export function deleteRecord(call: Call) {
   const record = findRecord(call);
   demandKnownVersion(call, record);
-  const records = toFlag(call.request.query.all_recurrences) ? seriesOf(call, record) : [record];
+  const records = toFlag(call.request.query.all_recurrences) ? seriesOf(call.crm, record) : [record];
   for (const one of records) demand(call.user, 'delete', one._module, one);
   for (const one of records) call.crm.records.remove(one);
   return { id: record.id };
 }
 
-/** All appointments of the series that one belongs to. The others name the first one. */
-function seriesOf({ crm }: Call, record: StoredRecord): StoredRecord[] {
-  const firstOf = ({ id, repeat_parent_id }: StoredRecord) => repeat_parent_id || id;
-  return [...crm.records.all(record._module)].filter((other) => firstOf(other) === firstOf(record));
+/** What decides when the appointments of a series take place. */
+const TIMING = /^(date_start|date_end|duration_|repeat_)/;
+
+/** Changes every appointment of a series. New times or rules make all but the first one anew. */
+function planSeriesSave(call: Call, record: StoredRecord, body: Record<string, unknown>): () => void {
+  const { crm, user } = call;
+  const scope = scopeOf(call);
+  const series = seriesOf(crm, record);
+  if (!Object.keys(body).some((name) => TIMING.test(name))) {
+    const saves = series.map((one) => planSave(scope, one, body));
+    return () => {
+      for (const save of saves) save();
+    };
+  }
+  const others = series.filter((one) => one !== record);
+  if (record.repeat_parent_id) {
+    throw new ApiError('invalid_parameter', 'Only the first appointment of a series can move all');
+  }
+  for (const one of others) demand(user, 'delete', one._module, one);
+  repeatedDays({ ...record, ...body });
+  const save = planSave(scope, record, body);
+  return () => {
+    save();
+    for (const one of others) crm.records.remove(one);
+    repeat(crm, record);
+  };
 }
 
 /** The record that the path names, when the user may see it. */

@@ -4,7 +4,11 @@ import { currencies } from '../data/currencies.ts';
 import { appStrings } from '../data/labels/index.ts';
 import { lists } from '../data/lists.ts';
 import type { Language, Texts } from '../module-definition.ts';
-import { filterOperators, modules, relationships } from '../modules/index.ts';
+import {
+  modules as allModules,
+  relationships as allRelationships,
+  filterOperators,
+} from '../modules/index.ts';
 
 import { describeModule, fieldLabelKey } from './module-metadata.ts';
 import { serverConfig } from './server-config.ts';
@@ -14,18 +18,50 @@ export interface ServerIdentity {
   edition: string;
 }
 
+/** A field that a module gets while the server runs. */
+export interface NewField {
+  name: string;
+  type: string;
+  label: string;
+}
+
+const modules = allModules.filter(({ isBuiltIn }) => !isBuiltIn);
+const sentNames = modules.map(({ name }) => name);
+const relationships = allRelationships.filter(({ lhs_module, rhs_module }) =>
+  [lhs_module, rhs_module].every((name) => sentNames.includes(name)),
+);
+
 const LANGUAGES: Language[] = ['en_us', 'de_DE'];
 
 /** What the server says about itself: modules, relationships, settings, and their texts in each language. */
 export class MetadataSource {
-  readonly #document: Metadata;
-  readonly #labels: Map<string, LabelFile & { _hash: string }>;
-  readonly hash: string;
+  readonly #identity: ServerIdentity;
+  #document: Metadata = {};
+  #labels = new Map<string, Labels & { _hash?: string }>();
+  /** Clients whose own is another one have to catch up. */
+  hash = '';
 
   constructor(identity: ServerIdentity) {
-    this.#document = describeServer(identity);
-    this.#labels = new Map(LANGUAGES.map((language) => [language, withHash(describeLabels(language))]));
-    this.hash = hashOf([this.#document, ...this.#labels.values()]);
+    this.#identity = identity;
+    this.reset();
+  }
+
+  /** Describes the server as it was at first. */
+  reset(): void {
+    this.#document = structuredClone(describeServer(this.#identity));
+    this.#labels = new Map(LANGUAGES.map((language) => [language, describeLabels(language)]));
+    this.#update();
+  }
+
+  /** Gives a module one more field, shown in its screens, as an administrator does. */
+  addField(module: string, { name, label, ...field }: NewField): void {
+    const { fields = {}, views = {} } = this.#document.modules?.[module] ?? {};
+    fields[name] = { ...field, name, vname: fieldLabelKey(name) };
+    for (const view of ['detail', 'edit']) views[view]?.meta?.panels?.[0]?.fields.push(name);
+    for (const labels of this.#labels.values()) {
+      Object.assign(labels.mod_strings[module] ?? {}, { [fieldLabelKey(name)]: label });
+    }
+    this.#update();
   }
 
   /** The parts of the metadata that a client asks for; all when it names none. */
@@ -45,6 +81,13 @@ export class MetadataSource {
   labels(language: string): LabelFile | undefined {
     return this.#labels.get(language);
   }
+
+  #update(): void {
+    const { modules = {} } = this.#document;
+    for (const [name, { _hash, ...module }] of Object.entries(modules)) modules[name] = withHash(module);
+    for (const [language, { _hash, ...labels }] of this.#labels) this.#labels.set(language, withHash(labels));
+    this.hash = hashOf([this.#document, ...this.#labels.values()]);
+  }
 }
 
 function describeServer({ serverVersion, edition }: ServerIdentity): Metadata {
@@ -63,7 +106,7 @@ function describeServer({ serverVersion, edition }: ServerIdentity): Metadata {
     currencies,
     labels,
     ordered_labels: labels,
-    modules: Object.fromEntries(modules.map((module) => [module.name, withHash(describeModule(module))])),
+    modules: Object.fromEntries(modules.map((module) => [module.name, describeModule(module)])),
     modules_info: Object.fromEntries(
       modules.map(({ name, tab: isTab = true, visible = isTab }) => [
         name,
@@ -77,6 +120,8 @@ function describeServer({ serverVersion, edition }: ServerIdentity): Metadata {
     _override_values: [],
   };
 }
+
+type Labels = ReturnType<typeof describeLabels>;
 
 function describeLabels(language: Language) {
   const translate = (texts: Record<string, Texts>) =>

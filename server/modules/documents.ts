@@ -1,10 +1,17 @@
-import type { ModuleDefinition } from '../module-definition.ts';
+import type { ModuleDefinition, SampleField } from '../module-definition.ts';
 import { moduleFilters } from './module-filters.ts';
 import { moduleNames } from './module-names.ts';
 import { recordSettings } from './settings.ts';
 import { descriptionField, fileFields, nameField, ownershipFields, recordFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 import { history, listView, recordView } from './views.ts';
+
+const revision = (): SampleField => ({
+  type: 'varchar',
+  label: texts('Latest version', 'Neueste Fassung'),
+  readonly: true,
+  source: 'non-db',
+});
 
 const profile = ['name', 'filename', 'description', 'assigned_user_name', 'tag', 'team_name'];
 
@@ -17,6 +24,10 @@ export const documents: ModuleDefinition = {
     ...nameField(texts('Name'), 255),
     ...fileFields,
     ...descriptionField,
+    document_revision_id: revision(),
+    latest_revision_file_mime_type: revision(),
+    latest_revision_file_size: revision(),
+    latest_revision_file_ext: revision(),
     ...ownershipFields,
   },
   views: {

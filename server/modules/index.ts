@@ -1,11 +1,13 @@
 import type { ModuleDefinition } from '../module-definition.ts';
 import { accounts } from './accounts.ts';
+import { calendars } from './calendars.ts';
 import { calls } from './calls.ts';
 import { cases } from './cases.ts';
 import { commentLog } from './comment-log.ts';
 import { contacts } from './contacts.ts';
 import { documentMerges, documentTemplates } from './document-merges.ts';
 import { documents } from './documents.ts';
+import { emailParticipants, emails, emailTemplates, userSignatures } from './emails.ts';
 import { filters } from './filters.ts';
 import { forecasts } from './forecasts.ts';
 import { geocode } from './geocode.ts';
@@ -46,4 +48,9 @@ export const modules: ModuleDefinition[] = [
   geocode,
   forecasts,
   pdfManager,
+  calendars,
+  emails,
+  emailParticipants,
+  emailTemplates,
+  userSignatures,
 ];

@@ -46,6 +46,23 @@ export const moduleNames = {
     icon: 'Pl',
   },
   Forecasts: { singular: texts('Forecast', 'Prognose'), plural: texts('Forecasts', 'Prognosen'), icon: 'Fo' },
+  Emails: { singular: texts('Email', 'E-Mail'), plural: texts('Emails', 'E-Mails'), icon: 'Em' },
+  EmailParticipants: {
+    singular: texts('Email participant', 'E-Mail-Teilnehmer'),
+    plural: texts('Email participants', 'E-Mail-Teilnehmer'),
+    icon: 'Ep',
+  },
+  EmailTemplates: {
+    singular: texts('Email template', 'E-Mail-Vorlage'),
+    plural: texts('Email templates', 'E-Mail-Vorlagen'),
+    icon: 'Et',
+  },
+  UserSignatures: {
+    singular: texts('Signature', 'Signatur'),
+    plural: texts('Signatures', 'Signaturen'),
+    icon: 'Si',
+  },
+  Calendar: { singular: texts('Calendar', 'Kalender'), plural: texts('Calendars', 'Kalender'), icon: 'Ca' },
   Geocode: { singular: texts('Position'), plural: texts('Positions', 'Positionen'), icon: 'Ge' },
 };
 

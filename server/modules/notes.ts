@@ -39,6 +39,8 @@ export const notes: ModuleDefinition = {
     meetings: linkField('Meetings', 'meeting_notes'),
     tasks: linkField('Tasks', 'task_notes'),
     attachments: linkField('Notes', 'note_attachments', { label: attachments }),
+    email_id: { type: 'id', label: moduleNames.Emails.singular },
+    emails: linkField('Emails', 'emails_attachments'),
     attached_to: linkField('Notes', 'note_attachments', { link_type: 'one' }),
   },
   views: {

@@ -1,8 +1,12 @@
 import type { SampleRelationship } from '../module-definition.ts';
 import { type Activity, activityModules, subjects } from './activities.ts';
+import { emailRelationships } from './emails.ts';
 import type { ModuleName } from './module-names.ts';
 
 const tableOf = (module: ModuleName) => module.toLowerCase();
+
+/** What a record's id is called in other tables: `opportunity_id`. */
+const idColumnOf = (module: ModuleName) => `${tableOf(module).replace(/ies$/, 'y').replace(/s$/, '')}_id`;
 
 /** Each record on the right has one on the left, whose id it keeps in the field `key`. */
 function oneToMany(name: string, left: ModuleName, right: ModuleName, key: string): SampleRelationship {
@@ -24,6 +28,7 @@ function ofParent(name: string, left: ModuleName, right: ModuleName): SampleRela
     ...oneToMany(name, left, right, 'parent_id'),
     relationship_role_column: 'parent_type',
     relationship_role_column_value: left,
+    relationship_role_columns: { parent_type: left },
   };
 }
 
@@ -33,8 +38,8 @@ function manyToMany(name: string, left: ModuleName, right: ModuleName): SampleRe
     ...oneToMany(name, left, right, 'id'),
     relationship_type: 'many-to-many',
     join_table: name,
-    join_key_lhs: `${tableOf(left)}_id`,
-    join_key_rhs: `${tableOf(right)}_id`,
+    join_key_lhs: idColumnOf(left),
+    join_key_rhs: idColumnOf(right),
   };
 }
 
@@ -52,7 +57,12 @@ function activityRelationship(activity: Activity, subject: (typeof subjects)[num
 const activities = Object.keys(activityModules) as Activity[];
 
 export const relationships: SampleRelationship[] = [
-  manyToMany('accounts_contacts', 'Accounts', 'Contacts'),
+  {
+    ...manyToMany('accounts_contacts', 'Accounts', 'Contacts'),
+    // One of a contact's accounts is the one that the contact shows.
+    primary_flag_column: 'primary_account',
+    primary_flag_side: 'rhs',
+  },
   oneToMany('account_branches', 'Accounts', 'Accounts', 'head_office_id'),
   oneToMany('accounts_opportunities', 'Accounts', 'Opportunities', 'account_id'),
   oneToMany('account_revenuelineitems', 'Accounts', 'RevenueLineItems', 'account_id'),
@@ -70,6 +80,7 @@ export const relationships: SampleRelationship[] = [
   ofParent('meeting_notes', 'Meetings', 'Notes'),
   ofParent('task_notes', 'Tasks', 'Notes'),
   oneToMany('note_attachments', 'Notes', 'Notes', 'note_parent_id'),
+  ...emailRelationships,
   manyToMany('user_calls', 'Users', 'Calls'),
   manyToMany('user_meetings', 'Users', 'Meetings'),
   manyToMany('team_members', 'Teams', 'Users'),

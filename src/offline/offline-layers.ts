@@ -1,15 +1,10 @@
 import type { RecordRequests } from '../framework/api/record-requests';
-import type { Cache } from '../framework/cache/cache';
-import type { FileStore } from '../plugins/local-file-store';
-import type { DeviceDatabase } from '../plugins/sql-database';
 import type { OfflineStorage } from './storage/offline-storage';
+import { SqlStorage, type StorageGround } from './storage/sql-storage';
 
 /** What offline mode stands on. Tests give it a database in memory and a server without a network. */
-export interface OfflineGround {
-  database: DeviceDatabase;
+export interface OfflineGround extends StorageGround {
   server: RecordRequests;
-  cache: Pick<Cache, 'get' | 'set' | 'cut'>;
-  files: FileStore;
 }
 
 export interface OfflineLayers {
@@ -17,4 +12,6 @@ export interface OfflineLayers {
 }
 
 /** Builds offline mode from the bottom up. */
-export type BuildOfflineLayers = (ground: OfflineGround) => OfflineLayers;
+export function buildOfflineLayers({ database, cache, files }: OfflineGround): OfflineLayers {
+  return { storage: new SqlStorage({ database, cache, files }) };
+}

@@ -9,6 +9,7 @@ export interface SqlError {
 
 /** What records on the device need of a database. Transactions run one after another; one that fails leaves no trace. */
 export interface DeviceDatabase {
+  readonly name: string;
   readonly canEncrypt: boolean;
   /** Runs all statements or none, and gives the rows of each. Fails with an `SqlError`. */
   transaction(statements: SqlStatement[]): Promise<SqlRow[][]>;

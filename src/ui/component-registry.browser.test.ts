@@ -70,18 +70,18 @@ test.each<[string, Row[], Record<string, ComponentClass | undefined>]>([
   }
   for (const [place, viewClass] of Object.entries(expected)) {
     const [baseType = '', module] = place.split(' ');
-    expect(app.componentRegistry.getViewClass({ baseType, module }), place).toBe(viewClass);
+    expect(app.componentRegistry.findViewClass({ baseType, module }), place).toBe(viewClass);
   }
 });
 
 test('answers with the base class only when asked to', () => {
   const { componentRegistry, view } = app;
   const unknown = { baseType: 'unknown' };
-  expect([componentRegistry.getViewClass(unknown), componentRegistry.getFieldClass(unknown)]).toEqual([
+  expect([componentRegistry.findViewClass(unknown), componentRegistry.getFieldClass(unknown)]).toEqual([
     undefined,
     undefined,
   ]);
   const wish = { ...unknown, shouldReturnDefault: true };
-  expect(componentRegistry.getViewClass(wish)).toBe(view.TarvoView);
+  expect(componentRegistry.findViewClass(wish)).toBe(view.TarvoView);
   expect(componentRegistry.getFieldClass(wish)).toBe(view.TarvoField);
 });

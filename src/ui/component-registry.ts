@@ -11,11 +11,13 @@ declare module '../framework/app' {
 
 /**
  * The views that others look up: base type to class. Whoever registers a view declares it here by merging, so
- * that a lookup gives the right class.
+ * that a lookup gives the right class and a misspelt one doesn't compile.
  */
 export interface ViewTypes {
   alert: typeof AlertView;
 }
+
+export type ViewName = keyof ViewTypes;
 
 /** The fields that others look up: base type to class. */
 // biome-ignore lint/suspicious/noEmptyInterface: filled by the rooms that register fields
@@ -23,10 +25,14 @@ export interface FieldTypes {}
 
 type ClassOf<Types, Type extends string, Other> = Type extends keyof Types ? Types[Type] : Other;
 
-export interface Lookup<Type extends string = string> {
+/** Where a class stands. */
+export interface Place<Type extends string = string> {
   baseType: Type;
   /** A class registered for this module comes first. */
   module?: string;
+}
+
+export interface Lookup<Type extends string = string> extends Place<Type> {
   /** Answers with the app's base class when nothing is registered. */
   shouldReturnDefault?: boolean;
 }
@@ -38,10 +44,22 @@ export interface Registration {
   module?: string;
 }
 
+/** A registration of the app itself, under a name that has its type. */
+export interface ViewRegistration extends Registration {
+  baseType: ViewName;
+}
+
+/** Keeps the place of a class that comes with an area. */
+interface Reservation {
+  area: string;
+}
+
+type Slot = ComponentClass | Reservation;
+
 /** The classes of one base type: one for all modules, and those of single modules. */
 interface Entry {
-  base?: ComponentClass;
-  variants: Map<string, ComponentClass>;
+  base?: Slot;
+  variants: Map<string, Slot>;
 }
 
 type Table = Map<string, Entry>;
@@ -51,14 +69,37 @@ export class ComponentRegistry {
   readonly #views: Table = new Map();
   readonly #fields: Table = new Map();
 
-  getViewClass<Type extends string>(
-    lookup: Type | Lookup<Type>,
-  ): ClassOf<ViewTypes, Type, ViewClass> | undefined {
-    const { shouldReturnDefault, ...place }: Lookup =
-      typeof lookup === 'string' ? { baseType: lookup } : lookup;
-    const found = find(this.#views, place) ?? (shouldReturnDefault ? app.view.TarvoView : undefined);
+  /** The class of a view that the app knows by name. It is an error to ask before its area is loaded. */
+  getViewClass<Name extends ViewName>(lookup: Name | Lookup<Name>): ViewTypes[Name] | undefined {
     // What is registered under a base type is of the class that the table of types names.
-    return found as ClassOf<ViewTypes, Type, ViewClass> | undefined;
+    return this.findViewClass(lookup) as ViewTypes[Name] | undefined;
+  }
+
+  /** The same for a name that comes from an address, the server or an extension. */
+  findViewClass(lookup: string | Lookup): ViewClass | undefined {
+    const { shouldReturnDefault, ...place } = toLookup(lookup);
+    const slot = find(this.#views, place);
+    if (isReserved(slot)) {
+      const name = [place.baseType, place.module].filter(Boolean).join(' of ');
+      throw new Error(`The view "${name}" comes with the area "${slot.area}", which is not loaded yet.`);
+    }
+    return (slot ?? (shouldReturnDefault ? app.view.TarvoView : undefined)) as ViewClass | undefined;
+  }
+
+  /** Whether there is such a view, loaded or not. */
+  hasView(lookup: ViewName | Place): boolean {
+    return find(this.#views, toLookup(lookup)) !== undefined;
+  }
+
+  /** Whether the module has a view of its own there, loaded or not. */
+  hasOwnView({ baseType, module = '' }: Place): boolean {
+    return this.#views.get(baseType)?.variants.has(module) ?? false;
+  }
+
+  /** Whether a view is of the class that stands there. No view is of a class that isn't loaded. */
+  isKindOf(view: unknown, lookup: ViewName | Place<ViewName>): boolean {
+    const slot = find(this.#views, toLookup(lookup));
+    return typeof slot === 'function' && view instanceof slot;
   }
 
   getFieldClass<Type extends string>({
@@ -75,22 +116,45 @@ export class ComponentRegistry {
     if (baseType) enter(table, baseType, cmp, module);
     else takeAncestorsPlace(table, cmp, module);
   }
+
+  // Areas
+
+  /** Notes that a view exists, and which area brings it. */
+  reserveView({ baseType, module }: Place, area: string): void {
+    enter(this.#views, baseType, { area }, module);
+  }
+
+  /** Enters a class that an area brings, unless an extension has put its own there meanwhile. */
+  fillIn(registration: Registration & Place): void {
+    const { baseType, module, cmp } = registration;
+    const entry = (isFieldClass(cmp) ? this.#fields : this.#views).get(baseType);
+    const present = module ? entry?.variants.get(module) : entry?.base;
+    if (!present || isReserved(present)) this.registerComponent(registration);
+  }
+}
+
+function toLookup(lookup: string | Lookup): Lookup {
+  return typeof lookup === 'string' ? { baseType: lookup } : lookup;
+}
+
+function isReserved(slot: Slot | undefined): slot is Reservation {
+  return typeof slot === 'object';
 }
 
 function isFieldClass(cmp: ComponentClass): boolean {
   return cmp === app.view.Field || cmp.prototype instanceof app.view.Field;
 }
 
-function find(table: Table, { baseType, module }: Lookup): ComponentClass | undefined {
+function find(table: Table, { baseType, module }: Place): Slot | undefined {
   const entry = table.get(baseType);
   return (module ? entry?.variants.get(module) : undefined) ?? entry?.base;
 }
 
-function enter(table: Table, baseType: string, cmp: ComponentClass, module?: string): void {
+function enter(table: Table, baseType: string, slot: Slot, module?: string): void {
   const entry: Entry = table.get(baseType) ?? { variants: new Map() };
   table.set(baseType, entry);
-  if (module) entry.variants.set(module, cmp);
-  else entry.base = cmp;
+  if (module) entry.variants.set(module, slot);
+  else entry.base = slot;
 }
 
 /**
@@ -105,11 +169,6 @@ function takeAncestorsPlace(table: Table, cmp: ComponentClass, module?: string):
     ancestor = Reflect.getPrototypeOf(ancestor);
   }
   for (const place of places) enter(table, place.baseType, cmp, module ?? place.module);
-}
-
-interface Place {
-  baseType: string;
-  module?: string;
 }
 
 function findPlaces(table: Table, cmp: unknown): Place[] {

@@ -17,7 +17,7 @@ test('enters a dashlet, a field and a view where each is looked up', () => {
   app.customizationApi.register(Stars, { metadataType: 'stars' });
   app.customizationApi.register(Notes, { baseType: 'list', module: 'Notes' });
   expect(registerDashlet).toHaveBeenCalledWith('weather', Weather);
-  expect(app.componentRegistry.getViewClass('weather')).toBe(Weather);
+  expect(app.componentRegistry.findViewClass('weather')).toBe(Weather);
   expect(app.componentRegistry.getFieldClass({ baseType: 'stars' })).toBe(Stars);
   expect(app.customizationApi.getCustomFields()).toEqual(['stars']);
   expect(app.componentRegistry.getViewClass({ baseType: 'list', module: 'Notes' })).toBe(Notes);

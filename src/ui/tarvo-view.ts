@@ -8,6 +8,7 @@ import type { Context } from '../framework/records/context';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
 import { urlHasProtocolRegExp } from '../framework/utils/urls';
 import type { ComponentAction } from './component-actions';
+import type { ViewName } from './component-registry';
 import { addVibration } from './dom-vibration';
 import type { TouchScroller } from './scrolling/touch-scroller';
 import {
@@ -44,7 +45,7 @@ export interface TarvoViewOptions extends ViewOptions {
 }
 
 /** Base types of the views in which the server's rules for fields are at work. */
-const VIEWS_WITH_LOGIC = ['edit', 'record-card', 'record-summary', 'inner-list'];
+const VIEWS_WITH_LOGIC: ViewName[] = ['edit', 'record-card', 'record-summary', 'inner-list'];
 const LOGIC_PLUGIN = 'KorvelLogic';
 const ACTIONS_WITH_DROPDOWNS = ['detail', 'edit', 'create'];
 
@@ -91,9 +92,7 @@ export class TarvoView extends View {
   }
 
   _initKorvelLogic({ korvelLogicEnabled = true }: TarvoViewOptions): void {
-    const hasLogic = VIEWS_WITH_LOGIC.map((baseType) => app.componentRegistry.getViewClass(baseType)).some(
-      (viewClass) => viewClass && this instanceof viewClass,
-    );
+    const hasLogic = VIEWS_WITH_LOGIC.some((name) => app.componentRegistry.isKindOf(this, name));
     const others = this.plugins?.filter((plugin) => plugin !== LOGIC_PLUGIN) ?? [];
     if (!korvelLogicEnabled) this.plugins = others;
     else if (hasLogic) this.plugins = [...others, LOGIC_PLUGIN];

@@ -1,13 +1,16 @@
 import type { Template, TemplateRegistry } from '../framework/components/template-registry';
 import { nameTemplates } from './template-names';
 
-/** Every template of the app by its path. */
-const inventory = import.meta.glob<Template>('../{dashlets,fields,login,ui,ui-elements,views}/**/*.hbs', {
-  eager: true,
-  import: 'default',
-});
+/** The templates of the start-up script by their paths. Other folders of screens are areas and bring their own. */
+const inventory = import.meta.glob<Template>(
+  [
+    '../{fields,login,ui,ui-elements}/**/*.hbs',
+    '../views/{detail,edit,filters,list,pickers,record}/**/*.hbs',
+  ],
+  { eager: true, import: 'default' },
+);
 
-/** Enters every template of the app under its name. */
+/** Enters them under their names. */
 export function registerTemplates(registry: TemplateRegistry): void {
   for (const [name, template] of nameTemplates(Object.entries(inventory))) registry.add(name, template);
 }

@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 import { app } from '../framework/app';
 import { setUpApp as setUpComponents } from '../framework/components/test-app';
+import { AreaLoader } from './areas/area-loader';
 import { ComponentRegistry } from './component-registry';
 import { CustomizationApi } from './customization-api';
 import { TarvoView } from './tarvo-view';
@@ -10,8 +11,9 @@ import { registerTemplateHelpers } from './template-helpers';
 export function setUpApp(templates: Record<string, string> = {}): void {
   setUpComponents(templates);
   registerTemplateHelpers();
+  app.componentRegistry = new ComponentRegistry();
   Object.assign(app, {
-    componentRegistry: new ComponentRegistry(),
+    areas: new AreaLoader({}),
     controller: { navigate: vi.fn() },
     customizationApi: new CustomizationApi(),
     deviceServices: { openUrl: vi.fn(), vibrate: vi.fn() },

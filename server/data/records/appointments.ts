@@ -56,7 +56,7 @@ function addAppointment(world: World, owner: string, { id, company }: Deal, slot
 }
 
 /** When an appointment takes place, and whether it has. */
-function times({ random, clock }: World, day: number, hour: number, minutes: number) {
+export function times({ random, clock }: World, day: number, hour: number, minutes: number) {
   const end = clock.moment(day, hour, minutes);
   return {
     date_start: clock.moment(day, hour),

@@ -1,5 +1,16 @@
 import { app } from '../../framework/app';
 
+/** Stands in the place of a screen whose code couldn't be fetched, and offers to try again. */
+export function showLoadFailure(): void {
+  const view = app.componentRegistry.getViewClass('error');
+  if (!view) return;
+  app.controller.loadScreen({
+    view,
+    initOptions: { canTryAgain: true },
+    headerConfig: { title: app.config.brandName, mainMenu: true, back: true },
+  });
+}
+
 /** Says why a screen can't be shown. With a route, it links to the same place on the server's own pages. */
 export function showErrorScreen(code: number, korvelRoute?: string): void {
   const view = app.componentRegistry.getViewClass('error');

@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import type { Bean } from '../../framework/records/bean';
 import { Context } from '../../framework/records/context';
 import type { NavigationTarget } from '../screens/navigation-target';
+import { showScreen } from './show-screen';
 import type { StepRecord } from './step-record';
 
 declare module '../../framework/app' {
@@ -52,11 +53,12 @@ export class Router {
   }
 
   /** Shows the screen of a step, or does what its route does instead. */
-  load({ stepDef, screenOptions, data }: StepRecord): void {
+  load(step: StepRecord): void {
+    const { stepDef, screenOptions, data } = step;
     if (!stepDef) return;
     const options = { data, ...screenOptions };
     if (stepDef.route.handler) stepDef.route.handler(options);
-    else app.controller._loadScreen(options);
+    else showScreen(step, options);
   }
 
   /** Address of a module's list, of a record, or of an action on it. */

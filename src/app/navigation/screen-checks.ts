@@ -1,5 +1,5 @@
 import { app } from '../../framework/app';
-import { getPanes } from '../screens/layout-definitions';
+import { getPanes, isViewPlace } from '../screens/layout-definitions';
 import type { ScreenPlace } from '../screens/screen-options';
 import { LoadScreenError, type LoadScreenErrorCode } from './load-screen-error';
 
@@ -23,7 +23,7 @@ export function findScreenError(place: ScreenPlace = {}): LoadScreenErrorCode | 
 /** An address can stand for a screen that this version of the app doesn't have. */
 function hasView(place: ScreenPlace): boolean {
   const { root, record = root } = getPanes(place);
-  return Boolean(record?.views);
+  return isViewPlace(record?.views) && app.componentRegistry.hasView(record.views);
 }
 
 /** Whether the user sees every module that a screen is about. */

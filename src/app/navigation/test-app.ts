@@ -45,14 +45,16 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
     ...changes,
   };
   const navigate = (request: NavigationTarget) => app.navigation.manager.navigate(request);
-  const getView = (view: string | { baseType: string }) =>
-    typeof view === 'object' && world.missingViews.includes(view.baseType) ? undefined : view;
   Object.assign(app, {
     isSynced: true,
     offlineEnabled: false,
     acl: { hasAccess: () => true },
     api: { isAuthenticated: () => world.isSignedIn },
-    componentRegistry: { getViewClass: getView },
+    areas: { hasLoaded: () => true },
+    componentRegistry: {
+      getViewClass: (view: string) => view,
+      hasView: ({ baseType }: { baseType: string }) => !world.missingViews.includes(baseType),
+    },
     config: {
       modules: { nonAclModules: ['About'], nonCreatableModules: ['Users'] },
       ui: { constantlyVisibleViews: ['TxLog'], defaultViewScheme: 'Modules:Accounts' },

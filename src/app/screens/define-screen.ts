@@ -1,4 +1,3 @@
-import { app } from '../../framework/app';
 import type { LayoutDefinition } from './screen-options';
 
 /** A layout with the view that is registered for its kind, for the module when it has one of its own. */
@@ -7,5 +6,5 @@ export function defineScreen(
   module?: string,
   members: LayoutDefinition = {},
 ): LayoutDefinition {
-  return { baseType, views: app.componentRegistry.getViewClass({ baseType, module }), ...members };
+  return { baseType, views: { baseType, module }, ...members };
 }

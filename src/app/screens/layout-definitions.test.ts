@@ -1,21 +1,20 @@
+import { compact } from 'lodash-es';
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { setUpApp } from '../../framework/records/test-app';
-import { getPanes } from './layout-definitions';
+import { getPanes, isViewPlace } from './layout-definitions';
 import type { LayoutDefinition, ScreenOptions } from './screen-options';
-
-/** Stands for the view that is registered for a kind of screen and a module. */
-const findView = ({ baseType, module }: { baseType: string; module?: string }) =>
-  [baseType, module].filter(Boolean).join(' of ');
 
 beforeEach(() => {
   setUpApp();
-  Object.assign(app, { componentRegistry: { getViewClass: findView }, view: { TarvoLayout: class {} } });
+  Object.assign(app, { view: { TarvoLayout: class {} } });
 });
 
 function describePanes(screen: ScreenOptions): (unknown | undefined)[] {
   const { root, record } = getPanes(screen);
-  return [root?.views, record?.views];
+  return [root?.views, record?.views].map((view) =>
+    isViewPlace(view) ? compact([view.baseType, view.module]).join(' of ') : view,
+  );
 }
 
 const related = { parentModule: 'Accounts', parentModelId: 'a1', link: 'contacts' };

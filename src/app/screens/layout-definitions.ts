@@ -1,9 +1,9 @@
-import { defaults } from 'lodash-es';
+import { defaults, isPlainObject } from 'lodash-es';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import { getDashboardPanes } from './dashboard-panes';
 import { defineScreen } from './define-screen';
-import type { LayoutDefinition, Panes, ScreenLayoutClass, ScreenOptions } from './screen-options';
+import type { LayoutDefinition, Panes, ScreenLayoutClass, ScreenOptions, ViewPlace } from './screen-options';
 
 /** What the panes show for an address, or the layouts that a caller has chosen for them. */
 export function getPanes(screen: ScreenOptions): Panes {
@@ -15,6 +15,18 @@ export function getPanes(screen: ScreenOptions): Panes {
     root: root && defaults({ isRootScreen: true, isRecordVisible: Boolean(record) }, root, { data }),
     record: record && defaults({ isRecordScreen: true }, record, { animateRender: true, data }),
   };
+}
+
+/** The names of the views that are about to be shown: a phone shows one pane. */
+export function getViewPlaces(screen: ScreenOptions): ViewPlace[] {
+  const { root, record } = getPanes(screen);
+  const shown = app.isTablet ? [root, record] : [record ?? root];
+  return shown.flatMap((layout) => [layout?.views].flat()).filter(isViewPlace);
+}
+
+/** Whether a view is given by its name. */
+export function isViewPlace(view: unknown): view is ViewPlace {
+  return isPlainObject(view);
 }
 
 function getChosenPanes(layouts: (LayoutDefinition | ScreenLayoutClass)[], screen: ScreenOptions): Panes {
@@ -37,7 +49,7 @@ function completeLayout(
   return defaults(
     { ...definition },
     !name && !type && { layoutClass: app.view.TarvoLayout },
-    baseType && { views: app.componentRegistry.getViewClass({ baseType, module }) },
+    baseType && { views: { baseType, module } },
     isDynamic && { isDynamic, animateRender: true, appendTo: 'record' },
   );
 }

@@ -77,6 +77,12 @@ export type ScreenLayoutClass = LayoutClass & {
   _layoutId?: string;
 };
 
+/** A view by its name, with the module whose own view comes first. */
+export interface ViewPlace {
+  baseType: string;
+  module?: string;
+}
+
 /** What a layout shows. The members reach the layout and its views as their options. */
 interface LayoutMembers {
   /** Name of the layout's class and metadata. */
@@ -100,7 +106,7 @@ interface LayoutMembers {
   baseType?: string;
   /** Variant of it, "relationships" for example. */
   subType?: string;
-  views?: Many<ViewClass | string>;
+  views?: Many<ViewClass | string | ViewPlace>;
   initOptions?: Record<string, unknown>;
   /** Used in place of a context made for the screen. */
   context?: Context;

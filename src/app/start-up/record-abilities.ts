@@ -10,11 +10,7 @@ export function canCreateModule(module: string): boolean {
 
 /** Whether the app has a form for records of the module. The common one does for all but e-mails. */
 export function hasForm(module: string): boolean {
-  const { componentRegistry } = app;
-  if (module !== 'Emails') return true;
-  return (
-    componentRegistry.getViewClass({ baseType: 'edit', module }) !== componentRegistry.getViewClass('edit')
-  );
+  return module !== 'Emails' || app.componentRegistry.hasOwnView({ baseType: 'edit', module });
 }
 
 /** Whether the user may create a record that belongs to another one through its link. */

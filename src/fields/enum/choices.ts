@@ -71,6 +71,5 @@ export function getDefaultKey(wanted: string, choices: Choice[], roleFilter: Rol
 
 /** Whether the field is a condition of a report, which names the field that the options belong to. */
 export function isRuntimeFilter(field: TarvoField): boolean {
-  const rowClass = app.componentRegistry.getViewClass('runtime-filters-item');
-  return rowClass !== undefined && field.view instanceof rowClass;
+  return app.componentRegistry.isKindOf(field.view, 'runtime-filters-item');
 }

@@ -17,11 +17,11 @@ it.each<[string, { isCreate?: boolean; isParentRecurrence?: boolean }, string | 
   ['a series can be changed as a whole', { isParentRecurrence: true }, 'Weekly', [RuleForm]],
   ['one meeting of a series only shows the rule', {}, 'Weekly', [RuleView]],
   ['a single meeting stays one', {}, '', []],
-])('%s', (_rule, { isCreate, isParentRecurrence }, repeat_type, opened) => {
+])('%s', async (_rule, { isCreate, isParentRecurrence }, repeat_type, opened) => {
   const loadScreen = vi.fn();
   Object.assign(app, { controller: { loadScreen } });
   const field = openField('edit', { name: 'recurrence', type: 'recurrence' }, { repeat_type }, { isCreate });
   field.context.set({ isParentRecurrence });
   field.$('.field__pick').trigger('click');
-  expect(loadScreen.mock.calls.map(([screen]) => screen.view)).toEqual(opened);
+  await expect.poll(() => loadScreen.mock.calls.map(([screen]) => screen.view)).toEqual(opened);
 });

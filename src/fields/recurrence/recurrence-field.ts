@@ -44,11 +44,11 @@ export class RecurrenceField extends TarvoField {
    * Shows the whole rule on a screen of its own. It can be changed for a new record and for a whole series, not for
    * a single record of one.
    */
-  onClick(): void {
+  async onClick(): Promise<void> {
     if (this.isDisabled()) return;
     const { module = '', label: title, model: parentModel } = this;
     const isOpen = this.isEdit && (this.context.isCreate() || this.context.get('isParentRecurrence'));
-    const view = app.componentRegistry.getViewClass(isOpen ? 'recurrence-edit' : 'recurrence-detail');
+    const view = await app.areas.loadViewForUser(isOpen ? 'recurrence-edit' : 'recurrence-detail');
     if (!view) return;
     const context = new Context({
       module,

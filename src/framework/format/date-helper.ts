@@ -9,6 +9,7 @@ import { setDateLocale } from './date-locales';
 import { guessFormat, isIso, parseDate, parseFormat, stripIsoTimeDelimterAndTZ } from './date-parsing';
 import { getUserDateFormat, getUserTimeFormat, userFormats } from './date-plugin';
 import { parseDisplayDefault } from './display-default';
+import { phpStrToTime } from './php-str-to-time';
 import { getRelativeTimeLabel } from './relative-time';
 import { roundTime, toUTC, UTCtoLocalTime, UTCtoTimezone } from './time-zones';
 
@@ -54,6 +55,7 @@ export function createDateHelper() {
     format: formatDate,
     getUserDateFormat,
     getUserTimeFormat,
+    phpStrToTime,
     toDatepickerFormat,
     ...olderOperations,
   });

@@ -3,6 +3,12 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { TarvoView } from '../../ui/tarvo-view';
 import { getBiometry } from './biometry';
 
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'touchid-setup': typeof TouchIdSetupView;
+  }
+}
+
 /** Offers to sign in with a finger or a face from now on. */
 export class TouchIdSetupView extends TarvoView {
   override _stringType = 'touchid-setup';

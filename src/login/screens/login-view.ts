@@ -15,6 +15,12 @@ const HANDOVER_TIME = 500;
 /** Milliseconds until what covered the change to this screen goes. */
 const APPEARANCE_TIME = 100;
 
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    login: typeof LoginView;
+  }
+}
+
 /** Where the user signs in. On a device without a server it first asks for that. */
 export class LoginView extends LoginSettingsView {
   override _stringType = 'login';

@@ -1,8 +1,10 @@
 import type { Metadata } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
-import type { FileDescription, FileWithContent } from '../../plugins/local-file-store';
+import type { FileWithContent } from '../../plugins/local-file-store';
 import type { StorageInformation } from '../../plugins/native-calls';
+import type { ListParameters } from '../sql/list-statements';
 import type { FieldChanges, LogRow } from '../sql/log-row';
+import type { MarkAction } from '../sql/mark-statements';
 import type { PushOutcome } from './push-outcome';
 
 /*
@@ -19,6 +21,8 @@ export interface OfflineStorage {
   readonly marks: PullMarks;
   readonly files: RecordFiles;
   readonly space: StorageSpace;
+  /** Ends the use of this storage. Calls that come later, and those that wait, fail with `OfflineDisabledError`. */
+  close(): void;
 }
 
 /** A record as it is stored: its fields, and the device's own columns, which begin with an underscore. */
@@ -40,17 +44,7 @@ export interface LinkPath {
   link: string;
 }
 
-/** What a request asks of a list, by the names of the query string. */
-export interface ListParameters {
-  filter?: unknown;
-  /** Anything that isn't undefined switches these on. */
-  my_items?: unknown;
-  favorites?: unknown;
-  /** What the user searches for. */
-  q?: string;
-  order_by?: string;
-  offset?: number;
-  max_num?: number;
+export interface RecordListParameters extends ListParameters {
   /** Collection fields that each record is to have, such as the invitees of a call. */
   collectionFields?: string[];
 }
@@ -77,7 +71,7 @@ export interface StorageSetup {
 export interface StoredRecords {
   read(module: string, id: string): Promise<StoredRecord | undefined>;
   readRelated(path: LinkPath, relatedId: string): Promise<StoredRecord | undefined>;
-  list(module: string, parameters: ListParameters): Promise<StoredRecord[]>;
+  list(module: string, parameters: RecordListParameters): Promise<StoredRecord[]>;
   listRelated(path: LinkPath, parameters: ListParameters): Promise<StoredRecord[]>;
   /** The records of a collection field, each with the name of its link as `_link`. Offsets are by link. */
   listCollection(
@@ -118,8 +112,8 @@ export interface LocalChanges {
   follow(module: string, id: string, flag: boolean): Promise<StoredRecord>;
   createRelated(path: LinkPath, values: Attributes): Promise<LinkedRecords>;
   updateRelated(path: LinkPath, values: Attributes & { id: string }): Promise<LinkedRecords>;
-  /** Does nothing when the records are linked already. */
-  link(path: LinkPath, relatedId: string): Promise<LinkedRecords>;
+  /** Does nothing when the records are linked already. The values are what the pair itself has, such as a role. */
+  link(path: LinkPath, relatedId: string, values?: Attributes): Promise<LinkedRecords>;
   unlink(path: LinkPath, relatedId: string): Promise<LinkedRecords>;
 }
 
@@ -144,6 +138,8 @@ export interface ServerAnswer {
   isComplete?: boolean;
   /** Collection fields to store when there are several records. Those of a single one are always stored. */
   collectionFields?: string[];
+  /** The collection fields hold a later page: what they lack stays linked. */
+  isLaterPage?: boolean;
 }
 
 /** Changes that wait to be sent, in the order in which they were made. */
@@ -180,8 +176,6 @@ export interface PullMarks {
   remove(ids: string[]): Promise<void>;
 }
 
-export type MarkAction = 'update' | 'delete';
-
 /** Files that wait on the device to be sent. */
 export interface RecordFiles {
   /** The files of a record by field, with their content when asked for. */
@@ -209,18 +203,20 @@ export interface FileQuery {
   isContentRequired?: boolean;
 }
 
-/** A file as a form has it. */
-export interface NewFile {
+/** What a form knows of a file. */
+export interface FileInformation {
   name?: string;
   type?: string;
-  binary: Blob;
   [detail: string]: unknown;
 }
 
+export interface NewFile extends FileInformation {
+  binary: Blob;
+}
+
 export interface WaitingFile {
-  /** What the form knew of it. */
-  extraData: Omit<NewFile, 'binary'>;
-  fsEntry: FileDescription | FileWithContent;
+  extraData: FileInformation;
+  fsEntry: FileWithContent;
 }
 
 /** How much is stored, and making room. */

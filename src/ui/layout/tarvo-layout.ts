@@ -1,4 +1,5 @@
 import { omit } from 'lodash-es';
+import { isViewPlace } from '../../app/screens/layout-definitions';
 import { askWhetherToLeave, type LeaveQuestion } from '../../app/screens/leave-check';
 import type {
   FadeTiming,
@@ -7,7 +8,7 @@ import type {
   ScreenLayout,
   ScreenLayoutOptions,
 } from '../../app/screens/screen-layout';
-import type { PlacedDefinition, ScreenLayoutClass } from '../../app/screens/screen-options';
+import type { PlacedDefinition, ScreenLayoutClass, ViewPlace } from '../../app/screens/screen-options';
 import { buildActionHandlerName } from '../../app/utils/events';
 import { app } from '../../framework/app';
 import { Layout } from '../../framework/components/layout';
@@ -42,7 +43,8 @@ export class TarvoLayout extends Layout implements ScreenLayout {
 
   override initialize(options: ScreenLayoutOptions): void {
     super.initialize(options);
-    if (options.views) for (const view of [options.views].flat()) this.addComponent(this.#createView(view));
+    const views = [options.views ?? []].flat().flatMap((view) => findView(view) ?? []);
+    if (views.length) for (const view of views) this.addComponent(this.#createView(view));
     else this.initComponents();
     this.#markElement();
     this.#takeFocus = followFocus(this.el);
@@ -85,9 +87,8 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   }
 
   #isPicker(): boolean {
-    const pickerClass = app.componentRegistry.getViewClass('selection-list');
     const [view, ...others] = this._components;
-    return Boolean(pickerClass && view instanceof pickerClass && !others.length);
+    return !others.length && app.componentRegistry.isKindOf(view, 'selection-list');
   }
 
   /** Takes the header of the screen, as the first of its views. */
@@ -220,6 +221,11 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     for (const view of this._components) view.abortActiveRequests();
     super._dispose();
   }
+}
+
+/** The class of a view that is given by its place in the registry. */
+function findView(view: string | ViewClass | ViewPlace): string | ViewClass | undefined {
+  return isViewPlace(view) ? app.componentRegistry.findViewClass(view) : view;
 }
 
 function callHandler(receiver: object, name: string, argument: unknown): unknown {

@@ -1,7 +1,7 @@
 import { isErrorEmulationEnabled } from '../../app/utils/connection';
 import { getDesktopUrl } from '../../app/version-info';
 import { app } from '../../framework/app';
-import type { Lookup } from '../component-registry';
+import type { Place, ViewName } from '../component-registry';
 
 /** An entry of the main menu that leads to a screen of the app itself, or out of the app. */
 export interface MenuEntry {
@@ -17,7 +17,7 @@ export interface MenuEntry {
 /** An entry with the key of its label. */
 interface Row extends MenuEntry {
   /** The view that the screen needs. */
-  view: Lookup;
+  view: Place<ViewName>;
   isSupported?(): unknown;
 }
 
@@ -105,10 +105,10 @@ export function getAppEntries(): MenuEntry[] {
 }
 
 function isShown({ view, isSupported }: Row): boolean {
-  const found = app.componentRegistry.getViewClass(view);
+  const { componentRegistry } = app;
   // Every module has a list; these screens are lists of their own.
-  const isOwn = !view.module || found !== app.componentRegistry.getViewClass(view.baseType);
-  return Boolean(found && isOwn && (!isSupported || isSupported()));
+  const isThere = view.module ? componentRegistry.hasOwnView(view) : componentRegistry.hasView(view);
+  return isThere && Boolean(!isSupported || isSupported());
 }
 
 function toEntry({ view, isSupported, ...entry }: Row): MenuEntry {

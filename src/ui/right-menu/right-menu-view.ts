@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ViewName } from '../component-registry';
 import { glide } from '../glide';
 import type { RecordAction } from '../record-actions/record-action';
 import { recordActionManager } from '../record-actions/record-action-manager';
@@ -134,10 +135,8 @@ interface MenuTarget {
 }
 
 function findTarget(screen?: MenuScreen): MenuTarget {
-  const isOf = (baseType: string) => {
-    const viewClass = app.componentRegistry.getViewClass({ baseType, module: screen?.module });
-    return viewClass && screen instanceof viewClass;
-  };
+  const isOf = (baseType: ViewName) =>
+    app.componentRegistry.isKindOf(screen, { baseType, module: screen?.module });
   // The search goes through all modules, whatever list it shows at the moment.
   if (screen?._stringType === 'global-search') return { viewType: 'list', view: screen, model: screen.model };
   if (isOf('list') || screen?.getCurrentList) {

@@ -1,6 +1,6 @@
 import { app } from '../../framework/app';
 import type { RecordAction } from '../../ui/record-actions/record-action';
-import type { DocumentMergesListView } from '../list/document-merges-list-view';
+import type { DocumentMergesListView } from '../document-merges/document-merges-list-view';
 
 const MERGES = 'DocumentMerges';
 

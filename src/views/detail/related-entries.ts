@@ -28,7 +28,7 @@ export function getRelatedEntries(module: string, id: string): RelatedEntry[] {
 
 function hasMaps(module: string): boolean {
   const { enabled_modules } = Object(app.metadata.getConfig().maps);
-  const hasScreen = Boolean(app.componentRegistry.getViewClass('maps-filtered-list'));
+  const hasScreen = app.componentRegistry.hasView('maps-filtered-list');
   return (
     hasScreen &&
     app.supportedFeatures.maps &&

@@ -12,12 +12,19 @@ export interface FilterEditorData {
   getDefaultFilterName: (base?: string) => { name: string };
 }
 
+/** The editor of a list's filters, and that of the global search. */
+export type FilterEditorName = 'filter-edit' | 'global-search-filter-edit-view';
+
 /** Both screens lie over the list and are left by their header. */
 const PLACE = { isDynamic: true, fullScreen: false, applyMaskToList: true };
 const HEADER: HeaderConfig = { save: true, cancel: true, mainMenu: false };
 
-export function openFilterEditor(baseType: string, data: FilterEditorData, context: Context): void {
-  const view = app.componentRegistry.getViewClass(baseType);
+export async function openFilterEditor(
+  name: FilterEditorName,
+  data: FilterEditorData,
+  context: Context,
+): Promise<void> {
+  const view = await app.areas.loadViewForUser(name);
   if (!view) return;
   const title = app.lang.get(data.filter.id ? 'LBL_FILTER_EDIT' : 'LBL_FILTER_CREATE_NEW');
   app.controller.loadScreen({
@@ -31,8 +38,8 @@ export function openFilterEditor(baseType: string, data: FilterEditorData, conte
 }
 
 /** Lets the user arrange the fields of a list's items. */
-export function openListSettings(module: string, listViewMetaRef?: string): void {
-  const view = app.componentRegistry.getViewClass('list-settings-edit');
+export async function openListSettings(module: string, listViewMetaRef?: string): Promise<void> {
+  const view = await app.areas.loadViewForUser('list-settings-edit');
   if (!view) return;
   const title = app.lang.getModuleName(module, { plural: true });
   const context = new Context({ module, skipFetch: true, listViewMetaRef }).prepare();

@@ -206,7 +206,7 @@ test('the order is changed and remembered, unless that is switched off', () => {
   expect(open({ isSortEnabled: false }).getPreparedState()).toEqual({});
 });
 
-test('users build filters once there is a screen for it', () => {
+test('users build filters once there is a screen for it', async () => {
   press('All');
   expect(document.querySelector('.filter-create')).toBeNull();
   app.componentRegistry.registerComponent({ baseType: 'filter-edit', cmp: FiltersView });
@@ -214,10 +214,12 @@ test('users build filters once there is a screen for it', () => {
   open();
   press('All');
   press('LBL_FILTER_CREATE_NEW');
-  expect(app.controller.loadScreen).toHaveBeenCalledWith(
-    expect.objectContaining({
-      isDynamic: true,
-      data: expect.objectContaining({ module: 'Accounts', filter: { name: 'LBL_FILTER_MY_FILTER' } }),
-    }),
-  );
+  await expect
+    .poll(() => app.controller.loadScreen)
+    .toHaveBeenCalledWith(
+      expect.objectContaining({
+        isDynamic: true,
+        data: expect.objectContaining({ module: 'Accounts', filter: { name: 'LBL_FILTER_MY_FILTER' } }),
+      }),
+    );
 });

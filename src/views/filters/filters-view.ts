@@ -2,9 +2,10 @@ import { find, isEqual } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
+import type { ViewName } from '../../ui/component-registry';
 import { keepFocus } from '../../ui/keep-focus';
 import { BarMenuView, type Choice } from './bar-menu-view';
-import { openFilterEditor, openListSettings } from './filter-screens';
+import { type FilterEditorName, openFilterEditor, openListSettings } from './filter-screens';
 import { FilterStateView } from './filter-state-view';
 import { FiltersManager } from './filters-manager';
 import { getFilterGroups } from './ready-filters';
@@ -177,7 +178,7 @@ export class FiltersView extends FilterStateView {
   }
 
   /** Base type of the screen on which users make filters. */
-  get editorType(): string {
+  get editorType(): FilterEditorName {
     return this.isSearchBar ? 'global-search-filter-edit-view' : 'filter-edit';
   }
 
@@ -230,6 +231,6 @@ export class FiltersView extends FilterStateView {
   }
 }
 
-function hasScreen(baseType: string): boolean {
-  return app.componentRegistry.getViewClass(baseType) !== undefined;
+function hasScreen(name: ViewName): boolean {
+  return app.componentRegistry.hasView(name);
 }

@@ -7,8 +7,10 @@ import { fillPlaceholders } from '../../framework/language/fill-placeholders';
 import { Context } from '../../framework/records/context';
 import { requests } from '../../framework/records/test-app';
 import { offline } from '../../strings/offline';
+import { enterArea } from '../../ui/areas/area-loader';
 import { FilteredListView } from '../list/filtered-list-view';
 import { answerPage, setUpLists } from '../list/test-list';
+import offlineScreens from '.';
 
 let screen: FilteredListView;
 
@@ -45,6 +47,7 @@ beforeEach(async () => {
     getModuleName: (module: string) => module,
   });
   registerViews(app.componentRegistry);
+  enterArea(offlineScreens);
   await open();
 });
 afterEach(() => screen.dispose());

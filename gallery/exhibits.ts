@@ -1,0 +1,55 @@
+import { select } from 'd3-selection';
+import type { ChartData, Direction } from '../src/charts/base/chart-data.ts';
+import type { loadCharts } from '../src/charts/load-charts.ts';
+import { type DataKind, getStages } from './sample-data.ts';
+
+interface Circumstances {
+  charts: Awaited<ReturnType<typeof loadCharts>>;
+  data: DataKind;
+  direction: Direction;
+}
+
+interface Exhibit {
+  name: string;
+  /** Draws into an element, and gives what lays the drawing out for another size. */
+  draw(element: SVGSVGElement, circumstances: Circumstances): { render(): void };
+}
+
+export const exhibits: Exhibit[] = [
+  {
+    name: 'Pie',
+    draw: (element, { charts, data, direction }) =>
+      show(element, charts.charts.pieChart().direction(direction), getStages(data)),
+  },
+  {
+    name: 'Donut',
+    draw: (element, { charts, data, direction }) => {
+      const chart = charts.charts.pieChart().direction(direction).donut(true).hole(128);
+      return show(element, chart.colorData('class').showTitle(false), getStages(data));
+    },
+  },
+  {
+    name: 'Funnel',
+    draw(element, { charts, data, direction }) {
+      const chart = charts.charts.funnelChart().direction(direction);
+      const write = charts.utility.numberFormatSI;
+      return show(
+        element,
+        chart.fmtValue(({ series }) => write(series.value, 1, true)),
+        getStages(data),
+      );
+    },
+  },
+];
+
+/** Calls a chart on an element as its callers do. */
+function show<Chart extends { (elements: Bound): void; render(): void }>(
+  element: SVGSVGElement,
+  chart: Chart,
+  data: ChartData,
+): Chart {
+  select<SVGSVGElement, unknown>(element).datum(data).call(chart);
+  return chart;
+}
+
+type Bound = Parameters<ReturnType<Circumstances['charts']['charts']['pieChart']>>[0];

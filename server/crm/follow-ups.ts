@@ -1,0 +1,84 @@
+import { ApiError } from '../http/api-error.ts';
+import { demand } from './access.ts';
+import { isEmpty } from './field-kinds.ts';
+import type { StoredRecord } from './record-store.ts';
+import type { Scope } from './scope.ts';
+import { repeat, repeatedDays } from './series.ts';
+
+type Values = Record<string, unknown>;
+
+/** Something that is done to a record once its values are stored. */
+export type Change = (record: StoredRecord) => void;
+
+type FollowUp = (scope: Scope, record: StoredRecord | undefined, values: Values) => Change | undefined;
+
+/** What the server does by itself with the saved records of some modules. */
+const FOLLOW_UPS: Record<string, FollowUp> = {
+  Calls: planSeries,
+  Meetings: planSeries,
+  Emails: planSending,
+  EmailParticipants: planParticipant,
+  Notes: planSharedFile,
+};
+
+/** Checks what follows from saving a record, before anything is changed. */
+export function planFollowUps(scope: Scope, record: StoredRecord | undefined, values: Values): Change[] {
+  const plan = Object.hasOwn(FOLLOW_UPS, scope.module) ? FOLLOW_UPS[scope.module] : undefined;
+  return [plan?.(scope, record, values) ?? []].flat();
+}
+
+function planSeries({ crm }: Scope, record: StoredRecord | undefined, values: Values): Change | undefined {
+  if (record || repeatedDays(values).length === 0) return undefined;
+  return (first) => repeat(crm, first);
+}
+
+/** An email that is ready goes out at once, and is kept as a sent one. */
+function planSending(
+  { crm, user }: Scope,
+  record: StoredRecord | undefined,
+  values: Values,
+): Change | undefined {
+  if (values.state !== 'Ready') return undefined;
+  const account = String(values.outbound_email_id || record?.outbound_email_id || '');
+  if (!Object.hasOwn(user.mailAccounts, account)) {
+    throw new ApiError('invalid_parameter', 'This email has no account from which it can be sent');
+  }
+  return (email) => {
+    email.state = 'Archived';
+    email.date_sent = `${new Date().toISOString().slice(0, 19)}Z`;
+    const link = crm.schema.link('Emails', 'from');
+    if (crm.relations.related(email, link).length > 0) return;
+    const sender = crm.records.create('EmailParticipants');
+    sender.email_address = /<(.+)>/.exec(user.mailAccounts[account] ?? '')?.[1];
+    Object.assign(sender, { parent_type: 'Users', parent_id: user.id });
+    crm.relations.connect(email, link, sender);
+  };
+}
+
+/** Clients name the address of a participant by its id. */
+function planParticipant(
+  { crm }: Scope,
+  _record: StoredRecord | undefined,
+  values: Values,
+): Change | undefined {
+  const address = crm.addresses.find(values.email_address_id);
+  return (
+    address &&
+    ((participant) => {
+      participant.email_address = address.email_address;
+    })
+  );
+}
+
+/** A document that is attached to an email lends it its file. */
+function planSharedFile(
+  { crm, user }: Scope,
+  record: StoredRecord | undefined,
+  values: Values,
+): Change | undefined {
+  if (record || isEmpty(values.korvel_document_id)) return undefined;
+  const document = crm.records.get('Documents', values.korvel_document_id);
+  demand(user, 'view', 'Documents', document);
+  const file = crm.files.get(document, 'filename');
+  return file && ((note) => crm.files.attach(note, 'filename', 'file', file));
+}

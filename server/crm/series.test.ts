@@ -1,0 +1,97 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startServer, type TestClient, type TestServer } from '../test-client.ts';
+import { repeatedDays } from './series.ts';
+
+// A Wednesday.
+const date_start = '2026-06-03T09:00:00Z';
+
+it.each<[what: string, rule: Record<string, unknown>, days: number[]]>([
+  ['every second day', { repeat_type: 'Daily', repeat_interval: 2, repeat_count: 3 }, [2, 4]],
+  ['until a day, which counts', { repeat_type: 'Daily', repeat_until: '2026-06-05' }, [1, 2]],
+  ['Mondays and Wednesdays', { repeat_type: 'Weekly', repeat_dow: '13', repeat_count: 4 }, [5, 7, 12]],
+  [
+    'every second week',
+    { repeat_type: 'Weekly', repeat_interval: 2, repeat_dow: '23', repeat_count: 3 },
+    [13, 14],
+  ],
+  [
+    'the same day of the month',
+    { repeat_type: 'Monthly', repeat_selector: 'None', repeat_count: 3 },
+    [30, 61],
+  ],
+  [
+    'days of the month',
+    { repeat_type: 'Monthly', repeat_selector: 'Each', repeat_days: '3,5', repeat_count: 3 },
+    [2, 30],
+  ],
+  [
+    'the last Friday',
+    {
+      repeat_type: 'Monthly',
+      repeat_selector: 'On',
+      repeat_ordinal: 'last',
+      repeat_unit: 'Fri',
+      repeat_count: 2,
+    },
+    [23],
+  ],
+  [
+    'the second Monday, once a year',
+    {
+      repeat_type: 'Yearly',
+      repeat_selector: 'On',
+      repeat_ordinal: 'second',
+      repeat_unit: 'Mon',
+      repeat_count: 2,
+    },
+    [5],
+  ],
+  ['no rule', {}, []],
+])('an appointment is repeated on %s', (_what, rule, days) => {
+  expect(repeatedDays({ date_start, ...rule })).toEqual(days);
+});
+
+let server: TestServer;
+let sally: TestClient;
+
+beforeAll(async () => {
+  server = await startServer({ data: { records: {}, links: {} } });
+  sally = await server.signIn('sally');
+});
+afterAll(() => server.close());
+
+it('a series is made with its first appointment, and changed as a whole', async () => {
+  const body = {
+    name: 'Round',
+    date_start,
+    date_end: '2026-06-03T10:00:00Z',
+    repeat_type: 'Weekly',
+    repeat_count: 3,
+    users: { add: ['user-lin'] },
+  };
+  const first = (await sally.send('POST Meetings', { body })).body;
+  const all_recurrences = true;
+  const change = (values: object) =>
+    sally.send(`PUT Meetings/${first.id}`, { query: { all_recurrences }, body: values });
+  const list = async () => {
+    const { records } = (
+      await sally.send('GET Users/user-lin/link/meetings', { query: { order_by: 'date_start' } })
+    ).body;
+    return records.map(
+      (record: Record<string, string>) => `${record.name} ${record.date_start?.slice(5, 13)}`,
+    );
+  };
+  expect(await list()).toEqual(['Round 06-03T09', 'Round 06-10T09', 'Round 06-17T09']);
+
+  await change({ name: 'Talk' });
+  expect(await list()).toEqual(['Talk 06-03T09', 'Talk 06-10T09', 'Talk 06-17T09']);
+  await change({ date_start: '2026-06-04T11:00:00Z', date_end: '2026-06-04T12:00:00Z', repeat_count: 2 });
+  expect(await list()).toEqual(['Talk 06-04T11', 'Talk 06-11T11']);
+
+  const refused = await change({ repeat_until: '2026-06-01' });
+  expect(refused).toMatchObject({
+    status: 422,
+    body: { error_message: 'Recurrence rules do not result in an event' },
+  });
+  expect(await list()).toHaveLength(2);
+});

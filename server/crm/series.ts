@@ -1,0 +1,94 @@
+import { omit } from 'lodash-es';
+import { ApiError } from '../http/api-error.ts';
+import type { Crm } from './crm.ts';
+import { isEmpty } from './field-kinds.ts';
+import type { StoredRecord } from './record-store.ts';
+
+type Values = Record<string, unknown>;
+
+const DAY = 24 * 60 * 60 * 1000;
+const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
+const ORDINALS = ['first', 'second', 'third', 'fourth'];
+
+/** A series without an end stops somewhere all the same. */
+const MOST_APPOINTMENTS = 200;
+const LONGEST_SERIES = 10 * 366;
+
+/** Whether an appointment takes place again on a day. Days are UTC days, at midnight. */
+const RULES: Record<string, (rule: Values, first: Date, day: Date) => boolean> = {
+  Daily: (rule, first, day) => isTurn(rule, (day.getTime() - first.getTime()) / DAY),
+  Weekly: (rule, first, day) => {
+    const weekdays = String(rule.repeat_dow || first.getUTCDay());
+    const weeks = Math.floor(((day.getTime() - first.getTime()) / DAY + first.getUTCDay()) / 7);
+    return isTurn(rule, weeks) && weekdays.includes(String(day.getUTCDay()));
+  },
+  Monthly: (rule, first, day) =>
+    isTurn(rule, monthOf(day) - monthOf(first)) && isDayOfMonth(rule, first, day),
+  Yearly: (rule, first, day) => {
+    const months = monthOf(day) - monthOf(first);
+    return months % 12 === 0 && isTurn(rule, months / 12) && isDayOfMonth(rule, first, day);
+  },
+};
+
+function isTurn({ repeat_interval }: Values, distance: number): boolean {
+  return distance % Math.max(1, Number(repeat_interval) || 1) === 0;
+}
+
+function monthOf(day: Date): number {
+  return day.getUTCFullYear() * 12 + day.getUTCMonth();
+}
+
+function isDayOfMonth(rule: Values, first: Date, day: Date): boolean {
+  const date = day.getUTCDate();
+  if (rule.repeat_selector === 'Each') return String(rule.repeat_days).split(',').map(Number).includes(date);
+  if (rule.repeat_selector !== 'On') return date === first.getUTCDate();
+  const { repeat_unit: unit, repeat_ordinal: ordinal } = rule;
+  if (unit !== 'Day' && unit !== WEEKDAYS[day.getUTCDay()]) return false;
+  const step = unit === 'Day' ? 1 : 7;
+  if (ordinal === 'last') return new Date(day.getTime() + step * DAY).getUTCMonth() !== day.getUTCMonth();
+  return Math.ceil(date / step) === ORDINALS.indexOf(String(ordinal)) + 1;
+}
+
+/** How many days after its first one an appointment takes place again. */
+export function repeatedDays(rule: Values): number[] {
+  const fits = RULES[String(rule.repeat_type)];
+  if (!fits) return [];
+  const first = new Date(`${String(rule.date_start).slice(0, 10)}T00:00:00Z`);
+  const last = isEmpty(rule.repeat_until)
+    ? LONGEST_SERIES
+    : (Date.parse(String(rule.repeat_until)) - first.getTime()) / DAY;
+  const count = isEmpty(rule.repeat_until)
+    ? Number(rule.repeat_count) || MOST_APPOINTMENTS
+    : MOST_APPOINTMENTS;
+  if (last < 0) throw new ApiError('invalid_parameter', 'Recurrence rules do not result in an event');
+  const days: number[] = [];
+  for (let day = 1; day <= last && days.length < Math.min(count, MOST_APPOINTMENTS) - 1; day++) {
+    if (fits(rule, first, new Date(first.getTime() + day * DAY))) days.push(day);
+  }
+  return days;
+}
+
+/** Makes the appointments that follow the first one of a series, with the same guests. */
+export function repeat(crm: Crm, first: StoredRecord): void {
+  const { links } = crm.schema.module(first._module);
+  const shared = omit(first, ['id', 'date_entered', 'date_modified']);
+  for (const days of repeatedDays(first)) {
+    const next = crm.records.create(first._module);
+    Object.assign(next, shared, { repeat_parent_id: first.id });
+    for (const name of ['date_start', 'date_end']) next[name] = shiftDays(first[name], days);
+    for (const link of links.values()) {
+      if (!link.isPaired) continue;
+      for (const guest of crm.relations.related(first, link)) crm.relations.connect(next, link, guest);
+    }
+  }
+}
+
+/** All appointments of the series that one belongs to. The others name the first one. */
+export function seriesOf({ records }: Crm, record: StoredRecord): StoredRecord[] {
+  const firstOf = ({ id, repeat_parent_id }: StoredRecord) => repeat_parent_id || id;
+  return [...records.all(record._module)].filter((other) => firstOf(other) === firstOf(record));
+}
+
+function shiftDays(moment: unknown, days: number): string {
+  return `${new Date(Date.parse(String(moment)) + days * DAY).toISOString().slice(0, 19)}Z`;
+}

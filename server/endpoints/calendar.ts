@@ -1,0 +1,145 @@
+import { demand, may } from '../crm/access.ts';
+import { nameFormatOf, nameOf } from '../crm/field-readers.ts';
+import { presenterOf, requestedFields } from '../crm/record-answer.ts';
+import { cutPage, selectRecords } from '../crm/record-list.ts';
+import { readOrder, sortByKey, sortKeyOf } from '../crm/record-order.ts';
+import type { StoredRecord } from '../crm/record-store.ts';
+import { findHits, wordsOf } from '../crm/search.ts';
+import { ApiError } from '../http/api-error.ts';
+import { bodyMembers, isObject } from '../http/api-request.ts';
+import type { Call } from './call.ts';
+
+/** A calendar of somebody: which records it shows, and whose. */
+interface Choice {
+  calendar: StoredRecord;
+  owner: StoredRecord;
+}
+
+/** The calendars of the user, or those of others that the user's client remembers. */
+export function listCalendars(call: Call) {
+  const { crm, user, request } = call;
+  const { calendarFilter, calendars } = bodyMembers(request.body);
+  const own = () => {
+    const owner = crm.records.get('Users', user.id);
+    return [...crm.records.all('Calendar')].map((calendar) => ({ calendar, owner }));
+  };
+  const choices = calendarFilter === 'other_calendars' ? readChoices(call, calendars) : own();
+  const present = choices.filter(({ calendar }) => may(user, 'list', moduleOf(calendar)));
+  return {
+    calendars: present.map(({ calendar, owner }) => {
+      const ownerName = nameOf(crm, owner, nameFormatOf(user));
+      const isTeam = owner._module === 'Teams';
+      return {
+        calendarId: calendar.id,
+        userId: isTeam ? '' : owner.id,
+        teamId: isTeam ? owner.id : '',
+        module: calendar.calendar_module,
+        start_field: calendar.event_start,
+        end_field: calendar.event_end,
+        name: calendar.name,
+        userName: isTeam ? '' : ownerName,
+        teamName: isTeam ? ownerName : '',
+        assigned_user_id: calendar.assigned_user_id,
+      };
+    }),
+  };
+}
+
+/** What takes place in some calendars between two moments. An event in several of them is told once. */
+export function listEvents(call: Call) {
+  const { calendarConfigurations, startDate, endDate } = bodyMembers(call.request.body);
+  if (!startDate || !endDate) throw new ApiError('missing_parameter', 'The period is missing');
+  const events = new Map<string, ReturnType<typeof describeEvent>>();
+  for (const { calendar, owner } of readChoices(call, calendarConfigurations)) {
+    for (const record of findEvents(call, calendar, owner, [startDate, endDate])) {
+      if (!events.has(record.id)) events.set(record.id, describeEvent(call, calendar, record));
+    }
+  }
+  return { data: [...events.values()] };
+}
+
+/** Users and teams in one list, for choosing whose calendar to add. */
+export function listUsersAndTeams({ crm, user, request }: Call) {
+  const { query } = request;
+  const wanted = String(query.module_list || 'Users,Teams').split(',');
+  const [order = { name: 'date_modified', sign: -1 }] = readOrder(String(query.order_by ?? ''));
+  const rows = ['Users', 'Teams'].flatMap((module) => {
+    if (!wanted.includes(module)) return [];
+    const scope = { crm, user, module };
+    const keyOf = sortKeyOf(scope, order.name);
+    const hits = findHits(
+      scope,
+      selectRecords(scope, crm.records.all(module), query),
+      wordsOf(String(query.q ?? '')),
+      ['name'],
+    );
+    return hits.map(({ record }) => ({ scope, record, key: keyOf(record) }));
+  });
+  const { items, next_offset } = cutPage(sortByKey(rows, order.sign), query);
+  return {
+    next_offset,
+    records: items.map(({ scope, record }) => presenterOf(scope, requestedFields(scope, query))(record)),
+  };
+}
+
+/** Reads `{ calendarId, userId, teamId }`. A calendar or owner that is gone is left out. */
+function readChoices({ crm, user }: Call, list: unknown): Choice[] {
+  const entries = (Array.isArray(list) ? list : []).filter(isObject);
+  return entries.flatMap(({ id, calendarId, userId, teamId }) => {
+    const calendar = crm.records.find('Calendar', calendarId || id);
+    const owner = userId ? crm.records.find('Users', userId) : crm.records.find('Teams', teamId);
+    return calendar && owner && may(user, 'view', owner._module, owner) ? [{ calendar, owner }] : [];
+  });
+}
+
+function findEvents(call: Call, calendar: StoredRecord, owner: StoredRecord, [from, to]: unknown[]) {
+  const { crm, user } = call;
+  const module = moduleOf(calendar);
+  const { event_start: start, event_end: end } = calendar;
+  demand(user, 'list', module);
+  // What has no start, such as most tasks, stands where it ends.
+  const hasBegun = [
+    { [`${start}`]: { $lte: to } },
+    { [`${start}`]: { $empty: '' }, [`${end}`]: { $lte: to } },
+  ];
+  const filter = [{ [`${end}`]: { $gte: from } }, { $or: hasBegun }];
+  const records = selectRecords({ crm, user, module }, crm.records.all(module), { filter });
+
+  const isTeam = owner._module === 'Teams';
+  const people = isTeam ? crm.relations.related(owner, crm.schema.link('Teams', 'users')) : [owner];
+  const guests = crm.schema.module(module).links.get('users');
+  return records.filter((record) => {
+    const expected = guests
+      ? crm.relations.related(record, guests).map(({ id }) => id)
+      : [record.assigned_user_id];
+    return people.some(({ id }) => expected.includes(id));
+  });
+}
+
+function describeEvent({ crm, user }: Call, calendar: StoredRecord, record: StoredRecord) {
+  const { name: module, fields } = crm.schema.module(record._module);
+  const links = fields.has('invitees') ? crm.schema.collectionLinks(module, 'invitees') : [];
+  const guests = links.flatMap((link) => crm.relations.related(record, link));
+  return {
+    id: record.id,
+    module,
+    title: nameOf(crm, record),
+    timeline_event_template: String(record.description ?? ''),
+    start: record[String(calendar.event_start)] ?? '',
+    end: record[String(calendar.event_end)] ?? '',
+    color: calendar.color,
+    assignedUserId: record.assigned_user_id,
+    invitees: guests
+      .filter((guest) => may(user, 'view', guest._module, guest))
+      .map((guest) => ({
+        id: guest.id,
+        module: guest._module,
+        name: nameOf(crm, guest, nameFormatOf(user)),
+        picture: guest.picture ?? '',
+      })),
+  };
+}
+
+function moduleOf(calendar: StoredRecord): string {
+  return String(calendar.calendar_module);
+}

@@ -1,0 +1,74 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startServer, type TestClient, type TestServer } from '../test-client.ts';
+
+const data = {
+  records: {
+    Contacts: [{ id: 'ines', last_name: 'Duarte', email: [{ email_address: 'ines@bakery.example' }] }],
+    Documents: [{ id: 'plan', name: 'Plan' }],
+    UserSignatures: [{ id: 'short', name: 'Short', created_by: 'user-sally' }],
+  },
+  links: {},
+  files: [
+    {
+      module: 'Documents',
+      id: 'plan',
+      field: 'filename',
+      name: 'plan.txt',
+      type: 'text/plain',
+      content: 'Oven',
+    },
+  ],
+};
+
+let server: TestServer;
+let sally: TestClient;
+
+beforeAll(async () => {
+  server = await startServer({ data });
+  sally = await server.signIn('sally');
+});
+afterAll(() => server.close());
+
+it('a draft that is sent is archived, with its people and files', async () => {
+  const [address] = (await sally.send('GET Contacts/ines')).body.email;
+  const body = {
+    state: 'Draft',
+    to: {
+      create: [{ parent_type: 'Contacts', parent_id: 'ines', email_address_id: address.email_address_id }],
+    },
+    attachments: {
+      create: [{ name: 'plan.txt', korvel_document_id: 'plan', file_source: 'DocumentRevisions' }],
+    },
+  };
+  const draft = (await sally.send('POST Emails', { body })).body;
+  expect(draft).toMatchObject({ state: 'Draft', from_collection: { records: [] } });
+
+  const send = (outbound_email_id: string) =>
+    sally.send(`PUT Emails/${draft.id}`, { body: { state: 'Ready', name: 'Plan', outbound_email_id } });
+  expect((await send('mail-max')).status).toBe(422);
+  expect((await send('mail-sally')).body).toMatchObject({
+    state: 'Archived',
+    date_sent: expect.stringMatching(/^20/),
+    from_collection: {
+      records: [{ _link: 'from', email_address: 'sally@crm.example', parent_name: 'Sally Brandt' }],
+    },
+    to_collection: {
+      records: [{ _link: 'to', email_address: 'ines@bakery.example', parent_name: 'Duarte' }],
+    },
+    attachments_collection: { records: [{ filename: 'plan.txt', file_size: 4 }] },
+  });
+});
+
+it('users have accounts to send from, or learn that there is none', async () => {
+  const accounts = async (name: string) =>
+    (await server.signIn(name)).send('GET Emails/enum/outbound_email_id');
+  expect((await accounts('sally')).body).toMatchObject({ 'mail-sally': 'Sally Brandt <sally@crm.example>' });
+  expect((await accounts('kwame')).status).toBe(404);
+});
+
+it('a signature is for whoever made it', async () => {
+  expect(await sally.ids('GET UserSignatures')).toEqual(['short']);
+  const max = await server.signIn('max');
+  expect(await max.ids('GET UserSignatures')).toEqual([]);
+  expect((await max.send('GET UserSignatures/short')).status).toBe(403);
+});

@@ -1,0 +1,24 @@
+import type { AreaRow } from './ui/areas/area';
+
+/*
+ * The parts of the app that the first screen does without. Each is a folder whose index brings its views, templates
+ * and styles when something of it is needed first. What stands here is known from the start: the names of the
+ * views, so that menus and actions can tell what there is.
+ */
+export const areas = {
+  about: { views: ['about'], load: () => import('./views/about') },
+  documentMerges: {
+    views: [{ baseType: 'list', module: 'DocumentMerges' }],
+    load: () => import('./views/document-merges'),
+  },
+  offlineScreens: {
+    views: [{ baseType: 'inner-list', module: 'TxLog' }],
+    load: () => import('./views/offline'),
+  },
+} satisfies Record<string, AreaRow>;
+
+declare module './ui/areas/area' {
+  interface AreaTable {
+    rows: typeof areas;
+  }
+}

@@ -1,0 +1,24 @@
+import { select } from 'd3-selection';
+import type { ChartData } from './base/chart-data';
+import type { Drawable } from './base/selections';
+
+/** Draws a chart into a page of a test, as its callers do. */
+export function drawOnPage<Item>(
+  chart: (elements: Drawable<SVGSVGElement, ChartData<Item>>) => void,
+  data: ChartData<Item>,
+  { width = 360, height = 360 } = {},
+): SVGSVGElement {
+  const place = document.createElement('div');
+  place.className = 'fv-chart';
+  place.style.cssText = `width: ${width}px; height: ${height}px`;
+  const element = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
+  element.classList.add('fravel');
+  place.append(element);
+  document.body.replaceChildren(place);
+  select<SVGSVGElement, unknown>(element).datum(data).call(chart);
+  return element;
+}
+
+/** The texts of all elements that match. */
+export const getTexts = (root: ParentNode, selector: string) =>
+  Array.from(root.querySelectorAll(selector), ({ textContent }) => textContent);

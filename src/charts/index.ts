@@ -1,0 +1,30 @@
+import './charts.css';
+import { funnelChart } from './funnel/funnel-chart';
+import { funnel } from './funnel/funnel-model';
+import { axis } from './parts/axis';
+import { headers } from './parts/headers';
+import { menu } from './parts/menu';
+import { language } from './parts/strings';
+import * as tooltip from './parts/tooltip';
+import { pieChart } from './pie/pie-chart';
+import { pie } from './pie/pie-model';
+import * as utility from './utility';
+
+/*
+ * How a chart is added: a folder with a model, which draws the plot into a group, and the chart itself, which hands
+ * the model and its hooks to `createChart` (see `pie/`). Both get a row here, their styles go to `charts.css`, and
+ * `gallery/exhibits.ts` shows the chart with usual and with strange data. Layout arithmetic is a file of its own,
+ * whose functions are given measured sizes.
+ */
+
+/** The chart library, as those find it who reach it through the window. */
+export const fravel = {
+  version: '0.8.2',
+  build: 'kvl',
+  development: false,
+  utility,
+  tooltip,
+  language,
+  models: { axis, funnel, headers, menu, pie },
+  charts: { funnelChart, pieChart },
+};

@@ -1,0 +1,126 @@
+export interface Size {
+  width: number;
+  height: number;
+}
+
+/** Labels along a horizontal axis, from the left to the right. */
+interface Labels {
+  sizes: readonly Size[];
+  /** Where the middle of each label is, when the end of the axis moves in by some pixels. */
+  getPlaces(shrinkage: number): number[];
+}
+
+interface Room {
+  start: number;
+  end: number;
+  /** The space that the chart leaves beside the axis already. */
+  left: number;
+  right: number;
+  /** Groups have their places; other scales get shorter when labels need room beside them. */
+  isBand: boolean;
+  /** The first and the last label stand at the ends of the axis. Others that are too near to them are left out later. */
+  hasEnds: boolean;
+}
+
+interface Wishes {
+  /** The sizes of the labels when they are broken into lines, if they may be. */
+  wrapped?: readonly Size[];
+  canStagger: boolean;
+  /** In degrees. */
+  angle: number;
+}
+
+export interface Fitting {
+  way: 'flat' | 'wrapped' | 'staggered' | 'turned';
+  places: number[];
+  sizes: readonly Size[];
+  /** How far labels stand out over the ends of the axis. */
+  left: number;
+  right: number;
+  /** Only each so many-th label has room. */
+  every: number;
+}
+
+const GAP = 6;
+
+/** Finds a way to write labels side by side that don't cover each other. */
+export function fitLabels(labels: Labels, room: Room, wishes: Wishes): Fitting {
+  const flat = settle('flat', labels.sizes, labels, room);
+  if (!doOverlap(flat, 1, room.hasEnds)) return flat;
+  if (wishes.wrapped) {
+    const wrapped = settle('wrapped', wishes.wrapped, labels, room);
+    if (!doOverlap(wrapped, 1, room.hasEnds)) return wrapped;
+  }
+  if (wishes.canStagger) {
+    const staggered: Fitting = { ...flat, way: 'staggered' };
+    if (!doOverlap(staggered, 2, room.hasEnds)) return staggered;
+  }
+  const turned = settle(
+    'turned',
+    labels.sizes.map((size) => turnBox(size, wishes.angle)),
+    labels,
+    room,
+    wishes.angle,
+  );
+  // Between two ends there are only a few labels.
+  const every = room.hasEnds ? 1 : countCovered(turned.places, labels.sizes, wishes.angle);
+  return { ...turned, every };
+}
+
+/** The box around a turned text. */
+export function turnBox({ width, height }: Size, degrees: number): Size {
+  const [sine, cosine] = [Math.sin, Math.cos].map((turn) => Math.abs(turn((degrees * Math.PI) / 180)));
+  return {
+    width: width * (cosine ?? 0) + height * (sine ?? 0),
+    height: width * (sine ?? 0) + height * (cosine ?? 0),
+  };
+}
+
+/** Whether turned text leans to the left of the place where it belongs. */
+export const isBackwards = (degrees: number) => normalize(degrees) > 90;
+
+/** An angle between 0 and 180 degrees that looks the same. */
+export const normalize = (degrees: number) => ((degrees % 180) + 180) % 180;
+
+function settle(
+  way: Fitting['way'],
+  sizes: readonly Size[],
+  { getPlaces }: Labels,
+  room: Room,
+  angle = 0,
+): Fitting {
+  const getOverhang = (places: number[]) => {
+    const isTurned = normalize(angle) !== 0;
+    const reach = sizes.map(({ width }) => (isTurned ? width - GAP : width / 2));
+    const first = Math.min(...places.map((place, index) => place - (reach[index] ?? 0)));
+    const last = Math.max(...places.map((place, index) => place + (reach[index] ?? 0)));
+    const leans = isTurned && isBackwards(angle);
+    return {
+      left: isTurned && !leans ? 0 : Math.max(0, room.start - first),
+      right: leans ? 0 : Math.max(0, last - room.end),
+    };
+  };
+  const places = getPlaces(0);
+  const { left, right } = getOverhang(places);
+  const missing = room.isBand ? 0 : Math.max(0, left + right - room.left - room.right);
+  return { way, sizes, left, right, every: 1, places: missing > 0 ? getPlaces(missing) : places };
+}
+
+/** Whether a label lies over the one so many places further on. */
+function doOverlap({ places, sizes }: Fitting, distance: number, hasEnds: boolean): boolean {
+  const getHalf = (index: number) => (sizes[index]?.width ?? 0) / 2;
+  const last = hasEnds ? places.length - 1 : places.length;
+  return places.some((place, index) => {
+    const next = index + distance;
+    if (next >= last || (hasEnds && index === 0)) return false;
+    return place + getHalf(index) + GAP > (places[next] ?? 0) - getHalf(next);
+  });
+}
+
+/** Turned lines of text need some distance, too: gives how many labels share the room of one. */
+function countCovered([first = 0, second = first]: number[], sizes: readonly Size[], angle: number): number {
+  const needed =
+    Math.max(...sizes.map(({ height }) => height)) / Math.sin((normalize(angle) * Math.PI) / 180);
+  const step = Math.abs(second - first);
+  return step > 0 ? Math.max(1, Math.ceil((0.8 * needed) / step)) : 1;
+}

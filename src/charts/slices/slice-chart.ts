@@ -1,0 +1,66 @@
+import type { Dispatch } from 'd3-dispatch';
+import type { Accessors } from '../base/accessors';
+import { activateSlices } from '../base/activation';
+import { type Chart, createChart, type ElementEvents } from '../base/chart';
+import type { ChartData, ChartProperties } from '../base/chart-data';
+import type { ColorOptions } from '../base/colour-modes';
+import type { Drawable } from '../base/selections';
+import { single } from '../parts/tooltip';
+import type { SeriesRule } from '../utility/colours';
+import { translation } from '../utility/geometry';
+import { numberFormat, round, toAmount, toShare } from '../utility/numbers';
+import { prepareSlices, type SliceSeries } from './slice-data';
+import type { SliceEvent } from './slice-events';
+import type { SliceInputs, SliceSettings } from './slice-model';
+
+/** What a chart of slices asks of the model that draws them. */
+interface SliceModel extends Accessors<SliceSettings, unknown, SliceInputs> {
+  (groups: Drawable<SVGGraphicsElement, SliceSeries[]>): void;
+  dispatch: Dispatch<object, ElementEvents<SliceEvent>>;
+}
+
+interface SliceKind<Self> {
+  self: () => Self;
+  model: SliceModel;
+  type: string;
+  gradientFill(options: ColorOptions): SeriesRule;
+  tellsState?: boolean;
+}
+
+/** A chart that shows what each series is of the whole. */
+export function createSliceChart<Self extends Chart<Self, SliceEvent>>(kind: SliceKind<Self>) {
+  const { self, model, type, gradientFill, tellsState } = kind;
+  const layer = `fv-${type}-wrap`;
+  const base = createChart({
+    self,
+    model,
+    type: () => type,
+    layers: () => [layer],
+    activate: activateSlices,
+    tellsState,
+    gradientFill,
+    prepare: (data: Required<ChartData>) => prepareSlices(data, self().strings().noLabel),
+    draw({ wrap, width, height, top }, series: SliceSeries[]) {
+      model.width(width);
+      model.height(height);
+      wrap.select<SVGGElement>(`.${layer}`).attr('transform', translation(0, top)).datum(series).call(model);
+    },
+    tooltipContent(event: SliceEvent, { total = 0, yDataType }: ChartProperties) {
+      const strings = self().strings();
+      const isMoney = yDataType === 'currency';
+      const amount = toAmount(model.getValue()(event));
+      const locality = model.locality();
+      return single(
+        {
+          key: String(model.fmtKey()(event)),
+          label: isMoney ? strings.tooltip.amount : strings.tooltip.count,
+          value: numberFormat(amount, 2, isMoney, locality),
+          percent: numberFormat(round(toShare(amount, total), 1), 2, false, locality),
+        },
+        strings,
+      );
+    },
+  });
+  base.headers.showTitle(true).showLegend(true).alignLegend('center');
+  return base;
+}

@@ -1,0 +1,39 @@
+import type { PreparedData } from '../base/chart';
+import type { ChartData, ChartPoint, PreparedSeries } from '../base/chart-data';
+import { toAmount } from '../utility/numbers';
+
+/** A series of a chart that shows each as a part of the whole. */
+export interface SliceSeries extends PreparedSeries {
+  values: SlicePoint[];
+}
+
+export interface SlicePoint extends ChartPoint {
+  series: SliceSeries;
+  index: number;
+}
+
+/** Completes series in place. One without an amount is switched off, and so is one that takes something away. */
+export function prepareSlices(
+  { properties, data }: Required<ChartData>,
+  noLabel: string,
+): PreparedData<SliceSeries> {
+  const all = data.map((given, seriesIndex) => {
+    const amount = toAmount(given.value);
+    const points: ChartPoint[] =
+      given.values ?? (amount === 0 ? [] : [{ x: 0, y: Math.trunc(amount), value: amount }]);
+    const series: SliceSeries = Object.assign(given, { seriesIndex, key: given.key || noLabel, values: [] });
+    series.values = points.map((point) =>
+      Object.assign(point, { series, index: seriesIndex, value: point.value ?? point.y }),
+    );
+    if (amount === 0) series.value = sum(series.values.map(({ value }) => value));
+    if (toAmount(series.count) === 0) series.count = series.values.length;
+    if (toAmount(series.value) <= 0) series.disabled = true;
+    return series;
+  });
+  const drawn = all.filter(({ disabled }) => !disabled);
+  properties.total = sum(drawn.map(({ value }) => value));
+  properties.count = sum(drawn.map(({ count }) => count));
+  return { all, drawn };
+}
+
+const sum = (values: unknown[]) => values.reduce<number>((total, value) => total + toAmount(value), 0);

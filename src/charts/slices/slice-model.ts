@@ -1,0 +1,77 @@
+import { color as toColor } from 'd3-color';
+import type { Direction, Margin } from '../base/chart-data';
+import { createId } from '../base/ids';
+import { defaultColor, getTextContrast, type SeriesRule } from '../utility/colours';
+import { buildLocality, type Locality, type LocalityChanges } from '../utility/locality';
+import { isNumeric } from '../utility/numbers';
+import type { SliceSeries } from './slice-data';
+import type { SliceReader } from './slice-events';
+
+/** The settings that every model of slices has. */
+export interface SliceSettings {
+  id: string | number;
+  width: number;
+  height: number;
+  margin: Margin;
+  getKey: SliceReader;
+  getValue: SliceReader;
+  getCount: SliceReader;
+  fmtKey: SliceReader;
+  fmtValue: SliceReader;
+  fmtCount: SliceReader;
+  color: SeriesRule;
+  fill: SeriesRule;
+  classes: SeriesRule;
+  textureFill: boolean;
+  direction: Direction;
+  duration: number;
+  delay: number;
+  locality: Locality;
+}
+
+export interface SliceInputs {
+  margin: Partial<Margin>;
+  locality: LocalityChanges;
+}
+
+export function createSliceSettings(): SliceSettings {
+  const getKey: SliceReader = ({ series }) => series.key;
+  const getValue: SliceReader = ({ series }) => series.value;
+  const getCount: SliceReader = ({ series }) => series.count;
+  return {
+    id: createId(),
+    width: 500,
+    height: 500,
+    margin: { top: 0, right: 0, bottom: 0, left: 0 },
+    getKey,
+    getValue,
+    getCount,
+    fmtKey: getKey,
+    fmtValue: getValue,
+    fmtCount: ({ series }) => (isNumeric(series.count) ? ` (${series.count})` : ''),
+    color: defaultColor(),
+    fill: defaultColor(),
+    classes: (_series, index) => `fv-series fv-series-${index}`,
+    textureFill: false,
+    direction: 'ltr',
+    duration: 0,
+    delay: 0,
+    locality: buildLocality(),
+  };
+}
+
+/** What the settings of slices that take something else than they give are made from. */
+export const readSliceInputs = (settings: SliceSettings) => ({
+  margin: (given: Partial<Margin>) => ({ ...settings.margin, ...given }),
+  locality: (given: LocalityChanges) => buildLocality(given),
+});
+
+/** A colour that can be read on a series: what it is filled with may be a gradient, or come from the stylesheet. */
+export function getContrast(
+  series: SliceSeries,
+  group: Element | null,
+  { fill, color }: SliceSettings,
+): string {
+  const given = [fill, color].map((rule) => rule(series, series.seriesIndex)).find((each) => toColor(each));
+  return getTextContrast(given ?? (group ? getComputedStyle(group).fill : ''));
+}

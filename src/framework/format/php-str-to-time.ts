@@ -1,0 +1,61 @@
+import dayjs, { type Dayjs, type ManipulateType } from 'dayjs';
+import utc from 'dayjs/plugin/utc';
+
+dayjs.extend(utc);
+
+type Step = (date: Dayjs, match: RegExpExecArray) => Dayjs;
+
+const OFFSETS: Record<string, number> = { next: 1, last: -1, this: 0 };
+
+/** What such a text is made of, in the order in which the parts are tried. Each moves the date on. */
+const PARTS: [pattern: RegExp, step: Step][] = [
+  [/^now/, (date) => date],
+  [/^(?:today|midnight)/, (date) => date.startOf('day')],
+  [/^noon/, (date) => date.startOf('day').add(12, 'hour')],
+  [/^yesterday/, (date) => date.startOf('day').subtract(1, 'day')],
+  [/^tomorrow/, (date) => date.startOf('day').add(1, 'day')],
+  [/^(first|last) day of(?: (next|last|this) month)?/, moveToMonthEnd],
+  [
+    /^([+-]?\s?\d{1,6}) ?(sec(?:ond)?|min(?:ute)?|hour|day|week|month|year)s?( ago)?/,
+    (date, [, count = '', unit, ago]) => move(date, Number(count.replace(/\s/g, '')) * (ago ? -1 : 1), unit),
+  ],
+  [
+    /^(next|last|this) (day|week|month|year)/,
+    (date, [, which = '', unit]) => move(date, OFFSETS[which], unit),
+  ],
+];
+
+const UNITS: Record<string, ManipulateType> = { sec: 'second', min: 'minute' };
+
+function move(date: Dayjs, count = 0, unit = 'day'): Dayjs {
+  return date.add(count, UNITS[unit] ?? (unit as ManipulateType));
+}
+
+function moveToMonthEnd(date: Dayjs, [, end, which = 'this']: RegExpExecArray): Dayjs {
+  const month = move(date, OFFSETS[which], 'month');
+  return end === 'first' ? month.startOf('month') : month.endOf('month');
+}
+
+/**
+ * Reads a date as servers write it, relative ones such as "-7 DAY" or "first day of next month" included. Gives
+ * seconds since 1970, false when the text can't be read. Days are UTC days.
+ */
+export function phpStrToTime(text: string): number | false {
+  const time = /^\s*\d{4}-\d\d-\d\d/.test(text) ? dayjs.utc(text).valueOf() : readRelative(text);
+  return time === undefined || Number.isNaN(time) ? false : Math.floor(time / 1000);
+}
+
+function readRelative(text: string): number | undefined {
+  let rest = text.trim().toLowerCase();
+  if (!rest) return undefined;
+  let date = dayjs.utc();
+  while (rest) {
+    const found = PARTS.map(([pattern, step]) => ({ match: pattern.exec(rest), step })).find(
+      ({ match }) => match,
+    );
+    if (!found?.match) return undefined;
+    date = found.step(date, found.match);
+    rest = rest.slice(found.match[0].length).trim();
+  }
+  return date.valueOf();
+}

@@ -1,0 +1,68 @@
+import type { SqlStatement } from '../../plugins/platform-calls';
+import type { Link } from './links';
+import type { ModuleTable } from './module-table';
+import { allOf, type Condition, ident } from './statement';
+
+/** Statements that choose which records go when a module has too many. None chooses what a waiting change names. */
+
+const NOT_WAITING: Condition = {
+  sql:
+    'd."id" NOT IN (SELECT _tx_bean_id FROM _tx_log' +
+    ' UNION SELECT _tx_related_id FROM _tx_log WHERE _tx_related_id IS NOT NULL)',
+  params: [],
+};
+
+export interface CleanUpChoice {
+  /** Only records that were last viewed before. */
+  expirationDate?: string;
+  /** Leaves out favourites, followed records and those of this user. */
+  exceptOf?: string;
+  limit: number;
+}
+
+/** The records that nobody has viewed for longest; those that nobody ever viewed come first. */
+export function findViewedBefore(
+  table: ModuleTable,
+  { expirationDate, exceptOf, limit }: CleanUpChoice,
+): SqlStatement {
+  const isOld = expirationDate && {
+    sql: '(v.date_last_viewed IS NULL OR v.date_last_viewed < ?)',
+    params: [expirationDate],
+  };
+  const isOfNobody = exceptOf === undefined ? [] : describeOthers(table, exceptOf);
+  const where = allOf([NOT_WAITING, isOld || undefined, ...isOfNobody]) ?? NOT_WAITING;
+  return {
+    sql:
+      `SELECT d."id" FROM ${ident(table.name)} AS d LEFT JOIN _view_dates AS v ON v.bean_id = d."id"` +
+      ` WHERE ${where.sql} ORDER BY v.date_last_viewed LIMIT ?`,
+    params: [...where.params, limit],
+  };
+}
+
+function describeOthers(table: ModuleTable, userId: string): Condition[] {
+  const conditions: Condition[] = [
+    { sql: 'COALESCE(d."my_favorite", 0) = 0', params: [] },
+    { sql: 'COALESCE(d."following", 0) = 0', params: [] },
+  ];
+  const isOfOther = { sql: `COALESCE(d."assigned_user_id", '') <> ?`, params: [userId] };
+  return table.hasColumn('assigned_user_id') ? [...conditions, isOfOther] : conditions;
+}
+
+/** The records that belong to none of the stored records at the other end of a link: items without their quote. */
+export function findUnrelated(table: ModuleTable, link: Link): SqlStatement {
+  const parents = ident(link.module);
+  const isOrphan =
+    link.type === 'table'
+      ? `d."id" NOT IN (SELECT r.${ident(link.columns.related)} FROM ${ident(link.table)} AS r` +
+        ` JOIN ${parents} AS p ON p."id" = r.${ident(link.columns.own)})`
+      : `COALESCE(d.${ident(link.columns.id)}, '') NOT IN (SELECT "id" FROM ${parents})`;
+  return {
+    sql: `SELECT d."id" FROM ${ident(table.name)} AS d WHERE ${NOT_WAITING.sql} AND ${isOrphan}`,
+  };
+}
+
+/** The number of records of each module, deleted ones too, by the module's name. */
+export function countRecords(modules: string[]): SqlStatement {
+  const counts = modules.map((module) => `(SELECT COUNT(*) FROM ${ident(module)}) AS ${ident(module)}`);
+  return { sql: `SELECT ${counts.join(', ')}` };
+}

@@ -1,0 +1,91 @@
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import { parseJson, readText } from './column-values';
+import { marks } from './statement';
+
+/** Statements on `_files_storage`: the files that wait on the device to be sent. */
+
+/** The record of a file that was put in before its record exists. */
+export const TEMPORARY_ID = 'temp';
+
+export interface FileRow {
+  id: string;
+  module: string;
+  record_id: string;
+  field: string;
+  file_name: string;
+  /** What the form knew of the file. */
+  extraData: Record<string, unknown>;
+  /** Where the file lies on the device. */
+  fsEntry: Record<string, unknown>;
+  date_modified: string;
+}
+
+const ALL = 'id, module, record_id, field, file_name, extra_data, fs_entry, date_modified';
+
+export function saveFile({ extraData, fsEntry, ...row }: FileRow): SqlStatement {
+  return {
+    sql: `INSERT INTO _files_storage (${ALL}) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    params: [
+      row.id,
+      row.module,
+      row.record_id,
+      row.field,
+      row.file_name,
+      JSON.stringify(extraData),
+      JSON.stringify(fsEntry),
+      row.date_modified,
+    ],
+  };
+}
+
+export function toFileRow(row: SqlRow): FileRow {
+  return {
+    id: readText(row, 'id'),
+    module: readText(row, 'module'),
+    record_id: readText(row, 'record_id'),
+    field: readText(row, 'field'),
+    file_name: readText(row, 'file_name'),
+    extraData: Object(parseJson(row.extra_data)),
+    fsEntry: Object(parseJson(row.fs_entry)),
+    date_modified: readText(row, 'date_modified'),
+  };
+}
+
+export function readFileByField(recordId: string, field?: string): SqlStatement {
+  const isField = field === undefined ? '' : ' AND field = ?';
+  return {
+    sql: `SELECT ${ALL} FROM _files_storage WHERE record_id = ?${isField}`,
+    params: field === undefined ? [recordId] : [recordId, field],
+  };
+}
+
+export function readFileByFsName(fileName: string): SqlStatement {
+  return { sql: `SELECT ${ALL} FROM _files_storage WHERE file_name = ?`, params: [fileName] };
+}
+
+/** Forgets the files of a record's field, except for those named. */
+export function deleteFileEntries(recordId: string, field: string, keptIds: string[] = []): SqlStatement {
+  const others = keptIds.length ? ` AND id NOT IN (${marks(keptIds)})` : '';
+  return {
+    sql: `DELETE FROM _files_storage WHERE record_id = ? AND field = ?${others}`,
+    params: [recordId, field, ...keptIds],
+  };
+}
+
+export function deleteFilesOfRecord(recordId: string): SqlStatement {
+  return { sql: 'DELETE FROM _files_storage WHERE record_id = ?', params: [recordId] };
+}
+
+export function deleteFileByFsName(fileName: string): SqlStatement {
+  return { sql: 'DELETE FROM _files_storage WHERE file_name = ?', params: [fileName] };
+}
+
+/** Gives files to the record that they were waiting for. */
+export function linkTempFilesWithRecord(recordId: string, field: string, ids: string[]): SqlStatement {
+  return {
+    sql: `UPDATE _files_storage SET record_id = ?, field = ? WHERE id IN (${marks(ids)})`,
+    params: [recordId, field, ...ids],
+  };
+}
+
+export const getFileList: SqlStatement = { sql: 'SELECT file_name FROM _files_storage' };

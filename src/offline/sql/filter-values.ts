@@ -1,0 +1,92 @@
+import dayjs from 'dayjs';
+import utc from 'dayjs/plugin/utc';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import { getTimestamp } from '../../framework/utils/timing';
+import type { SqlValue } from '../../plugins/platform-calls';
+import { getSqlTypeByMetaType, isDateTime, SERIALIZED_TYPES } from './column-types';
+
+dayjs.extend(utc);
+
+/** How the values of a field are compared. Lists and objects can't be, except for tags. */
+export type ValueKind = 'text' | 'integer' | 'real' | 'flag' | 'date' | 'moment' | 'tags' | 'teams';
+
+export function kindOf({ type = '' }: FieldDefinition): ValueKind | undefined {
+  if (type === 'tag') return 'tags';
+  if (type === 'team_list') return 'teams';
+  if (SERIALIZED_TYPES.includes(type)) return undefined;
+  if (type === 'bool' || type === 'boolean') return 'flag';
+  if (type === 'date') return 'date';
+  if (isDateTime(type)) return 'moment';
+  const column = getSqlTypeByMetaType(type);
+  if (column === 'INTEGER') return 'integer';
+  return column === 'REAL' ? 'real' : 'text';
+}
+
+export type Span = [from: SqlValue, to: SqlValue];
+
+/** The stored values that someone means who looks for this one: a day is all its moments. */
+const SPANS: { [Kind in ValueKind]?: (value: unknown) => Span | undefined } = {
+  text: (value) => (isPlain(value) ? just(String(value)) : undefined),
+  integer: toNumberSpan,
+  real: toNumberSpan,
+  flag: (value) => {
+    const index = ['false', 'true', '0', '1', ''].indexOf(String(value));
+    return index < 0 ? undefined : just(index === 1 || index === 3 ? 1 : 0);
+  },
+  date: (value) => {
+    const time = toTime(value);
+    return time === undefined ? undefined : just(new Date(time).toISOString().slice(0, 10));
+  },
+  moment: (value) => {
+    const time = toTime(value);
+    if (time === undefined) return undefined;
+    if (String(value).length > 10) return just(getTimestamp(time));
+    return [getTimestamp(time), getTimestamp(dayjs.utc(time).endOf('day'))];
+  },
+};
+
+export function spanOf(kind: ValueKind, value: unknown): Span | undefined {
+  return SPANS[kind]?.(value);
+}
+
+function toNumberSpan(value: unknown): Span | undefined {
+  const isNumber = typeof value === 'number' || /^-?\d+(\.\d+)?$/.test(String(value));
+  return isNumber ? just(Number(value)) : undefined;
+}
+
+function toTime(value: unknown): number | undefined {
+  const time = /^\d{4}-\d\d-\d\d/.test(String(value)) ? Date.parse(String(value)) : Number.NaN;
+  return Number.isNaN(time) ? undefined : time;
+}
+
+const just = (value: SqlValue): Span => [value, value];
+const isPlain = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value);
+
+type Unit = 'day' | 'month' | 'year';
+
+/** From the start of one unit to the end of another, counted from the present one. Days are UTC days. */
+const DATE_RANGES: Record<string, [unit: Unit, from: number, to: number]> = {
+  yesterday: ['day', -1, -1],
+  today: ['day', 0, 0],
+  tomorrow: ['day', 1, 1],
+  last_7_days: ['day', -6, 0],
+  next_7_days: ['day', 0, 6],
+  last_30_days: ['day', -29, 0],
+  next_30_days: ['day', 0, 29],
+  last_month: ['month', -1, -1],
+  this_month: ['month', 0, 0],
+  next_month: ['month', 1, 1],
+  last_year: ['year', -1, -1],
+  this_year: ['year', 0, 0],
+  next_year: ['year', 1, 1],
+};
+
+/** The first and last day of a named range. */
+export function parseRange(name: string): [first: string, last: string] | undefined {
+  const range = Object.hasOwn(DATE_RANGES, name) ? DATE_RANGES[name] : undefined;
+  if (!range) return undefined;
+  const [unit, from, to] = range;
+  const days = [dayjs.utc().add(from, unit).startOf(unit), dayjs.utc().add(to, unit).endOf(unit)];
+  const [first = '', last = ''] = days.map((day) => day.format('YYYY-MM-DD'));
+  return [first, last];
+}

@@ -1,0 +1,241 @@
+import { isPlainObject, uniq } from 'lodash-es';
+import { phpStrToTime } from '../../framework/format/php-str-to-time';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import { getTimestamp } from '../../framework/utils/timing';
+import { kindOf, parseRange, type Span, spanOf, type ValueKind } from './filter-values';
+import type { ListParameters } from './list-statements';
+import type { ModuleTable } from './module-table';
+import { allOf, anyOf, type Condition, ident } from './statement';
+
+/** The records that are filtered, and for whom. */
+export interface FilterSubject {
+  table: ModuleTable;
+  searchFields: FieldDefinition[];
+  userId: string;
+}
+
+export interface CompiledFilter {
+  condition: Condition;
+  /** The fields that the device needs to answer the filter. */
+  fields: string[];
+}
+
+/** A condition that the device can't answer as the server does. It ends the whole filter: there are no halves. */
+class Unsupported extends Error {}
+
+const NOTHING: Condition = { sql: '1', params: [] };
+const NEVER: Condition = { sql: '0', params: [] };
+
+/**
+ * Turns the filter of a request into a condition that finds the same records as the server. Nothing when there is no
+ * filter, or when only the server can answer it: `isFilterSupported` tells.
+ */
+export function compileFilter(
+  subject: FilterSubject,
+  parameters: ListParameters,
+): CompiledFilter | undefined {
+  try {
+    return compile(subject, parameters);
+  } catch (error) {
+    if (error instanceof Unsupported) return undefined;
+    throw error;
+  }
+}
+
+/** Whether the device can answer the request's filter; it can when there is none. */
+export function isFilterSupported(subject: FilterSubject, parameters: ListParameters): boolean {
+  return !listClauses(parameters).length || compileFilter(subject, parameters) !== undefined;
+}
+
+function compile(subject: FilterSubject, parameters: ListParameters): CompiledFilter | undefined {
+  const clauses = listClauses(parameters);
+  if (!clauses.length) return undefined;
+  const fields: string[] = [];
+  const condition = allOf(compileClauses({ ...subject, fields }, clauses)) ?? NOTHING;
+  return { condition, fields: uniq(fields) };
+}
+
+function listClauses({ filter, my_items, favorites }: ListParameters): unknown[] {
+  return [
+    ...(isEmpty(filter) ? [] : toList(filter)),
+    ...(my_items === undefined ? [] : [{ $owner: '' }]),
+    ...(favorites === undefined ? [] : [{ $favorite: '_this' }]),
+  ];
+}
+
+interface Work extends FilterSubject {
+  /** Fills with the fields that conditions use. */
+  fields: string[];
+}
+
+/** Conditions that are no fields of the record. */
+const NAMED_CONDITIONS: Record<string, (work: Work, argument: unknown) => Condition> = {
+  $and: (work, clauses) => allOf(compileClauses(work, clauses)) ?? NOTHING,
+  $or: (work, clauses) => anyOf(compileClauses(work, clauses)) ?? NOTHING,
+  $favorite: (work) => compileField(work, 'my_favorite', 1),
+  $following: (work) => compileField(work, 'following', 1),
+  $owner: (work) => compileField(work, 'assigned_user_id', work.userId),
+  $creator: (work) => compileField(work, 'created_by', work.userId),
+  $tracker: ({ table }, text) => {
+    const seconds = phpStrToTime(String(text));
+    if (seconds === false) throw new Unsupported();
+    return {
+      sql: 'd."id" IN (SELECT bean_id FROM _view_dates WHERE bean_module = ? AND date_last_viewed >= ?)',
+      params: [table.name, getTimestamp(seconds * 1000)],
+    };
+  },
+  $guest: () => {
+    throw new Unsupported();
+  },
+};
+
+function compileClauses(work: Work, clauses: unknown): Condition[] {
+  return (isEmpty(clauses) ? [] : toList(clauses)).flatMap((clause) => {
+    if (!isPlainObject(clause)) throw new Unsupported();
+    return Object.entries(Object(clause)).map(([name, argument]) => {
+      const compileNamed = Object.hasOwn(NAMED_CONDITIONS, name) ? NAMED_CONDITIONS[name] : undefined;
+      return compileNamed ? compileNamed(work, argument) : compileField(work, name, argument);
+    });
+  });
+}
+
+/** Fields of related records are no columns either. */
+function compileField(work: Work, name: string, argument: unknown): Condition {
+  const known = name === 'email' ? 'email1' : name;
+  const field = work.table.field(known);
+  const kind = field && kindOf(field);
+  if (!kind) throw new Unsupported();
+  work.fields.push(known);
+  const column = `d.${ident(known === 'date_modified' ? '_client_date_modified' : known)}`;
+  const operators = isPlainObject(argument) ? Object.entries(Object(argument)) : [['$equals', argument]];
+  const conditions = operators.map(([operator, value]) =>
+    compileOperator(String(operator), kind, column, value),
+  );
+  return allOf(conditions) ?? NOTHING;
+}
+
+type Operator = (kind: ValueKind, column: string, value: unknown) => Condition;
+
+const OPERATORS: Record<string, Operator> = {
+  $equals: equals,
+  $in: (kind, column, values) => anyOf(toList(values).map((value) => equals(kind, column, value))) ?? NEVER,
+  $gt: (kind, column, value) => compare(kind, column, '>', getSpan(kind, value)?.[1]),
+  $lt: (kind, column, value) => compare(kind, column, '<', getSpan(kind, value)?.[0]),
+  $gte: (kind, column, value) => between(kind, column, [value]),
+  $lte: (kind, column, value) => between(kind, column, ['', value]),
+  $between: between,
+  $dateBetween: between,
+  $dateRange: (kind, column, name) => {
+    const days = parseRange(String(name));
+    if (!days) throw new Unsupported();
+    return between(kind, column, days);
+  },
+  $starts: (kind, column, value) => like(kind, column, value, (text) => `${text}%`),
+  $ends: (kind, column, value) => like(kind, column, value, (text) => `%${text}`),
+  $contains: (kind, column, value) => like(kind, column, value, (text) => `%${text}%`),
+  $empty: isEmptyColumn,
+};
+
+/** Operators that hold exactly when another one doesn't, for fields without a value too. */
+const OPPOSITES: Record<string, string> = {
+  $not_equals: '$equals',
+  $not_in: '$in',
+  $not_contains: '$contains',
+  $not_empty: '$empty',
+  $not_null: '$empty',
+};
+
+function compileOperator(name: string, kind: ValueKind, column: string, value: unknown): Condition {
+  const opposite = Object.hasOwn(OPPOSITES, name) ? OPPOSITES[name] : undefined;
+  const known = opposite ?? (name === '$is_null' ? '$empty' : name);
+  const build = Object.hasOwn(OPERATORS, known) ? OPERATORS[known] : undefined;
+  if (!build) throw new Unsupported();
+  const condition = build(kind, column, value);
+  // What compares with no value is neither true nor false.
+  return opposite ? { ...condition, sql: `(${condition.sql}) IS NOT 1` } : condition;
+}
+
+function equals(kind: ValueKind, column: string, value: unknown): Condition {
+  if (kind === 'tags' || kind === 'teams') return hasEntry(kind, column, value);
+  const span = getSpan(kind, value);
+  return span ? within(kind, column, span) : isEmptyColumn(kind, column);
+}
+
+/** Both ends count; one that is not given is open. */
+function between(kind: ValueKind, column: string, ends: unknown): Condition {
+  const [first, last] = toList(ends);
+  return within(kind, column, [getSpan(kind, first)?.[0], getSpan(kind, last)?.[1]]);
+}
+
+function within(kind: ValueKind, column: string, [from, to]: (Span[number] | undefined)[]): Condition {
+  if (from !== undefined && from === to) return { sql: `${read(kind, column)} = ?`, params: [from] };
+  const ends = [
+    from === undefined || compare(kind, column, '>=', from),
+    to === undefined || compare(kind, column, '<=', to),
+  ];
+  return allOf(ends.filter((end) => end !== true)) ?? hasValue(kind, column);
+}
+
+/** An empty text is below and above everything else, depending on the column. */
+function compare(kind: ValueKind, column: string, operator: string, value?: Span[number]): Condition {
+  const isSet = hasValue(kind, column);
+  return value === undefined
+    ? isSet
+    : { sql: `(${isSet.sql} AND ${read(kind, column)} ${operator} ?)`, params: [value] };
+}
+
+function like(
+  kind: ValueKind,
+  column: string,
+  value: unknown,
+  toPattern: (text: string) => string,
+): Condition {
+  // The other kinds aren't stored as the server writes them.
+  if (!['text', 'integer', 'date'].includes(kind)) throw new Unsupported();
+  const patterns = toList(value).map((text) => ({
+    sql: `${column} LIKE ?`,
+    params: [toPattern(String(text))],
+  }));
+  return allOf([hasValue(kind, column), anyOf(patterns) ?? NEVER]) ?? NEVER;
+}
+
+/** Tags are found by name or id, teams by id, in the JSON text of their list. */
+function hasEntry(kind: 'tags' | 'teams', column: string, value: unknown): Condition {
+  if (isEmpty(value)) return isEmptyColumn(kind, column);
+  const members = kind === 'tags' ? ['name', 'id'] : ['id'];
+  const list = kind === 'tags' ? column : 'd."team_name"';
+  const patterns = members.map((member) => `%"${member}":${JSON.stringify(String(value))}%`);
+  return anyOf(patterns.map((pattern) => ({ sql: `${list} LIKE ?`, params: [pattern] }))) ?? NEVER;
+}
+
+function isEmptyColumn(kind: ValueKind, column: string): Condition {
+  if (kind === 'flag') return NEVER;
+  const empty = kind === 'tags' || kind === 'teams' ? `IN ('', '[]')` : `= ''`;
+  return { sql: `(${column} IS NULL OR ${column} ${empty})`, params: [] };
+}
+
+function hasValue(kind: ValueKind, column: string): Condition {
+  return kind === 'flag' ? NOTHING : { sql: `${column} <> ''`, params: [] };
+}
+
+/** A flag that nobody has set is off. */
+function read(kind: ValueKind, column: string): string {
+  return kind === 'flag' ? `COALESCE(NULLIF(${column}, ''), 0)` : column;
+}
+
+/** Nothing for an empty value: no record has that, except for a flag that is off. */
+function getSpan(kind: ValueKind, value: unknown): Span | undefined {
+  if (kind === 'tags' || kind === 'teams') throw new Unsupported();
+  if (isEmpty(value) && kind !== 'flag') return undefined;
+  const span = spanOf(kind, value ?? '');
+  if (!span) throw new Unsupported();
+  return span;
+}
+
+function isEmpty(value: unknown): boolean {
+  return value === undefined || value === null || value === '' || (Array.isArray(value) && !value.length);
+}
+
+function toList(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [value];
+}

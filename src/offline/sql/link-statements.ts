@@ -1,0 +1,296 @@
+import type { Attributes } from '../../framework/records/model';
+import type { SqlStatement, SqlValue } from '../../plugins/platform-calls';
+import type { ColumnLink, End, Link, RelateColumns, TableLink } from './links';
+import type { OfflineModel } from './offline-model';
+import { type Condition, forIds, ident, idents, marks } from './statement';
+
+/*
+ * Statements that make, read and remove links. A link is seen from one record, its `own` end, to the `related` one.
+ * Reads name the related records' table `d` and the table of pairs `r`.
+ */
+
+export interface Pair {
+  id: string;
+  relatedId: string;
+}
+
+const OTHER: Record<End, End> = { own: 'related', related: 'own' };
+
+// Reading
+
+/** Where the records behind a link are found: a join, what it adds to each record, and what must hold. */
+export function findRelated(
+  link: Link,
+  id: string,
+): { join: string; columns: string[]; condition: Condition } {
+  if (link.type === 'column') return { join: '', columns: [], condition: findByColumn(link, id) };
+  const { columns, extraColumns, isSelf } = link;
+  const [table, own, related] = [link.table, columns.own, columns.related].map(ident);
+  if (isSelf) {
+    const one = (from: string, to: string) =>
+      `SELECT ${to} FROM ${table} WHERE ${from} = ? AND ${ident('_deleted')} = 0`;
+    const sql = `d."id" IN (${one(`${own}`, `${related}`)} UNION ${one(`${related}`, `${own}`)})`;
+    return { join: '', columns: [], condition: { sql, params: [id, id] } };
+  }
+  return {
+    join: ` JOIN ${table} AS r ON r.${related} = d."id"`,
+    columns: Object.entries(extraColumns).map(([column, field]) => `r.${ident(column)} AS ${ident(field)}`),
+    condition: { sql: `r.${own} = ? AND r."_deleted" = 0`, params: [id] },
+  };
+}
+
+function findByColumn({ holder, module, columns, roles }: ColumnLink, id: string): Condition {
+  const roleNames = Object.keys(roles);
+  const isOfRole = roleNames.map((column) => ` AND ${ident(column)} = ?`).join('');
+  if (holder === 'own') {
+    const sql = `d."id" = (SELECT ${ident(columns.id)} FROM ${ident(module)} WHERE "id" = ?${isOfRole})`;
+    return { sql, params: [id, ...Object.values(roles)] };
+  }
+  const conditions = [columns.id, ...roleNames].map((column) => `d.${ident(column)} = ?`);
+  return { sql: conditions.join(' AND '), params: [id, ...Object.values(roles)] };
+}
+
+/** The ids of all records behind a link, with those whose removal waits to be sent, and what the pairs say. */
+export function selectPartners(link: Link, id: string): SqlStatement {
+  if (link.type === 'column') {
+    const { condition } = findRelated(link, id);
+    const sql = `SELECT d."id", 0 AS "_deleted" FROM ${ident(link.relatedModule)} AS d WHERE ${condition.sql}`;
+    return { sql, params: condition.params };
+  }
+  const { table, columns, isSelf, extraColumns } = link;
+  const extra = Object.keys(extraColumns).map((column) => `, ${ident(column)}`);
+  const select = (from: End) =>
+    `SELECT ${ident(columns[OTHER[from]])} AS id, "_deleted"${extra.join('')} FROM ${ident(table)}` +
+    ` WHERE ${ident(columns[from])} = ?`;
+  return isSelf
+    ? { sql: `${select('own')} UNION ALL ${select('related')}`, params: [id, id] }
+    : { sql: select('own'), params: [id] };
+}
+
+// Making and removing
+
+export interface LinkOptions {
+  /** The time of a change that was made here. What the server tells changes no dates. */
+  ts?: string;
+  /** The related record's values, among them those that belong to the pair. */
+  related?: Attributes;
+  /** The record with the link shows its partner already. */
+  isShown?: boolean;
+  /** Whether this partner is the main one; a new one is, when nobody says otherwise. */
+  isMain?: boolean;
+}
+
+/** Links two records. A record that can have one partner only leaves the one that it had. */
+export function addLink(
+  model: OfflineModel,
+  link: Link,
+  pair: Pair,
+  options: LinkOptions = {},
+): SqlStatement[] {
+  if (link.type === 'column') return [setParent(model, link, pair, options.ts)];
+  return [
+    ...leavePartners(link, pair, options.isMain),
+    addPair(link, pair, options),
+    ...showPartners(model, link, { own: options.isShown ? [] : [pair.id], related: [pair.relatedId] }),
+  ];
+}
+
+/** Parts two records. With a time the pair is kept as removed until the server knows. */
+export function removeLink(
+  model: OfflineModel,
+  link: Link,
+  pair: Pair,
+  { ts, isShown }: Pick<LinkOptions, 'ts' | 'isShown'> = {},
+): SqlStatement[] {
+  if (link.type === 'column') return [clearParent(link, pair, ts)];
+  return [
+    removePair(link, pair, ts),
+    ...showPartners(model, link, { own: isShown ? [] : [pair.id], related: [pair.relatedId] }),
+  ];
+}
+
+/** The record of a pair that keeps the other's id, and that one. */
+function orderPair(link: ColumnLink, { id, relatedId }: Pair) {
+  const own = { module: link.module, id };
+  const related = { module: link.relatedModule, id: relatedId };
+  return link.holder === 'own' ? { child: own, parent: related } : { child: related, parent: own };
+}
+
+function setParent(model: OfflineModel, link: ColumnLink, pair: Pair, ts?: string): SqlStatement {
+  const { child, parent } = orderPair(link, pair);
+  const { columns, roles } = link;
+  return update(child.module, { sql: '"id" = ?', params: [child.id] }, [
+    ...(columns.name ? [nameOf(model, parent.module, { sql: '?', params: [parent.id] }, columns)] : []),
+    set(columns.id, parent.id),
+    ...Object.entries(roles).map(([column, role]) => set(column, role)),
+    ...(ts ? [set('_client_date_modified', ts)] : []),
+  ]);
+}
+
+/** Only a child that still has this parent loses it. */
+function clearParent(link: ColumnLink, pair: Pair, ts?: string): SqlStatement {
+  const { child, parent } = orderPair(link, pair);
+  const { columns, roles } = link;
+  const where = { sql: `"id" = ? AND ${ident(columns.id)} = ?`, params: [child.id, parent.id] };
+  const cleared = [columns.id, columns.name, ...Object.keys(roles)].filter((column) => column !== undefined);
+  return update(child.module, where, [
+    ...cleared.map((column) => set(column, '')),
+    ...(ts ? [set('_client_date_modified', ts)] : []),
+  ]);
+}
+
+function addPair(
+  { table, columns, extraColumns, flagged }: TableLink,
+  pair: Pair,
+  options: LinkOptions,
+): SqlStatement {
+  const { ts = null, related = {}, isMain = true } = options;
+  const extra = Object.entries(extraColumns).filter(([, field]) => related[field]);
+  const row: Record<string, SqlValue> = {
+    [columns.own]: pair.id,
+    [columns.related]: pair.relatedId,
+    _client_date_modified: ts,
+    _deleted: 0,
+    ...Object.fromEntries(extra.map(([column, field]) => [column, String(related[field])])),
+    ...(flagged && { primary_flag: isMain ? 1 : 0 }),
+  };
+  const names = Object.keys(row);
+  return {
+    sql: `REPLACE INTO ${ident(table)} (${idents(names)}) VALUES (${marks(names)})`,
+    params: Object.values(row),
+  };
+}
+
+/** The newest partner is the only one, or the main one. */
+function leavePartners(
+  { table, columns, isSingle, flagged }: TableLink,
+  pair: Pair,
+  isMain = true,
+): SqlStatement[] {
+  const ids: Record<End, string> = { own: pair.id, related: pair.relatedId };
+  const ends: End[] = ['own', 'related'];
+  return ends.flatMap((end) => {
+    const others = {
+      sql: `${ident(columns[end])} = ? AND ${ident(columns[OTHER[end]])} <> ?`,
+      params: [ids[end], ids[OTHER[end]]],
+    };
+    if (isSingle[end])
+      return { sql: `DELETE FROM ${ident(table)} WHERE ${others.sql}`, params: others.params };
+    return flagged === end && isMain ? update(table, others, [set('primary_flag', 0)]) : [];
+  });
+}
+
+function removePair(link: TableLink, { id, relatedId }: Pair, ts?: string): SqlStatement {
+  const [own, related] = [ident(link.columns.own), ident(link.columns.related)];
+  const where: Condition = link.isSelf
+    ? {
+        sql: `(${own} = ? AND ${related} = ?) OR (${related} = ? AND ${own} = ?)`,
+        params: [id, relatedId, id, relatedId],
+      }
+    : { sql: `${own} = ? AND ${related} = ?`, params: [id, relatedId] };
+  if (!ts) return { sql: `DELETE FROM ${ident(link.table)} WHERE ${where.sql}`, params: where.params };
+  return update(link.table, where, [
+    set('_deleted', 1),
+    ...(link.flagged ? [set('primary_flag', 0)] : []),
+    set('_client_date_modified', ts),
+  ]);
+}
+
+/** Brings the fields in which records show their one partner, or their main one, in line with the pairs. */
+export function showPartners(
+  model: OfflineModel,
+  link: TableLink,
+  ids: Record<End, string[]>,
+): SqlStatement[] {
+  if (link.isSelf) return [];
+  const ends: End[] = ['own', 'related'];
+  return ends.flatMap((end) => {
+    const shown = link.shownIn[end];
+    if (!shown || !(link.isSingle[end] || link.flagged === end)) return [];
+    const holder = end === 'own' ? link.module : link.relatedModule;
+    const named = end === 'own' ? link.relatedModule : link.module;
+    const order = `${link.flagged === end ? 'r."primary_flag" DESC, ' : ''}r."_client_date_modified" DESC`;
+    const partner = {
+      sql:
+        `(SELECT r.${ident(link.columns[OTHER[end]])} FROM ${ident(link.table)} AS r` +
+        ` WHERE r.${ident(link.columns[end])} = ${ident(holder)}."id" AND r."_deleted" = 0` +
+        ` ORDER BY ${order} LIMIT 1)`,
+      params: [],
+    };
+    return forIds(ids[end], (some) =>
+      update(holder, { sql: `"id" IN (${marks(some)})`, params: some }, [
+        ...(shown.name ? [nameOf(model, named, partner, shown)] : []),
+        { sql: `${ident(shown.id)} = COALESCE(${partner.sql}, '')`, params: [] },
+      ]),
+    );
+  });
+}
+
+// Following changes of records
+
+/** Writes a record's new name into the records that show it. */
+export function renameInOthers(
+  model: OfflineModel,
+  module: string,
+  id: string,
+  name: string,
+): SqlStatement[] {
+  return model.links(module).flatMap((link) => {
+    const shown = link.type === 'table' ? link.shownIn.related : link.columns;
+    if (!shown?.name || (link.type === 'column' && link.holder === 'own')) return [];
+    const where = { sql: `${ident(shown.id)} = ?`, params: [id] };
+    return update(link.relatedModule, where, [set(shown.name, name)]);
+  });
+}
+
+/** Removes the pairs of records that are gone, and their ids from the records that they were parents of. */
+export function cleanLinks(
+  model: OfflineModel,
+  module: string,
+  ids: string[],
+  { keepsChildren = false } = {},
+): SqlStatement[] {
+  return model.links(module).flatMap((link) => {
+    if (link.type === 'table') {
+      const ends: End[] = link.isSelf ? ['own', 'related'] : ['own'];
+      return ends.flatMap((end) =>
+        forIds(ids, (some) => ({
+          sql: `DELETE FROM ${ident(link.table)} WHERE ${ident(link.columns[end])} IN (${marks(some)})`,
+          params: some,
+        })),
+      );
+    }
+    if (keepsChildren || link.holder === 'own') return [];
+    const { columns, roles } = link;
+    const cleared = [columns.id, columns.name, ...Object.keys(roles)].filter(
+      (column) => column !== undefined,
+    );
+    return forIds(ids, (some) =>
+      update(
+        link.relatedModule,
+        { sql: `${ident(columns.id)} IN (${marks(some)})`, params: some },
+        cleared.map((column) => set(column, null)),
+      ),
+    );
+  });
+}
+
+/** The name to show for a related record. One that isn't stored keeps the name that the record has for it. */
+function nameOf(model: OfflineModel, module: string, id: Condition, shown: RelateColumns): Condition {
+  const column = ident(shown.name ?? '');
+  const kept = `CASE WHEN ${ident(shown.id)} = ${id.sql} THEN ${column} ELSE '' END`;
+  if (!model.table(module)?.hasColumn('name')) return { sql: `${column} = ${kept}`, params: id.params };
+  const stored = `(SELECT n."name" FROM ${ident(module)} AS n WHERE n."id" = ${id.sql})`;
+  return { sql: `${column} = COALESCE(${stored}, ${kept})`, params: [...id.params, ...id.params] };
+}
+
+function set(column: string, value: SqlValue): Condition {
+  return { sql: `${ident(column)} = ?`, params: [value] };
+}
+
+function update(table: string, where: Condition, changes: Condition[]): SqlStatement {
+  return {
+    sql: `UPDATE ${ident(table)} SET ${changes.map(({ sql }) => sql).join(', ')} WHERE ${where.sql}`,
+    params: [...changes.flatMap(({ params }) => params), ...where.params],
+  };
+}

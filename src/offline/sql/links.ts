@@ -1,0 +1,176 @@
+import type { FieldDefinition, Relationship } from '../../framework/metadata/metadata-types';
+import type { ModuleTable } from './module-table';
+
+/** A link of a module's records, as the device stores it. */
+export type Link = ColumnLink | TableLink;
+
+/** The record that has the link, or the one at its other end. */
+export type End = 'own' | 'related';
+
+interface AnyLink {
+  name: string;
+  relationship: string;
+  /** The module whose records have the link. */
+  module: string;
+  relatedModule: string;
+}
+
+/** One of the two records keeps the other's id in a column, as a task does with its contact. */
+export interface ColumnLink extends AnyLink {
+  type: 'column';
+  holder: End;
+  columns: RelateColumns;
+  /** Columns that tell which module the id belongs to, with their values: `parent_type`, for example. */
+  roles: Record<string, string>;
+}
+
+/** The pairs are the rows of a table of their own. */
+export interface TableLink extends AnyLink {
+  type: 'table';
+  table: string;
+  /** The columns for the ids of the two records. */
+  columns: Record<End, string>;
+  /** Both records are of one module: a pair counts in either direction. */
+  isSelf: boolean;
+  /** What the relationship says of a pair, such as a contact's role: column to the record's field. */
+  extraColumns: Record<string, string>;
+  /** Whether a record has one partner at most. */
+  isSingle: Record<End, boolean>;
+  /** The record whose main partner is marked, among several. */
+  flagged?: End;
+  /** The fields in which the records show their one partner or their main one. */
+  shownIn: { [Record in End]?: RelateColumns };
+}
+
+/** A related record as a record shows it. */
+export interface RelateColumns {
+  id: string;
+  name?: string;
+}
+
+type Side = 'lhs' | 'rhs';
+
+interface Ends {
+  own: ModuleTable;
+  related: ModuleTable;
+  /** Where the record with the link stands. */
+  side: Side;
+  relationship: Relationship;
+}
+
+const OTHER: Record<Side, Side> = { lhs: 'rhs', rhs: 'lhs' };
+
+/** Says how a link is stored; nothing when the device doesn't keep both of its modules. */
+export function describeLink(
+  tables: Map<string, ModuleTable>,
+  own: ModuleTable,
+  field: FieldDefinition,
+  relationship: Relationship,
+): Link | undefined {
+  const side = findSide(own.name, field, relationship);
+  const related = tables.get(relationship[`${OTHER[side]}_module`]);
+  if (!related || relationship.relationship_type === 'user-based') return undefined;
+  const ends = { own, related, side, relationship };
+  const stored = relationship.join_table ? describePairs(ends, tables) : describeColumn(ends);
+  if (!stored) return undefined;
+  return {
+    name: field.name,
+    relationship: relationship.name,
+    module: own.name,
+    relatedModule: related.name,
+    ...stored,
+  };
+}
+
+/** Within one module only the field can tell: the record that has one partner stands on the right. */
+function findSide(module: string, field: FieldDefinition, { lhs_module, rhs_module }: Relationship): Side {
+  if (lhs_module !== rhs_module) return module === lhs_module ? 'lhs' : 'rhs';
+  return field.link_type === 'one' || field.side === 'right' ? 'rhs' : 'lhs';
+}
+
+function describeColumn(ends: Ends): Omit<ColumnLink, keyof AnyLink> | undefined {
+  const { relationship, side } = ends;
+  // The parent is known by its id, and the child keeps that under another name.
+  const childSide: Side = relationship.rhs_key === 'id' ? 'lhs' : 'rhs';
+  const holder = childSide === side ? 'own' : 'related';
+  const child = ends[holder];
+  const id = relationship[`${childSide}_key`] ?? '';
+  const roles = getRoles(relationship);
+  if (id === 'id' || ![id, ...Object.keys(roles)].every((column) => child.hasColumn(column))) {
+    return undefined;
+  }
+  const name = child.fields.find((field) => field.id_name === id && field.name !== id)?.name;
+  return { type: 'column', holder, columns: { id, name }, roles };
+}
+
+function getRoles(relationship: Relationship): Record<string, string> {
+  const { relationship_role_columns, relationship_role_column, relationship_role_column_value } =
+    relationship;
+  if (relationship_role_columns) return Object(relationship_role_columns);
+  return relationship_role_column ? { [relationship_role_column]: relationship_role_column_value ?? '' } : {};
+}
+
+function describePairs(
+  ends: Ends,
+  tables: Map<string, ModuleTable>,
+): Omit<TableLink, keyof AnyLink> | undefined {
+  const { own, related, side, relationship } = ends;
+  const { relationship_type, primary_flag_column, primary_flag_side } = relationship;
+  const table = String(relationship.join_table);
+  const columns = {
+    own: String(relationship[`join_key_${side}`]),
+    related: String(relationship[`join_key_${OTHER[side]}`]),
+  };
+  const isModule = [...tables.keys()].some((name) => name.toLowerCase() === table.toLowerCase());
+  if (isModule || columns.own === columns.related) return undefined;
+  const endAt = (where: Side): End => (where === side ? 'own' : 'related');
+  const isOneToOne = relationship_type === 'one-to-one';
+  const rightIsSingle = isOneToOne || relationship_type === 'one-to-many';
+  return {
+    type: 'table',
+    table,
+    columns,
+    isSelf: own.name === related.name,
+    extraColumns:
+      getExtraColumns(own, relationship.name) ?? getExtraColumns(related, relationship.name) ?? {},
+    isSingle: {
+      own: side === 'rhs' ? rightIsSingle : isOneToOne,
+      related: side === 'rhs' ? isOneToOne : rightIsSingle,
+    },
+    flagged: primary_flag_column ? endAt(primary_flag_side === 'lhs' ? 'lhs' : 'rhs') : undefined,
+    shownIn: {
+      own: findRelateColumns(own, relationship, side),
+      related: findRelateColumns(related, relationship, OTHER[side]),
+    },
+  };
+}
+
+/** The columns that a relationship adds to its pairs: a field of one of the modules lists them. */
+function getExtraColumns(
+  { definition }: ModuleTable,
+  relationship: string,
+): Record<string, string> | undefined {
+  const fields = definition.fields ?? {};
+  const info = Object.values(fields).find(
+    ({ link_type, link = '' }) =>
+      link_type === 'relationship_info' && fields[link]?.relationship === relationship,
+  );
+  if (!info?.relationship_fields) return undefined;
+  const { id: _id, ...columns } = info.relationship_fields;
+  return columns;
+}
+
+function findRelateColumns(
+  table: ModuleTable,
+  relationship: Relationship,
+  side: Side,
+): RelateColumns | undefined {
+  const { fields = {} } = table.definition;
+  const shown = table.fields.find(({ type, link = '', id_name = '' }) => {
+    const via = fields[link];
+    const isOfLink =
+      via?.relationship === relationship.name && findSide(table.name, via, relationship) === side;
+    return type === 'relate' && isOfLink && table.hasColumn(id_name);
+  });
+  return shown?.id_name ? { id: shown.id_name, name: shown.name } : undefined;
+}

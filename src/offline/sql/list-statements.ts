@@ -1,0 +1,105 @@
+import type { SqlStatement } from '../../plugins/platform-calls';
+import { DEFAULT_TEXT_COLUMN_TYPE, getSqlTypeByMetaType } from './column-types';
+import { compileFilter, type FilterSubject } from './filter';
+import { findRelated } from './link-statements';
+import type { Link } from './links';
+import type { ModuleTable } from './module-table';
+import { allOf, anyOf, type Condition, ident } from './statement';
+
+/** What a request asks of a list, by the names of the query string. */
+export interface ListParameters {
+  filter?: unknown;
+  /** Anything but undefined switches these on. */
+  my_items?: unknown;
+  favorites?: unknown;
+  /** What the user searches for. */
+  q?: string;
+  /** Such as `name:asc,date_modified:desc`. */
+  order_by?: string;
+  offset?: number;
+  max_num?: number;
+}
+
+export interface ListSubject extends FilterSubject {
+  /** Records on a page when the request doesn't say. */
+  maxQueryResult: number;
+}
+
+const NOT_DELETED: Condition = { sql: 'd."_deleted" = 0', params: [] };
+
+/** One page of a module's records. */
+export function buildSqlSelectMany(subject: ListSubject, parameters: ListParameters): SqlStatement {
+  return selectPage(subject, parameters, { join: '', columns: [], condition: NOT_DELETED });
+}
+
+/** One page of the records behind a link, or one of them. */
+export function buildSqlSelectManyRelated(
+  subject: ListSubject,
+  link: Link,
+  id: string,
+  parameters: ListParameters,
+  relatedId?: string,
+): SqlStatement {
+  const { condition, ...source } = findRelated(link, id);
+  const isThisOne = relatedId === undefined ? undefined : { sql: 'd."id" = ?', params: [relatedId] };
+  const all = allOf([NOT_DELETED, condition, isThisOne]) ?? condition;
+  return selectPage(subject, parameters, { ...source, condition: all });
+}
+
+function selectPage(
+  subject: ListSubject,
+  parameters: ListParameters,
+  source: { join: string; columns: string[]; condition: Condition },
+): SqlStatement {
+  const { table, maxQueryResult } = subject;
+  const { offset = 0, max_num = maxQueryResult } = parameters;
+  const columns = [...table.columns.map((column) => `d.${ident(column)}`), ...source.columns];
+  const where = allOf([
+    compileFilter(subject, parameters)?.condition,
+    buildSearchQuery(subject, parameters.q),
+    source.condition,
+  ]);
+  return {
+    sql:
+      `SELECT ${columns.join(', ')} FROM ${ident(table.name)} AS d${source.join}` +
+      ` WHERE ${where?.sql} ORDER BY ${buildOrderBy(table, parameters.order_by)} LIMIT ?, ?`,
+    params: [...(where?.params ?? []), Number(offset), Number(max_num)],
+  };
+}
+
+/** Finds a text in the fields that are searched. With a wildcard in it, the text has to be how a value begins. */
+export function buildSearchQuery({ table, searchFields }: ListSubject, q?: string): Condition | undefined {
+  if (!q) return undefined;
+  const text = q.trim();
+  const isPattern = /[?*]/.test(q);
+  const conditions = searchFields.map(({ name, type }): Condition => {
+    const column = `d.${ident(name)}`;
+    if (isPattern) return { sql: `${column} GLOB ?`, params: [`${text}*`] };
+    const isText = getSqlTypeByMetaType(type) === DEFAULT_TEXT_COLUMN_TYPE;
+    if (isText) return { sql: `${column} LIKE ?`, params: [`%${text}%`] };
+    return { sql: `${column} = ?`, params: [table.toColumn(name, text) ?? text] };
+  });
+  return anyOf(conditions);
+}
+
+const OTHER_COLUMNS: Record<string, string> = { date_modified: '_client_date_modified', email: 'email1' };
+
+/** Orders as the request says, by the columns that the table has; otherwise by the last change. */
+export function buildOrderBy(table: ModuleTable, orderBy = ''): string {
+  const items = orderBy.split(',').flatMap((item) => {
+    const [, name = '', direction = ''] = /^\s*(?:\w+\.)?(\w+)(?:[:\s]\s*(asc|desc))?\s*$/i.exec(item) ?? [];
+    const columns = name === 'name' ? getNameOrder(table) : [OTHER_COLUMNS[name] ?? name];
+    const known = columns.filter((column) => table.hasColumn(column));
+    return known.map((column) => `d.${ident(column)} ${direction.toUpperCase()}`.trim());
+  });
+  return items.length ? items.join(', ') : 'd."_client_date_modified" DESC';
+}
+
+/** People are ordered by their last name, then by their first. */
+function getNameOrder(table: ModuleTable): string[] {
+  const field = table.field('name');
+  const columns = [field?.sort_on, field?.sort_on2].filter(
+    (column) => typeof column === 'string' && column !== '',
+  );
+  return columns.length ? columns.map(String) : ['name'];
+}

@@ -1,0 +1,92 @@
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import { parseJson, readText } from './column-values';
+import { type LogRow, SyncActions } from './log-row';
+import { serviceTables } from './service-tables';
+import { forIds, idents, marks } from './statement';
+
+const COLUMNS = serviceTables.log.columns.map(([name]) => name);
+const ALL = idents(COLUMNS);
+
+/** The server's answers after which a change is sent again by itself. All others leave that to the user. */
+const PASSING = `_tx_error IN ('409', '412')`;
+const IS_FAILED = `(_tx_error_count > 0 AND NOT ${PASSING})`;
+
+/**
+ * New records that the server doesn't have because it refused them, or because they were made through the link of
+ * one that it refused. Rows that name such a record wait for it, in their values too.
+ */
+const MISSING =
+  `WITH RECURSIVE missing(id) AS (` +
+  `SELECT _tx_bean_id FROM _tx_log WHERE _tx_action = ${SyncActions.CREATE} AND ${IS_FAILED}` +
+  ` UNION SELECT l._tx_bean_id FROM _tx_log AS l JOIN missing AS m ON ${names('l', 'm.id')}` +
+  ` WHERE l._tx_action = ${SyncActions.CREATE})`;
+
+function names(row: string, id: string): string {
+  return `(${row}._tx_related_id = ${id} OR instr(${row}._tx_updated_fields, ${id}) > 0)`;
+}
+
+/** The oldest row that can be sent. The order is that of insertion: the device's clock may be wrong. */
+export const selectNextTransaction: SqlStatement = {
+  sql:
+    `${MISSING} SELECT ${ALL} FROM _tx_log AS t WHERE NOT ${IS_FAILED} AND NOT EXISTS (` +
+    `SELECT 1 FROM missing WHERE missing.id = t._tx_bean_id OR ${names('t', 'missing.id')})` +
+    ' ORDER BY rowid LIMIT 1',
+};
+
+export const countTransactions: SqlStatement = {
+  sql: `SELECT COUNT(*) AS total, COALESCE(SUM(${IS_FAILED}), 0) AS failed FROM _tx_log`,
+};
+
+export function selectTransactions({ offset = 0, limit }: { offset?: number; limit: number }): SqlStatement {
+  return {
+    sql: `SELECT ${ALL} FROM _tx_log ORDER BY _tx_error_count = 0, rowid DESC LIMIT ?, ?`,
+    params: [offset, limit],
+  };
+}
+
+export function selectTransaction(txId: string): SqlStatement {
+  return { sql: `SELECT ${ALL} FROM _tx_log WHERE _tx_uid = ?`, params: [txId] };
+}
+
+/** The rows that name any of the records, in their order; a row that names several may come several times. */
+export function selectTransactionsOf(ids: string[]): SqlStatement[] {
+  return forIds(
+    ids,
+    (some) => ({
+      sql:
+        `SELECT ${ALL} FROM _tx_log WHERE _tx_bean_id IN (${marks(some)}) OR _tx_related_id IN (${marks(some)})` +
+        ' ORDER BY rowid',
+      params: [...some, ...some],
+    }),
+    400,
+  );
+}
+
+export function insertTransaction(row: LogRow): SqlStatement {
+  return { sql: `INSERT INTO _tx_log (${ALL}) VALUES (${marks(COLUMNS)})`, params: toParams(row) };
+}
+
+/** Writes the row anew in its place. */
+export function updateTransaction(row: LogRow): SqlStatement {
+  const changes = COLUMNS.map((column) => `"${column}" = ?`).join(', ');
+  return { sql: `UPDATE _tx_log SET ${changes} WHERE _tx_uid = ?`, params: [...toParams(row), row._tx_uid] };
+}
+
+export function deleteTransactions(txIds: string[]): SqlStatement[] {
+  return forIds(txIds, (some) => ({
+    sql: `DELETE FROM _tx_log WHERE _tx_uid IN (${marks(some)})`,
+    params: some,
+  }));
+}
+
+function toParams(row: LogRow) {
+  const { _tx_updated_fields } = row;
+  const fields = _tx_updated_fields && JSON.stringify(_tx_updated_fields);
+  const values: SqlRow = { ...row, _tx_updated_fields: fields };
+  return COLUMNS.map((column) => values[column] ?? null);
+}
+
+export function toLogRow(row: SqlRow): LogRow {
+  // Only this layer writes to the table, and only what a row may be.
+  return { ...row, _tx_updated_fields: parseJson(readText(row, '_tx_updated_fields')) ?? null } as LogRow;
+}

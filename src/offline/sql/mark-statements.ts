@@ -1,0 +1,31 @@
+import type { SqlStatement } from '../../plugins/platform-calls';
+import type { ModuleTable } from './module-table';
+import { forIds, ident, marks } from './statement';
+
+/** Statements on `_to_be_synced`: what the pull is to do with a record. */
+
+export type MarkAction = 'update' | 'delete';
+
+/** Marks the record when it is stored. */
+export function markToBeSynced(table: ModuleTable, id: string, action: MarkAction): SqlStatement {
+  return {
+    sql:
+      'REPLACE INTO _to_be_synced (bean_id, bean_module, action)' +
+      ` SELECT "id", ?, ? FROM ${ident(table.name)} WHERE "id" = ?`,
+    params: [table.name, action, id],
+  };
+}
+
+export function readToBeSynced(module: string, limit: number): SqlStatement {
+  return {
+    sql: 'SELECT bean_id, action FROM _to_be_synced WHERE bean_module = ? ORDER BY bean_id LIMIT ?',
+    params: [module, limit],
+  };
+}
+
+export function resetToBeSynced(ids: string[]): SqlStatement[] {
+  return forIds(ids, (some) => ({
+    sql: `DELETE FROM _to_be_synced WHERE bean_id IN (${marks(some)})`,
+    params: some,
+  }));
+}

@@ -1,0 +1,195 @@
+import type { FieldDefinition, ModuleMetadata } from '../../framework/metadata/metadata-types';
+import { getLinkNames } from '../../framework/records/link-names';
+import type { Attributes } from '../../framework/records/model';
+import type { SqlRow, SqlStatement, SqlValue } from '../../plugins/platform-calls';
+import { DEFAULT_TEXT_COLUMN_TYPE, getSqlTypeByMetaType } from './column-types';
+import { parseJson, toAclText, toColumnValue, toFieldValue, toTimestamp } from './column-values';
+import { forIds, ident, idents, marks } from './statement';
+
+/** Columns of every table beside the module's own fields. */
+export const basicOfflineFields: FieldDefinition[] = [
+  { name: 'my_favorite', type: 'boolean' },
+  { name: 'following', type: 'boolean' },
+  { name: '_last_fetched', type: 'date' },
+];
+
+const BASIC_NAMES = basicOfflineFields.map(({ name }) => name);
+
+/** Columns by which the device knows its records, with their declarations. */
+const DEVICE_COLUMNS: Record<string, string> = {
+  id: `TEXT PRIMARY KEY COLLATE NOCASE`,
+  _client_date_modified: DEFAULT_TEXT_COLUMN_TYPE,
+  _deleted: 'INTEGER DEFAULT 0',
+  _acl: DEFAULT_TEXT_COLUMN_TYPE,
+  _erased_fields: `TEXT DEFAULT '[]'`,
+};
+
+/** Columns by which lists are ordered and filtered most. */
+const USUAL_INDEXES = [
+  ['date_entered'],
+  ['_client_date_modified', 'my_favorite'],
+  ['assigned_user_id', '_client_date_modified'],
+];
+
+export interface TableIndex {
+  name: string;
+  columns: string[];
+  collation?: string;
+}
+
+export interface ModuleTableOptions {
+  /** Fields that hold several files: the first one of the module is stored with the record. */
+  attachmentFields?: string[];
+}
+
+/** The field with the list of a record's files, and the link by which a record's form changes it. */
+export interface AttachmentList {
+  field: string;
+  link?: string;
+}
+
+/** The table with the records of one module: its columns, and how values become rows and rows values. */
+export class ModuleTable {
+  readonly name: string;
+  readonly definition: ModuleMetadata;
+  /** The stored fields. */
+  readonly fields: FieldDefinition[];
+  readonly columns: string[];
+  readonly attachments?: AttachmentList;
+  readonly #fields: Map<string, FieldDefinition>;
+  readonly #emptyRow: SqlRow;
+  /** Writes a whole row over the one with the same id. */
+  readonly #sqlCreate: string;
+
+  constructor(name: string, definition: ModuleMetadata, options: ModuleTableOptions = {}) {
+    this.name = name;
+    this.definition = definition;
+    this.attachments = findAttachments(definition, options);
+    this.fields = [...basicOfflineFields, ...listStoredFields(definition, this.attachments?.field)];
+    this.columns = [...Object.keys(DEVICE_COLUMNS), ...this.fields.map((field) => field.name)];
+    this.#fields = new Map(this.fields.map((field) => [field.name, field]));
+    this.#emptyRow = Object.fromEntries(this.columns.map((column) => [column, null]));
+    this.#sqlCreate = `REPLACE INTO ${ident(name)} (${idents(this.columns)}) VALUES (${marks(this.columns)})`;
+  }
+
+  hasColumn(name: string): boolean {
+    return this.#fields.has(name) || Object.hasOwn(DEVICE_COLUMNS, name);
+  }
+
+  field(name: string): FieldDefinition | undefined {
+    return name === 'id' ? { name, type: 'id' } : this.#fields.get(name);
+  }
+
+  /** Each column with its declaration. */
+  declarations(): [column: string, declaration: string][] {
+    return [
+      ...Object.entries(DEVICE_COLUMNS),
+      ...this.fields.map(({ name, type }): [string, string] => [name, getSqlTypeByMetaType(type)]),
+    ];
+  }
+
+  /** Indexes for the usual orders and for the fields that are searched. */
+  indexes(searchFields: FieldDefinition[]): TableIndex[] {
+    const usual = USUAL_INDEXES.filter((columns) => columns.every((column) => this.hasColumn(column)));
+    const searched = searchFields.map(({ name, type }) => {
+      const isText = getSqlTypeByMetaType(type) === DEFAULT_TEXT_COLUMN_TYPE;
+      return this.index([name], isText ? 'COLLATE NOCASE' : undefined);
+    });
+    return [...usual.map((columns) => this.index(columns)), ...searched];
+  }
+
+  index(columns: string[], collation?: string): TableIndex {
+    return { name: `${this.name}_${columns.join('_')}_IDX`, columns, collation };
+  }
+
+  /** The stored row with these values in it, or a new row. Values that the table has no column for are left out. */
+  toRow(values: Attributes, stored: SqlRow = this.#emptyRow): SqlRow {
+    const row = { ...stored };
+    for (const [name, value] of Object.entries(values)) {
+      const column = this.toColumn(name, value);
+      if (column !== undefined) row[name] = column;
+    }
+    row._deleted ??= 0;
+    row._erased_fields ??= '[]';
+    return row;
+  }
+
+  /** The value as its column holds it; undefined when there is no such column, or when it must not be written. */
+  toColumn(name: string, value: unknown): SqlValue | undefined {
+    const field = this.#fields.get(name);
+    if (field) return toColumnValue(field, value);
+    if (name === 'id') return String(value);
+    if (name === '_client_date_modified') return value ? toTimestamp(value) : null;
+    if (name === '_deleted') return Number(value) === 1 ? 1 : 0;
+    if (name === '_acl') return toAclText(value);
+    return name === '_erased_fields' ? JSON.stringify(value ?? []) : undefined;
+  }
+
+  /** A row as a record. Only records that are read one by one have true and false for flags. */
+  toRecord<Row extends SqlRow>(
+    row: Row,
+    restoresFlags = false,
+  ): Attributes & { id: string; _module: string } {
+    const record: Attributes = {};
+    for (const [name, stored] of Object.entries(row)) {
+      const field = this.#fields.get(name);
+      const value = field ? toFieldValue(field, stored, restoresFlags) : stored;
+      if (value !== undefined) record[name] = value;
+    }
+    const { _acl, _erased_fields } = row;
+    record._erased_fields = parseJson(_erased_fields) ?? [];
+    if (_acl) record._acl = parseJson(_acl);
+    else delete record._acl;
+    return { ...record, id: String(row.id), _module: this.name };
+  }
+
+  replace(row: SqlRow): SqlStatement {
+    return { sql: this.#sqlCreate, params: this.columns.map((column) => row[column] ?? null) };
+  }
+
+  /** The rows of these records, deleted ones too. */
+  select(ids: string[]): SqlStatement[] {
+    return forIds(ids, (some) => ({
+      sql: `SELECT ${idents(this.columns)} FROM ${ident(this.name)} WHERE id IN (${marks(some)})`,
+      params: some,
+    }));
+  }
+
+  delete(ids: string[]): SqlStatement[] {
+    return forIds(ids, (some) => ({
+      sql: `DELETE FROM ${ident(this.name)} WHERE id IN (${marks(some)})`,
+      params: some,
+    }));
+  }
+}
+
+function findAttachments(
+  { fields = {} }: ModuleMetadata,
+  { attachmentFields = [] }: ModuleTableOptions,
+): AttachmentList | undefined {
+  const field = fields[attachmentFields.find((name) => fields[name]) ?? ''];
+  if (!field) return undefined;
+  const link = field.type === 'collection' ? (getLinkNames(field.links)[0] ?? 'attachments') : undefined;
+  return { field: field.name, link };
+}
+
+function listStoredFields({ fields = {} }: ModuleMetadata, attachmentField?: string): FieldDefinition[] {
+  const definitions = Object.values(fields).filter((field) => typeof field === 'object');
+  // These show a column of the relationship: they are stored with the link, not with the record.
+  const ofLinks = definitions
+    .filter(({ link_type }) => link_type === 'relationship_info')
+    .flatMap(({ relationship_fields = {} }) =>
+      Object.entries(relationship_fields).flatMap(([column, field]) => (column === 'id' ? [] : field)),
+    );
+  const others = ['id', ...BASIC_NAMES, ...ofLinks];
+  const stored = definitions.filter(
+    ({ name, type }) =>
+      name &&
+      type !== 'link' &&
+      (type !== 'collection' || name === attachmentField) &&
+      !others.includes(name),
+  );
+  // Filters and lists ask for the main address, which some servers don't describe.
+  const lacksMainAddress = fields.email?.type === 'email' && !fields.email1;
+  return lacksMainAddress ? [...stored, { name: 'email1', type: 'varchar' }] : stored;
+}

@@ -1,0 +1,126 @@
+import { partition } from 'lodash-es';
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import { DEFAULT_TEXT_COLUMN_TYPE as TEXT } from './column-types';
+import { readText } from './column-values';
+import type { TableLink } from './links';
+import type { OfflineModel } from './offline-model';
+import { serviceTables, type TableDeclaration } from './service-tables';
+import { ident, idents } from './statement';
+
+/** Parents by which children are looked for too seldom to keep an index. */
+const UNINDEXED = ['created_by', 'modified_user_id', 'assigned_user_id'];
+
+/** Tables of the database itself and of the phone. */
+const FOREIGN_TABLES = ['__WebKitDatabaseInfoTable__', 'android_metadata'];
+
+/** All tables that the model needs. */
+export function declareTables(model: OfflineModel): TableDeclaration[] {
+  const links = [...model.tables.keys()].flatMap((module) => model.links(module));
+  const modules = [...model.tables.values()].map((table): TableDeclaration => {
+    const parents = links.flatMap((link) =>
+      link.type === 'column' && link.holder === 'own' && link.module === table.name ? link.columns.id : [],
+    );
+    const ofParents = [...new Set(parents)].filter((column) => !UNINDEXED.includes(column));
+    const indexes = [
+      ...table.indexes(model.searchFields(table.name)),
+      ...ofParents.map((column) => table.index([column])),
+    ];
+    return { name: table.name, columns: table.declarations(), indexes };
+  });
+  const pairs = new Map(
+    links.flatMap((link) => (link.type === 'table' ? [[link.table, declarePairs(link)]] : [])),
+  );
+  return [...modules, ...pairs.values(), ...Object.values(serviceTables)];
+}
+
+function declarePairs({ table, columns, extraColumns, flagged }: TableLink): TableDeclaration {
+  // Either end declares the same table.
+  const key = Object.values(columns).sort();
+  return {
+    name: table,
+    key,
+    columns: [
+      ...key.map((column): [string, string] => [column, TEXT]),
+      ['_client_date_modified', TEXT],
+      ['_deleted', 'INTEGER DEFAULT 0'],
+      ...Object.keys(extraColumns).map((column): [string, string] => [column, TEXT]),
+      ...(flagged ? [['primary_flag', 'INTEGER DEFAULT 0'] satisfies [string, string]] : []),
+    ],
+    // The key finds the pairs of the first column only.
+    indexes: key.slice(1).map((column) => ({ name: `${table}_${column}_IDX`, columns: [column] })),
+  };
+}
+
+/** What a database has: its tables with their columns, and its indexes. */
+export interface Schema {
+  tables: Map<string, string[]>;
+  indexes: { name: string; table: string }[];
+}
+
+export const selectSchema: SqlStatement = {
+  sql: `SELECT name, type, tbl_name, sql FROM sqlite_master WHERE type IN ('table', 'index')`,
+};
+
+/** The tables that `selectSchema` has found. */
+export function listTables(rows: SqlRow[]): string[] {
+  return rows
+    .filter(({ type }) => type === 'table')
+    .map((row) => readText(row, 'name'))
+    .filter((name) => !name.startsWith('sqlite_') && !FOREIGN_TABLES.includes(name));
+}
+
+/** The indexes that `selectSchema` has found, without those that belong to keys. */
+export function listIndexes(rows: SqlRow[]): Schema['indexes'] {
+  return rows
+    .filter(({ type, sql }) => type === 'index' && sql)
+    .map((row) => ({ name: readText(row, 'name'), table: readText(row, 'tbl_name') }));
+}
+
+export function getTableInfo(table: string): SqlStatement {
+  return { sql: `PRAGMA table_info(${ident(table)})` };
+}
+
+export function dropTable(table: string): SqlStatement {
+  return { sql: `DROP TABLE IF EXISTS ${ident(table)}` };
+}
+
+/** The statements that make the database fit; none when it does. Rows stay wherever their table does. */
+export function planMigration(schema: Schema, wanted: TableDeclaration[]): SqlStatement[] {
+  return wanted.flatMap((table) => {
+    const present = schema.tables.get(table.name);
+    const hasKey = (table.key ?? []).every((column) => present?.includes(column));
+    if (!present || !hasKey) return [dropTable(table.name), createTable(table), ...createIndexes(table)];
+    const missing = table.columns.filter(([name]) => !present.some((column) => isSame(column, name)));
+    return [...missing.map((column) => addColumn(table.name, column)), ...replaceIndexes(schema, table)];
+  });
+}
+
+function createTable({ name, columns, key }: TableDeclaration): SqlStatement {
+  const parts = columns.map(([column, declaration]) => `${ident(column)} ${declaration}`);
+  if (key) parts.push(`PRIMARY KEY (${idents(key)})`);
+  return { sql: `CREATE TABLE ${ident(name)} (${parts.join(', ')})` };
+}
+
+function addColumn(table: string, [name, declaration]: [string, string]): SqlStatement {
+  return { sql: `ALTER TABLE ${ident(table)} ADD COLUMN ${ident(name)} ${declaration}` };
+}
+
+function createIndexes({ name: table, indexes = [] }: TableDeclaration): SqlStatement[] {
+  return indexes.map(({ name, columns, collation }) => {
+    const parts = columns.map((column) => [ident(column), collation].filter(Boolean).join(' '));
+    return { sql: `CREATE INDEX IF NOT EXISTS ${ident(name)} ON ${ident(table)} (${parts.join(', ')})` };
+  });
+}
+
+function replaceIndexes(schema: Schema, table: TableDeclaration): SqlStatement[] {
+  const present = schema.indexes.filter((index) => index.table === table.name).map(({ name }) => name);
+  const [kept, missing] = partition(table.indexes ?? [], ({ name }) => present.includes(name));
+  const obsolete = present.filter((name) => !kept.some((index) => index.name === name));
+  return [
+    ...obsolete.map((name) => ({ sql: `DROP INDEX IF EXISTS ${ident(name)}` })),
+    ...createIndexes({ ...table, indexes: missing }),
+  ];
+}
+
+/** The database doesn't tell upper from lower case in names. */
+const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();

@@ -1,0 +1,32 @@
+import type { FieldDefinition, ServerInfo } from '../../framework/metadata/metadata-types';
+import { SERIALIZED_TYPES } from './column-types';
+import type { ModuleTable } from './module-table';
+
+const NEVER_SEARCHED = ['assigned_user_id', 'modified_user_id', 'created_by'];
+const PEOPLE = ['Users', 'Employees'];
+const UNSEARCHABLE_TYPES = ['id', 'date', 'datetime', 'datetimecombo', ...SERIALIZED_TYPES];
+
+/** The fields that a search text is looked for in. */
+export function getOfflineModuleSearchFields(table: ModuleTable, server: ServerInfo = {}): FieldDefinition[] {
+  const fields = table.fields.filter(({ name }) => !NEVER_SEARCHED.includes(name));
+  const chosen = fields.filter(chooseBy(table, server));
+  const searched = chosen.length ? chosen : fields.filter(({ name }) => name === 'name');
+  const mainAddress = searched.some(({ type }) => type === 'email') ? table.field('email1') : undefined;
+  const plain = searched.filter(
+    (field) => field.name !== mainAddress?.name && !UNSEARCHABLE_TYPES.includes(field.type ?? ''),
+  );
+  return mainAddress ? [...plain, mainAddress] : plain;
+}
+
+function chooseBy(
+  { name, definition }: ModuleTable,
+  server: ServerInfo,
+): (field: FieldDefinition) => boolean {
+  if (PEOPLE.includes(name)) return ({ type }) => type === 'name';
+  if (!server.fts?.enabled || !definition.ftsEnabled) return ({ unified_search }) => Boolean(unified_search);
+  return ({ full_text_search, unified_search }) => {
+    if (!full_text_search) return false;
+    const { searchable = unified_search } = Object(full_text_search);
+    return Boolean(searchable);
+  };
+}

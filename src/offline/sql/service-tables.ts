@@ -1,0 +1,70 @@
+import { DEFAULT_TEXT_COLUMN_TYPE as TEXT } from './column-types';
+
+/** A table as it is to be: its columns with their declarations, the key when several columns make it, its indexes. */
+export interface TableDeclaration {
+  name: string;
+  columns: [name: string, declaration: string][];
+  key?: string[];
+  indexes?: { name: string; columns: string[]; collation?: string }[];
+}
+
+const KEY = `${TEXT} PRIMARY KEY`;
+
+/** The tables that keep no records but what the device has to remember about them. */
+export const serviceTables = {
+  /** The changes that wait to be sent. See `log-row.ts`. */
+  log: {
+    name: '_tx_log',
+    columns: [
+      ['_tx_uid', KEY],
+      ['_tx_action', 'INTEGER'],
+      ['_tx_ts', TEXT],
+      ['_tx_bean_id', TEXT],
+      ['_tx_bean_module', TEXT],
+      ['_tx_related_id', TEXT],
+      ['_tx_related_module', TEXT],
+      ['_tx_updated_fields', TEXT],
+      ['_tx_link', TEXT],
+      ['_tx_error', TEXT],
+      ['_tx_error_count', 'INTEGER DEFAULT 0'],
+    ],
+    indexes: [
+      { name: '_tx_log_ts_IDX', columns: ['_tx_ts'] },
+      { name: '_tx_log_bean_id_IDX', columns: ['_tx_bean_id'], collation: 'COLLATE NOCASE' },
+    ],
+  },
+  /** When the user last looked at a record. */
+  viewDates: {
+    name: '_view_dates',
+    columns: [
+      ['bean_id', KEY],
+      ['bean_module', TEXT],
+      ['date_last_viewed', TEXT],
+    ],
+  },
+  /** Records that the pull is to read again, or to remove. */
+  marks: {
+    name: '_to_be_synced',
+    columns: [
+      ['bean_id', KEY],
+      ['bean_module', TEXT],
+      ['action', TEXT],
+    ],
+  },
+  /** Files that wait on the device to be sent. */
+  files: {
+    name: '_files_storage',
+    columns: [
+      ['id', 'text PRIMARY KEY'],
+      ['module', 'TEXT'],
+      ['record_id', 'TEXT'],
+      ['field', 'TEXT'],
+      ['file_name', 'TEXT'],
+      ['extra_data', 'TEXT'],
+      ['fs_entry', 'TEXT'],
+      ['date_modified', 'TEXT'],
+    ],
+  },
+  /** For whom and for what metadata the tables were made, as JSON. One row. */
+  snapshot: { name: '_snapshot', columns: [['value', 'TEXT']] },
+} satisfies Record<string, TableDeclaration>;

@@ -1,0 +1,44 @@
+import type { SqlStatement } from '../../plugins/platform-calls';
+import type { ModuleTable } from './module-table';
+import { forIds, ident, marks } from './statement';
+
+/** Statements on `_view_dates`: when the user last looked at a record. */
+
+export interface View {
+  module: string;
+  id: string;
+  time: string;
+}
+
+export function noteViews(views: View[]): SqlStatement[] {
+  return views.map(({ id, module, time }) => ({
+    sql: 'REPLACE INTO _view_dates (bean_id, bean_module, date_last_viewed) VALUES (?, ?, ?)',
+    params: [id, module, time],
+  }));
+}
+
+export function selectViews(ids: string[]): SqlStatement[] {
+  return forIds(ids, (some) => ({
+    sql: `SELECT bean_id, date_last_viewed FROM _view_dates WHERE bean_id IN (${marks(some)})`,
+    params: some,
+  }));
+}
+
+export function deleteViews(ids: string[]): SqlStatement[] {
+  return forIds(ids, (some) => ({
+    sql: `DELETE FROM _view_dates WHERE bean_id IN (${marks(some)})`,
+    params: some,
+  }));
+}
+
+/** The records of a module that were viewed last. */
+export function selectRecents(table: ModuleTable, limit: number): SqlStatement {
+  const columns = table.columns.map((column) => `d.${ident(column)}`).join(', ');
+  return {
+    sql:
+      `SELECT ${columns}, v.date_last_viewed AS _last_viewed_date FROM _view_dates AS v` +
+      ` JOIN ${ident(table.name)} AS d ON d."id" = v.bean_id` +
+      ' WHERE v.bean_module = ? AND d."_deleted" = 0 ORDER BY v.date_last_viewed DESC LIMIT ?',
+    params: [table.name, limit],
+  };
+}

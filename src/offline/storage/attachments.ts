@@ -1,0 +1,33 @@
+import type { Attributes } from '../../framework/records/model';
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import { deleteFileEntries, linkTempFilesWithRecord } from '../sql/file-statements';
+import type { ModuleTable } from '../sql/module-table';
+
+/** The list of a record's files with what a form adds and takes away. The form says it by the list's link. */
+export function listAttachments(table: ModuleTable, values: Attributes, stored?: SqlRow): Attributes {
+  const { field = '', link = '' } = table.attachments ?? {};
+  const delta = values[link];
+  if (!delta) return {};
+  const { create = [], delete: removed = [] }: { create?: Attributes[]; delete?: unknown[] } = Object(delta);
+  const removedIds = removed.map((file) => Object(file).id ?? file);
+  const kept = readList(stored && table.toRecord(stored)[field]).filter(({ id }) => !removedIds.includes(id));
+  const added = create.map((file) => ({ ...file, id: String(file.filename_guid ?? file.id) }));
+  return { [field]: { records: [...kept, ...added], next_offset: -1 } };
+}
+
+/** Gives the record its new files, and forgets those that it lost. */
+export function keepAttachments({ attachments }: ModuleTable, id: string, value: unknown): SqlStatement[] {
+  if (!attachments) return [];
+  const waiting = readList(value).filter(({ fsEntry }) => fsEntry);
+  const ids = waiting.map((file) => String(file.id));
+  return [
+    ...(ids.length ? [linkTempFilesWithRecord(id, attachments.field, ids)] : []),
+    deleteFileEntries(id, attachments.field, ids),
+  ];
+}
+
+/** The files of such a field: a collection, or a plain list on older servers. */
+export function readList(value: unknown): Attributes[] {
+  const records = Array.isArray(value) ? value : Object(value).records;
+  return Array.isArray(records) ? records : [];
+}

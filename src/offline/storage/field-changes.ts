@@ -1,0 +1,36 @@
+import type { Attributes } from '../../framework/records/model';
+import type { SqlRow } from '../../plugins/platform-calls';
+import type { FieldChanges } from '../sql/log-row';
+import type { ModuleTable } from '../sql/module-table';
+
+/**
+ * What is different in the values from the stored record, as the log has it. Links have rows of their own. Values
+ * that the device has no column for are changes too: the server knows what to do with them.
+ */
+export function getBeforeAndAfter(
+  table: ModuleTable,
+  values: Attributes,
+  stored?: SqlRow,
+): FieldChanges | null {
+  const record = stored && table.toRecord(stored, true);
+  const changes = Object.entries(values).filter(
+    ([name, value]) => isSent(table, name) && isDifferent(table, name, value, stored),
+  );
+  if (!changes.length) return null;
+  return Object.fromEntries(
+    changes.map(([name, after]) => [name, { before: record?.[name] ?? null, after: after ?? null }]),
+  );
+}
+
+function isSent({ definition, attachments }: ModuleTable, name: string): boolean {
+  const type = definition.fields?.[name]?.type;
+  if (name === 'id' || name.startsWith('_') || type === 'link') return false;
+  return type !== 'collection' || name === attachments?.field;
+}
+
+/** Values are compared as they are stored, so that a number and its text are the same. */
+export function isDifferent(table: ModuleTable, name: string, value: unknown, stored?: SqlRow): boolean {
+  if (!table.hasColumn(name)) return value !== undefined;
+  const column = table.toColumn(name, value);
+  return column !== undefined && column !== (stored?.[name] ?? null);
+}

@@ -1,0 +1,261 @@
+import { omit, pick } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { formatNameModel, generateUUID, getTimestamp } from '../../framework/utils';
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import { parseJson, readText } from '../sql/column-values';
+import { addLink, removeLink } from '../sql/link-statements';
+import type { Link } from '../sql/links';
+import { type FieldChanges, type LogRow, type SyncAction, SyncActions } from '../sql/log-row';
+import { insertTransaction } from '../sql/log-statements';
+import type { ModuleTable } from '../sql/module-table';
+import { noteViews } from '../sql/view-statements';
+import { keepAttachments, listAttachments } from './attachments';
+import { getBeforeAndAfter } from './field-changes';
+import type { LinkPath } from './offline-storage';
+import type { StorageSession } from './storage-session';
+import { writeRow } from './store-copy';
+import { takeField } from './take-field';
+import { fileEntryOf, WaitingChanges } from './waiting-changes';
+
+/** Records that a form adds to a link, makes there, or takes away. */
+interface LinkDelta {
+  add?: (Attributes | string)[];
+  create?: Attributes[];
+  delete?: (Attributes | string)[];
+}
+
+/** New values of one record. */
+export interface RecordChange {
+  action: SyncAction;
+  values: Attributes & { id: string };
+  /** The record as it was; nothing for a new one. */
+  stored?: SqlRow;
+  path?: LinkPath;
+  /** The stored file of a field whose file is new. */
+  file?: { field: string; name: string | null };
+}
+
+/** One change of the user with all that comes along: its statements and log rows are written together. */
+export class LocalWrite {
+  readonly ts = getTimestamp();
+  readonly #session: StorageSession;
+  readonly #statements: SqlStatement[] = [];
+  readonly #rows: LogRow[] = [];
+
+  constructor(session: StorageSession) {
+    this.#session = session;
+  }
+
+  add(...statements: SqlStatement[]): void {
+    this.#statements.push(...statements);
+  }
+
+  /** Writes everything, then tells of the new rows. Gives what the added reads have found. */
+  async carryOut(reads: SqlStatement[] = []): Promise<SqlRow[][]> {
+    const writes = [...this.#statements, ...this.#rows.map(insertTransaction)];
+    if (!writes.length) return this.#session.read(reads);
+    const answers = await this.#session.write([...writes, ...reads]);
+    for (const { _tx_uid: txId } of this.#rows) {
+      app.events.trigger('offline:tx:create', { txOptions: { txId } });
+    }
+    return answers.slice(writes.length);
+  }
+
+  /** Makes a record, through a link when there is a path, and gives its id. */
+  async create(module: string, values: Attributes, path?: LinkPath): Promise<string> {
+    const id = values.id ?? generateUUID();
+    const stored = await this.findStored(module, id);
+    // The first attempt got this far, though nobody has heard of it.
+    if (stored) {
+      await this.update(module, { ...values, id }, path);
+      return id;
+    }
+    const dated = { date_entered: this.ts, ...values, id };
+    const table = this.#session.model.table(module);
+    if (table) await this.change(table, { action: SyncActions.CREATE, values: dated, path });
+    else this.#log(SyncActions.CREATE, { module, id }, toChanges(values), path);
+    if (path) this.#addLink(path, id, values);
+    await this.#changeLinks(module, id, values);
+    return id;
+  }
+
+  /** Changes a record. Nothing is logged when nothing is different. */
+  async update(module: string, values: Attributes & { id: string }, path?: LinkPath): Promise<void> {
+    const stored = await this.findStored(module, values.id);
+    await this.change(this.#session.table(module), { action: SyncActions.UPDATE, values, stored, path });
+    await this.#changeLinks(module, values.id, values);
+  }
+
+  /** Writes the new values of a record, without its links. */
+  async change(
+    table: ModuleTable,
+    { action, values: given, stored, path, file }: RecordChange,
+  ): Promise<void> {
+    const values = { ...given, ...listAttachments(table, given, stored) };
+    const changes = getBeforeAndAfter(table, omit(values, 'date_entered'), stored) ?? {};
+    const isNew = action === SyncActions.CREATE;
+    if (!isNew && !file && !Object.keys(changes).length) return;
+    const record = { module: table.name, id: values.id };
+    const row = table.toRow({ ...complete(table, values, stored), _client_date_modified: this.ts }, stored);
+    this.add(...writeRow(this.#session.model, table, row, stored));
+
+    const fileField = file?.field ?? table.attachments?.field ?? '';
+    const others = omit(changes, fileField);
+    if (isNew || Object.keys(others).length) this.#log(action, record, others, path);
+    const ofFile = changes[fileField];
+    if (ofFile || file) await this.#logFile(record, fileField, ofFile, file?.name);
+    if (table.attachments && changes[table.attachments.field]) {
+      this.add(...keepAttachments(table, values.id, values[table.attachments.field]));
+    }
+  }
+
+  /** Hides the record until the server knows that it is gone. */
+  async delete(module: string, id: string): Promise<void> {
+    const stored = await this.findStored(module, id);
+    if (stored?._deleted) return;
+    const table = this.#session.table(module);
+    if (stored) this.add(table.replace({ ...stored, _deleted: 1 }));
+    this.#log(SyncActions.DELETE, { module, id }, null);
+  }
+
+  /** Links a record to another one. */
+  async link(path: LinkPath, relatedId: string, values: Attributes = {}): Promise<void> {
+    const { link, related } = this.#describe(path, relatedId);
+    const before = link?.type === 'column' ? await this.#findParent(link, path.id, relatedId) : null;
+    this.#log(SyncActions.LINK, related, { before, after: related }, path);
+    this.#addLink(path, relatedId, values);
+    // What the pair itself says, such as a contact's role, is sent as a change of the related record.
+    const ofPair = link?.type === 'table' ? pick(values, Object.values(link.extraColumns)) : {};
+    if (Object.keys(ofPair).length) this.#log(SyncActions.UPDATE, related, toChanges(ofPair), path);
+  }
+
+  unlink(path: LinkPath, relatedId: string): void {
+    const { link, related } = this.#describe(path, relatedId);
+    this.#log(SyncActions.UNLINK, related, { before: related, after: null }, path);
+    if (link) this.add(...removeLink(this.#session.model, link, { id: path.id, relatedId }, { ts: this.ts }));
+  }
+
+  view(module: string, id: string): void {
+    this.add(...noteViews([{ module, id, time: this.ts }]));
+  }
+
+  /** The stored row, also of a record that was deleted here. */
+  async findStored(module: string, id: string): Promise<SqlRow | undefined> {
+    const table = this.#session.model.table(module);
+    const [[row] = []] = table ? await this.#session.read(table.select([id])) : [];
+    return row;
+  }
+
+  #log(
+    action: SyncAction,
+    record: { module: string; id: string },
+    changes: LogRow['_tx_updated_fields'],
+    path?: LinkPath,
+  ): void {
+    const row = {
+      _tx_uid: generateUUID(),
+      _tx_action: action,
+      _tx_ts: getTimestamp(undefined, { msecPrecision: true }),
+      _tx_bean_id: record.id,
+      _tx_bean_module: record.module,
+      _tx_related_id: path?.id ?? null,
+      _tx_related_module: path?.module ?? null,
+      _tx_updated_fields: changes,
+      _tx_link: path?.link ?? null,
+      _tx_error: null,
+      _tx_error_count: 0,
+    };
+    // The callers give each action the changes that belong to it.
+    this.#rows.push(row as LogRow);
+  }
+
+  /** The newest file of a field is the only one that is sent: earlier rows lose theirs. */
+  async #logFile(
+    record: { module: string; id: string },
+    field: string,
+    change: FieldChanges[string] | undefined,
+    fileName?: string | null,
+  ): Promise<void> {
+    const waiting = await WaitingChanges.of(this.#session, [record.id]);
+    const { statements, before } = takeField(waiting.rows, record.id, field);
+    const after = change?.after ?? null;
+    this.add(...statements);
+    this.#log(SyncActions.UPDATE, record, {
+      [field]: { before: before === undefined ? (change?.before ?? null) : before, after },
+      ...(fileName && { [fileEntryOf(field)]: { before: null, after: fileName } }),
+    });
+  }
+
+  #addLink(path: LinkPath, relatedId: string, related: Attributes): void {
+    const { link } = this.#describe(path, relatedId);
+    if (link)
+      this.add(...addLink(this.#session.model, link, { id: path.id, relatedId }, { ts: this.ts, related }));
+  }
+
+  /** The link as it is stored, and the record at its other end. The device may keep only one of the two modules. */
+  #describe({ module, link }: LinkPath, id: string) {
+    const stored = this.#session.model.link(module, link);
+    const relatedModule = stored?.relatedModule ?? this.#session.model.relatedModule(module, link);
+    return { link: stored, related: { module: relatedModule, id } };
+  }
+
+  /** The parent that a record leaves for a new one. */
+  async #findParent(link: Link & { type: 'column' }, id: string, relatedId: string) {
+    const isOwn = link.holder === 'own';
+    const row = await this.findStored(isOwn ? link.module : link.relatedModule, isOwn ? id : relatedId);
+    const parentId = row && readText(row, link.columns.id);
+    if (!parentId) return null;
+    const { parent_type = isOwn ? link.relatedModule : link.module } = row;
+    return { module: String(parent_type), id: parentId };
+  }
+
+  /** Does what the values say of links: first the new links, then the old ones, then the new records. */
+  async #changeLinks(module: string, id: string, values: Attributes): Promise<void> {
+    const { fields = {} } = this.#session.model.metadata.modules?.[module] ?? {};
+    for (const [link, value] of Object.entries(values)) {
+      const isList = link === this.#session.model.table(module)?.attachments?.link;
+      if (fields[link]?.type !== 'link' || isList) continue;
+      const delta: LinkDelta = Object(value);
+      const path = { module, id, link };
+      for (const record of delta.add ?? []) {
+        const related: Attributes = typeof record === 'string' ? { id: record } : record;
+        if (related.id) await this.link(path, related.id, related);
+      }
+      for (const record of delta.delete ?? []) {
+        const relatedId = typeof record === 'string' ? record : record.id;
+        if (relatedId) this.unlink(path, relatedId);
+      }
+      for (const record of delta.create ?? []) {
+        await this.create(this.#describe(path, '').related.module, record, path);
+      }
+    }
+  }
+}
+
+/** Adds what the server would find out by itself. */
+function complete(table: ModuleTable, values: Attributes, stored?: SqlRow): Attributes {
+  const { assigned_user_id, name } = values;
+  const erased = readErased(stored);
+  const stillErased = erased.filter((field) => !(field in values));
+  const { first_name, last_name } = values;
+  const isRenamed = name === undefined && (first_name !== undefined || last_name !== undefined);
+  const personName = isRenamed && formatNameModel(table.name, { ...stored, ...values });
+  const nameFields = table.fields.filter(({ type }) => type === 'fullname').map((field) => field.name);
+  return {
+    ...values,
+    ...(Boolean(assigned_user_id) && assigned_user_id === app.user.id && { following: true }),
+    ...(personName && Object.fromEntries(nameFields.map((field) => [field, personName]))),
+    ...(stillErased.length < erased.length && { _erased_fields: stillErased }),
+  };
+}
+
+function readErased(stored?: SqlRow): string[] {
+  const erased = parseJson(stored?._erased_fields);
+  return Array.isArray(erased) ? erased.map(String) : [];
+}
+
+function toChanges(values: Attributes): FieldChanges {
+  const names = Object.keys(values).filter((name) => name !== 'id' && values[name] !== undefined);
+  return Object.fromEntries(names.map((name) => [name, { before: null, after: values[name] }]));
+}

@@ -1,0 +1,93 @@
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import type { LogRow } from '../sql/log-row';
+import { deleteTransactions, updateTransaction } from '../sql/log-statements';
+import { markToBeSynced } from '../sql/mark-statements';
+import type { ModuleTable } from '../sql/module-table';
+import type { StorageSession } from './storage-session';
+import { mergeCopy, storeCopy } from './store-copy';
+import { WaitingChanges } from './waiting-changes';
+
+/** What happens to rows of the log, with what follows for the records that they name: one transaction. */
+export class LogUpdate {
+  readonly session: StorageSession;
+  /** The rows that will still name the records. */
+  waiting: WaitingChanges;
+  readonly #statements: SqlStatement[] = [];
+  readonly #ended: LogRow[] = [];
+
+  private constructor(session: StorageSession, waiting: WaitingChanges) {
+    this.session = session;
+    this.waiting = waiting;
+  }
+
+  /** Begins with all rows that name a record of this one. */
+  static async of(session: StorageSession, row: LogRow): Promise<LogUpdate> {
+    return new LogUpdate(
+      session,
+      await WaitingChanges.of(
+        session,
+        listRecords(row).map(({ id }) => id),
+      ),
+    );
+  }
+
+  add(...statements: SqlStatement[]): void {
+    this.#statements.push(...statements);
+  }
+
+  end(...rows: LogRow[]): void {
+    this.waiting = this.waiting.replace(rows);
+    this.#ended.push(...rows);
+  }
+
+  /** Writes a row anew in its place. */
+  change(row: LogRow): void {
+    this.waiting = this.waiting.replace([row], [row]);
+    this.add(updateTransaction(row));
+  }
+
+  /** Every row that is about the record itself. */
+  rowsOf(id: string): LogRow[] {
+    return this.waiting.rows.filter((row) => row._tx_bean_id === id);
+  }
+
+  async findStored(module: string, id: string): Promise<{ table?: ModuleTable; stored?: SqlRow }> {
+    const table = this.session.model.table(module);
+    const [[stored] = []] = table ? await this.session.read(table.select([id])) : [];
+    return { table, stored };
+  }
+
+  /** Stores what the server has of a record, beside the changes that still wait. */
+  async saveCopy(module: string, id: string, values: Attributes = {}): Promise<void> {
+    const { table, stored } = await this.findStored(module, id);
+    if (!table || !stored) return;
+    const row = mergeCopy(table, { ...values, id }, stored, this.waiting.columnsOf(id));
+    this.add(...storeCopy(this.session.model, table, row, stored));
+  }
+
+  /** Writes everything, and tells which rows are gone. */
+  async carryOut(): Promise<void> {
+    const ids = this.#ended.map(({ _tx_uid }) => _tx_uid);
+    await this.session.write([...this.#statements, ...deleteTransactions(ids), ...this.#markForPull()]);
+    for (const txId of ids) app.events.trigger('offline:tx:delete', { txOptions: { txId } });
+  }
+
+  /** What the pull left alone because of a waiting change is read when the last one is gone. */
+  #markForPull(): SqlStatement[] {
+    if (!app.config.offline.syncManager.executors.wins.enabled) return [];
+    const released = this.#ended.flatMap(listRecords).filter(({ id }) => !this.waiting.names(id));
+    return released.flatMap(({ module, id }) => {
+      const table = this.session.model.table(module);
+      return table ? markToBeSynced(table, id, 'update') : [];
+    });
+  }
+}
+
+/** The records that a row names. */
+function listRecords(row: LogRow): { module: string; id: string }[] {
+  const record = { module: row._tx_bean_module, id: row._tx_bean_id };
+  const { _tx_related_module: module, _tx_related_id: id } = row;
+  return module && id ? [record, { module, id }] : [record];
+}

@@ -1,0 +1,27 @@
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import { readText } from '../sql/column-values';
+import { addLink, removeLink } from '../sql/link-statements';
+import type { OfflineModel } from '../sql/offline-model';
+
+/**
+ * Forms show a record's partner in a field, such as the account of a contact, while the pair lies in a table of its
+ * own. Brings the pairs in line with the fields.
+ */
+export function followRelatedFields(
+  model: OfflineModel,
+  module: string,
+  row: SqlRow,
+  stored: SqlRow = {},
+): SqlStatement[] {
+  return model.links(module).flatMap((link) => {
+    const column = link.type === 'table' && link.shownIn.own?.id;
+    if (!column) return [];
+    const [before, after] = [readText(stored, column), readText(row, column)];
+    if (before === after) return [];
+    const id = readText(row, 'id');
+    return [
+      ...(before ? removeLink(model, link, { id, relatedId: before }, { isShown: true }) : []),
+      ...(after ? addLink(model, link, { id, relatedId: after }, { isShown: true }) : []),
+    ];
+  });
+}

@@ -1,0 +1,119 @@
+import { pickBy } from 'lodash-es';
+import { app } from '../../framework/app';
+import { removeLink } from '../sql/link-statements';
+import { isLinkRow, type LinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
+import { isDifferent } from './field-changes';
+import { LogUpdate } from './log-update';
+import type { PushOutcome } from './push-outcome';
+import { removeRecords } from './sql-server-copies';
+import type { StorageSession } from './storage-session';
+
+type Outcome<Kind extends PushOutcome['kind']> = Extract<PushOutcome, { kind: Kind }>;
+
+const CONFLICT = 409;
+const NOT_FOUND = 404;
+
+/** Does what the server's answer to a change asks for. */
+export async function resolveChange(
+  session: StorageSession,
+  row: LogRow,
+  outcome: PushOutcome,
+): Promise<void> {
+  if (outcome.kind === 'later') return;
+  const update = await LogUpdate.of(session, row);
+  // The user may have taken the change back while it was sent.
+  const current = update.waiting.rows.find(({ _tx_uid }) => _tx_uid === row._tx_uid);
+  if (!current) return;
+  if (outcome.kind === 'accepted') await accept(update, current, outcome);
+  else if (outcome.kind === 'conflict') await meetConflict(update, current, outcome);
+  else if (outcome.kind === 'gone') leave(update, current);
+  else refuse(update, current, outcome.status);
+  await update.carryOut();
+
+  if (outcome.kind === 'accepted') app.events.trigger('offline:tx:success', { tx: row });
+  else app.events.trigger('offline:tx:error', { tx: row, errorCode: getStatus(outcome) });
+}
+
+function getStatus(outcome: Outcome<'conflict' | 'gone' | 'refused'>): number {
+  if (outcome.kind === 'refused') return outcome.status;
+  return outcome.kind === 'gone' ? NOT_FOUND : CONFLICT;
+}
+
+async function accept(update: LogUpdate, row: LogRow, { record, owner }: Outcome<'accepted'>): Promise<void> {
+  const { _tx_bean_module: module, _tx_bean_id: id } = row;
+  update.end(row);
+  if (row._tx_action === SyncActions.DELETE) {
+    removeRecord(update, module, id);
+    return;
+  }
+  if (isLinkRow(row) && row._tx_action === SyncActions.UNLINK) removePair(update, row);
+  await update.saveCopy(module, id, record);
+  if (row._tx_related_id) await update.saveCopy(row._tx_related_module ?? '', row._tx_related_id, owner);
+}
+
+/** The change is sent again over the newer record, whose other fields are taken over. */
+async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<'conflict'>): Promise<void> {
+  const table = update.session.model.table(row._tx_bean_module);
+  if (!table || isLinkRow(row)) {
+    await accept(update, row, { kind: 'accepted', record });
+    return;
+  }
+  const noted = { ...row, _tx_error: String(CONFLICT), _tx_error_count: row._tx_error_count + 1 };
+  if (row._tx_action === SyncActions.DELETE) {
+    update.change(noted);
+  } else {
+    const theirs = table.toRow(record);
+    const isOpen = ({ after }: { after: unknown }, name: string) => isDifferent(table, name, after, theirs);
+    const changes = pickBy(row._tx_updated_fields ?? {}, isOpen);
+    if (!Object.keys(changes).length) {
+      await accept(update, row, { kind: 'accepted', record });
+      return;
+    }
+    update.change({
+      ...(row._tx_action === SyncActions.CREATE ? toUpdate(noted) : noted),
+      _tx_updated_fields: changes,
+    });
+  }
+  await update.saveCopy(row._tx_bean_module, row._tx_bean_id, record);
+}
+
+/** The server has the new record since the first attempt, and its link: only the answer was lost. */
+function toUpdate(row: RecordRow): RecordRow {
+  return {
+    ...row,
+    _tx_action: SyncActions.UPDATE,
+    _tx_related_id: null,
+    _tx_related_module: null,
+    _tx_link: null,
+  };
+}
+
+/** A link ends with either of its records. What was made or changed through one stays for the user to see. */
+function leave(update: LogUpdate, row: LogRow): void {
+  if (isLinkRow(row)) {
+    update.end(row);
+    removePair(update, row);
+  } else if (row._tx_related_id || row._tx_action === SyncActions.CREATE) {
+    refuse(update, row, NOT_FOUND);
+  } else {
+    removeRecord(update, row._tx_bean_module, row._tx_bean_id);
+  }
+}
+
+function refuse(update: LogUpdate, row: LogRow, status: number): void {
+  update.change({ ...row, _tx_error: String(status), _tx_error_count: row._tx_error_count + 1 });
+}
+
+/** With the record go the changes of it. */
+function removeRecord(update: LogUpdate, module: string, id: string): void {
+  update.end(...update.rowsOf(id));
+  update.add(...removeRecords(update.session.model, module, [id]));
+}
+
+function removePair(update: LogUpdate, row: LinkRow): void {
+  const link = update.session.model.link(row._tx_related_module, row._tx_link);
+  const pair = { id: row._tx_related_id, relatedId: row._tx_bean_id };
+  if (link && !update.waiting.holdsPair(link, pair.id, pair.relatedId)) {
+    update.add(...removeLink(update.session.model, link, pair));
+  }
+}

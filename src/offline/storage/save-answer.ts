@@ -1,0 +1,130 @@
+import { groupBy, uniq } from 'lodash-es';
+import type { Attributes } from '../../framework/records/model';
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import { readText } from '../sql/column-values';
+import { addLink, removeLink, selectPartners } from '../sql/link-statements';
+import type { Link, TableLink } from '../sql/links';
+import { selectTransactionsOf } from '../sql/log-statements';
+import type { ModuleTable } from '../sql/module-table';
+import type { ServerAnswer } from './offline-storage';
+import { type AnsweredLink, type AnswerParts, takeApart } from './server-answer-parts';
+import type { StorageSession } from './storage-session';
+import { mergeCopy, storeCopy } from './store-copy';
+import { WaitingChanges } from './waiting-changes';
+
+/** A record on its way from an answer to its table. */
+interface Entry {
+  table: ModuleTable;
+  stored?: SqlRow;
+  row: SqlRow;
+}
+
+/** Works out the statements that bring the device in line with an answer; none when it is already. */
+export async function planSave(session: StorageSession, answer: ServerAnswer): Promise<SqlStatement[]> {
+  const parts = takeApart(session.model, answer);
+  if (!parts.records.length && !parts.links.length) return [];
+  const { stored, partners, waiting } = await readStored(session, parts);
+  const entries = new Map<string, Entry>();
+
+  for (const { table, values } of parts.records) {
+    const key = keyOf(table.name, values.id);
+    const before = stored.get(key);
+    const columns = waiting.columnsOf(values.id);
+    const present = entries.get(key)?.row ?? before;
+    // What the user has changed is read again when it was sent.
+    const row = before && columns.size ? before : mergeCopy(table, values, present, columns);
+    entries.set(key, { table, stored: before, row });
+  }
+  const pairs = parts.links.map((answered, index) =>
+    planLink(session, answered, { entries, stored, waiting, partners: partners[index] ?? [] }),
+  );
+  const isAlone = parts.records.length === 1;
+  const records = [...entries.values()].flatMap(({ table, row, stored: before }) =>
+    storeCopy(session.model, table, row, before, { isAlone }),
+  );
+  const lost = await planRemovals(session, parts.links, partners);
+  return [...records, ...pairs.flat(), ...lost];
+}
+
+/** Everything that the answer may change, in one go. */
+async function readStored(session: StorageSession, { records, links }: AnswerParts) {
+  const wanted = [
+    ...records.map(({ table, values }) => ({ module: table.name, id: values.id })),
+    ...links.map(({ link, id }) => ({ module: link.module, id })),
+  ];
+  const modules = Object.entries(groupBy(wanted, 'module'));
+  const selects = modules.map(([module, some]) =>
+    session.table(module).select(uniq(some.map(({ id }) => id))),
+  );
+  const [partners = [], log = [], ...answers] = await session.readGroups(
+    links.map(({ link, id }) => selectPartners(link, id)),
+    selectTransactionsOf(uniq(wanted.map(({ id }) => id))),
+    ...selects,
+  );
+  const rows = modules.flatMap(([module], index) =>
+    (answers[index] ?? []).flat().map((row): [string, SqlRow] => [keyOf(module, readText(row, 'id')), row]),
+  );
+  return { stored: new Map(rows), partners, waiting: WaitingChanges.from(session.model, log) };
+}
+
+interface Known {
+  entries: Map<string, Entry>;
+  stored: Map<string, SqlRow>;
+  waiting: WaitingChanges;
+  partners: SqlRow[];
+}
+
+/** Links the records that an answer gives for a link: in their own columns, or by pairs. */
+function planLink(session: StorageSession, answered: AnsweredLink, known: Known): SqlStatement[] {
+  const { link, id, related } = answered;
+  const present = new Map(known.partners.map((partner) => [readText(partner, 'id'), partner]));
+  return [...related].flatMap(([relatedId, values]) => {
+    const partner = present.get(relatedId);
+    if (partner && !partner._deleted && hasSameExtras(link, partner, values)) return [];
+    if (known.waiting.holdsPair(link, id, relatedId)) return [];
+    const isMain = link.type === 'column' || isMainPartner(link, known, id, relatedId);
+    return addLink(session.model, link, { id, relatedId }, { related: values, isMain, isShown: true });
+  });
+}
+
+function hasSameExtras(link: Link, partner: SqlRow, values: Attributes): boolean {
+  if (link.type === 'column') return true;
+  return Object.entries(link.extraColumns).every(
+    ([column, field]) => !(field in values) || String(values[field] ?? '') === readText(partner, column),
+  );
+}
+
+/** The record whose main partner is marked shows that one. */
+function isMainPartner(link: TableLink, { entries, stored }: Known, id: string, relatedId: string): boolean {
+  const { flagged } = link;
+  const column = flagged && link.shownIn[flagged]?.id;
+  if (!column) return false;
+  const [module, holder, partner] =
+    flagged === 'own' ? [link.module, id, relatedId] : [link.relatedModule, relatedId, id];
+  const key = keyOf(module, holder);
+  const row = entries.get(key)?.row ?? stored.get(key);
+  return row !== undefined && readText(row, column) === partner;
+}
+
+/** Parts the records that a complete answer doesn't have, unless the user has linked them and nobody knows yet. */
+async function planRemovals(
+  session: StorageSession,
+  links: AnsweredLink[],
+  partners: SqlRow[][],
+): Promise<SqlStatement[]> {
+  const lost = links.flatMap(({ link, id, related, isComplete }, index) =>
+    (isComplete ? (partners[index] ?? []) : [])
+      .filter((partner) => !partner._deleted && !related.has(readText(partner, 'id')))
+      .map((partner) => ({ link, id, relatedId: readText(partner, 'id') })),
+  );
+  if (!lost.length) return [];
+  const waiting = await WaitingChanges.of(
+    session,
+    uniq(lost.flatMap(({ id, relatedId }) => [id, relatedId])),
+  );
+  return lost
+    .filter(({ link, id, relatedId }) => !waiting.holdsPair(link, id, relatedId))
+    .flatMap(({ link, id, relatedId }) => removeLink(session.model, link, { id, relatedId }));
+}
+
+const keyOf = (module: string, id: string) => `${module} ${id}`;

@@ -1,0 +1,76 @@
+import { omit } from 'lodash-es';
+import type { Attributes } from '../../framework/records/model';
+import type { Link } from '../sql/links';
+import type { ModuleTable } from '../sql/module-table';
+import type { OfflineModel } from '../sql/offline-model';
+import { getCollectionFields } from './collection-fields';
+import type { ServerAnswer } from './offline-storage';
+
+type ServerRecord = Attributes & { id: string };
+
+/** A record of an answer, with the table that it belongs in. */
+export interface AnsweredRecord {
+  table: ModuleTable;
+  values: ServerRecord;
+}
+
+/** The records that an answer gives for one link of one record. */
+export interface AnsweredLink {
+  link: Link;
+  id: string;
+  related: Map<string, Attributes>;
+  /** The answer has all of them. */
+  isComplete: boolean;
+}
+
+export interface AnswerParts {
+  records: AnsweredRecord[];
+  links: AnsweredLink[];
+}
+
+/** Takes an answer apart: collection fields hold further records, which hold others. */
+export function takeApart(model: OfflineModel, answer: ServerAnswer): AnswerParts {
+  const parts: AnswerParts = { records: [], links: [] };
+  const { owner, isComplete = false } = answer;
+  const link = owner && model.link(owner.module, owner.link);
+  const module = link?.relatedModule ?? answer.module;
+  const records = answer.records.filter(hasId);
+  if (owner && link) {
+    const related = new Map(records.map((record) => [record.id, record]));
+    parts.links.push({ link, id: owner.id, related, isComplete });
+  }
+  const wanted = records.length === 1 ? undefined : (answer.collectionFields ?? []);
+  for (const record of records) addRecord(model, parts, record, { ...answer, module }, wanted);
+  return parts;
+}
+
+function addRecord(
+  model: OfflineModel,
+  parts: AnswerParts,
+  record: ServerRecord,
+  { module, isLaterPage }: Pick<ServerAnswer, 'module' | 'isLaterPage'>,
+  wanted?: string[],
+): void {
+  const table = model.table(String(record._module ?? module));
+  if (!table || record.deleted) return;
+  const collections = getCollectionFields(model, table.name);
+  parts.records.push({ table, values: omit(record, '_link') as ServerRecord });
+
+  for (const { field, links } of collections) {
+    const { records, next_offset }: { records?: Attributes[]; next_offset?: unknown } = Object(
+      record[field.name],
+    );
+    if (!records || (wanted && !wanted.includes(field.name))) continue;
+    for (const link of links) {
+      const found = records.filter(hasId).filter(({ _link }) => _link === link.name);
+      const isWhole = Object(next_offset)[link.name] === -1 || next_offset === -1;
+      const related = new Map(found.map((other) => [other.id, other]));
+      parts.links.push({ link, id: record.id, related, isComplete: isWhole && !isLaterPage });
+      for (const other of found) addRecord(model, parts, other, { module: link.relatedModule });
+    }
+  }
+}
+
+function hasId(record: Attributes): record is ServerRecord {
+  return typeof record.id === 'string' && record.id !== '';
+}

@@ -1,0 +1,138 @@
+import { groupBy, uniq } from 'lodash-es';
+import type { SqlRow } from '../../plugins/platform-calls';
+import { type FieldChanges, isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
+import {
+  countTransactions,
+  selectNextTransaction,
+  selectTransaction,
+  selectTransactions,
+  toLogRow,
+} from '../sql/log-statements';
+import { readList } from './attachments';
+import { LogUpdate } from './log-update';
+import type { ChangeLog, LogEntry, StoredRecord } from './offline-storage';
+import type { PushOutcome } from './push-outcome';
+import { resolveChange } from './resolve-change';
+import { toRecords } from './sql-stored-records';
+import type { StorageSession } from './storage-session';
+import { undoChange } from './undo-change';
+import { listFields, WaitingChanges } from './waiting-changes';
+
+export class SqlChangeLog implements ChangeLog {
+  readonly #session: StorageSession;
+
+  constructor(session: StorageSession) {
+    this.#session = session;
+  }
+
+  count(): Promise<{ failedTransactions: number; totalTransactions: number }> {
+    return this.#session.run(async () => {
+      const [[row = {}] = []] = await this.#session.read([countTransactions]);
+      return { failedTransactions: Number(row.failed), totalTransactions: Number(row.total) };
+    });
+  }
+
+  next(): Promise<{ row: LogRow; record?: StoredRecord } | undefined> {
+    return this.#session.run(async () => {
+      const [[found] = []] = await this.#session.read([selectNextTransaction]);
+      if (!found) return undefined;
+      const row = toLogRow(found);
+      return { row, record: (await this.#readRecords([row])).get(row._tx_bean_id) };
+    });
+  }
+
+  read(txId: string): Promise<LogEntry | undefined> {
+    return this.#session.run(async () => {
+      const [rows = []] = await this.#session.read([selectTransaction(txId)]);
+      const [entry] = await this.#complete(rows);
+      return entry;
+    });
+  }
+
+  list(page: { offset?: number; limit: number }): Promise<LogEntry[]> {
+    return this.#session.run(async () => {
+      const [rows = []] = await this.#session.read([selectTransactions(page)]);
+      return this.#complete(rows);
+    });
+  }
+
+  findUnsent(ids: string[]): Promise<Set<string>> {
+    return this.#session.run(async () => {
+      const waiting = await WaitingChanges.of(this.#session, ids);
+      return new Set(ids.filter((id) => waiting.columnsOf(id).size));
+    });
+  }
+
+  resolve(row: LogRow, outcome: PushOutcome): Promise<void> {
+    return this.#session.run(() => resolveChange(this.#session, row, outcome));
+  }
+
+  canUndo(row: LogRow): boolean {
+    const table = this.#session.model.table(row._tx_bean_module);
+    if (!table || isLinkRow(row)) return true;
+    return listFields(row._tx_updated_fields).every((name) => {
+      const field = table.field(name);
+      const isFile = ['file', 'image'].includes(field?.type ?? '') || name === table.attachments?.field;
+      const before = row._tx_updated_fields?.[name]?.before;
+      const isEmpty = typeof before === 'string' ? !before : !readList(before).length;
+      return !(isFile && field?.required && isEmpty);
+    });
+  }
+
+  undo(txId: string): Promise<void> {
+    return this.#change(txId, (row) => undoChange(this.#session, row));
+  }
+
+  discard(txId: string): Promise<void> {
+    return this.#change(txId, async (row) => {
+      const update = await LogUpdate.of(this.#session, row);
+      update.end(row);
+      await update.carryOut();
+    });
+  }
+
+  rewrite(txId: string, fields: FieldChanges): Promise<void> {
+    return this.#change(txId, async (row) => {
+      const update = await LogUpdate.of(this.#session, row);
+      const isEmpty = row._tx_action === SyncActions.UPDATE && !listFields(fields).length;
+      if (isEmpty) update.end(row);
+      else if (!isLinkRow(row)) update.change({ ...row, _tx_updated_fields: fields });
+      await update.carryOut();
+    });
+  }
+
+  /** Does nothing when the row is gone: it was sent, or taken back elsewhere. */
+  #change(txId: string, work: (row: LogRow) => Promise<void>): Promise<void> {
+    return this.#session.run(async () => {
+      const [[row] = []] = await this.#session.read([selectTransaction(txId)]);
+      if (row) await work(toLogRow(row));
+    });
+  }
+
+  async #complete(rows: SqlRow[]): Promise<LogEntry[]> {
+    const entries = rows.map(toLogRow);
+    const records = await this.#readRecords(entries);
+    return entries.map((entry) => ({
+      ...entry,
+      bean: records.get(entry._tx_bean_id),
+      related: records.get(entry._tx_related_id ?? ''),
+    }));
+  }
+
+  /** The stored records that the rows name, by id. */
+  async #readRecords(rows: LogRow[]): Promise<Map<string, StoredRecord>> {
+    const named = rows.flatMap((row) => [
+      { module: row._tx_bean_module, id: row._tx_bean_id },
+      { module: row._tx_related_module ?? '', id: row._tx_related_id ?? '' },
+    ]);
+    const modules = Object.entries(groupBy(named, 'module')).flatMap(([module, some]) => {
+      const table = this.#session.model.table(module);
+      return table ? { module, select: table.select(uniq(some.map(({ id }) => id))) } : [];
+    });
+    const answers = await this.#session.readGroups(...modules.map(({ select }) => select));
+    const records = modules.flatMap(({ module }, index) =>
+      toRecords(this.#session, module, answers[index]?.flat()),
+    );
+    return new Map(records.map((record) => [record.id, record]));
+  }
+}

@@ -1,0 +1,137 @@
+import type { Attributes } from '../../framework/records/model';
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import { addLink } from '../sql/link-statements';
+import { buildSqlSelectManyRelated } from '../sql/list-statements';
+import { SyncActions } from '../sql/log-row';
+import { LocalWrite } from './local-write';
+import type { LinkedRecords, LinkPath, LocalChanges, StoredRecord } from './offline-storage';
+import { findLink } from './sql-stored-records';
+import type { StorageSession } from './storage-session';
+
+export class SqlLocalChanges implements LocalChanges {
+  readonly #session: StorageSession;
+
+  constructor(session: StorageSession) {
+    this.#session = session;
+  }
+
+  create(module: string, values: Attributes): Promise<StoredRecord> {
+    return this.#writeRecord(module, (write) => write.create(module, values));
+  }
+
+  update(module: string, values: Attributes & { id: string }): Promise<StoredRecord> {
+    return this.#writeRecord(module, async (write) => {
+      await write.update(module, values);
+      return values.id;
+    });
+  }
+
+  delete(module: string, id: string): Promise<{ id: string }> {
+    return this.#session.run(async () => {
+      const write = new LocalWrite(this.#session);
+      await write.delete(module, id);
+      await write.carryOut();
+      return { id };
+    });
+  }
+
+  /** Whoever marks a record as a favourite follows it from then on. */
+  favorite(module: string, id: string, flag: boolean): Promise<StoredRecord> {
+    const values = { id, my_favorite: flag, ...(flag && { following: true }) };
+    return this.#mark(module, SyncActions.FAVORITE, values);
+  }
+
+  follow(module: string, id: string, flag: boolean): Promise<StoredRecord> {
+    return this.#mark(module, SyncActions.FOLLOW, { id, following: flag });
+  }
+
+  createRelated(path: LinkPath, values: Attributes): Promise<LinkedRecords> {
+    return this.#writePair(path, (write, { relatedModule }) => write.create(relatedModule, values, path));
+  }
+
+  updateRelated(path: LinkPath, values: Attributes & { id: string }): Promise<LinkedRecords> {
+    return this.#writePair(path, async (write, link) => {
+      await write.update(link.relatedModule, values, path);
+      const isOfPair =
+        link.type === 'table' && Object.values(link.extraColumns).some((field) => field in values);
+      if (isOfPair) {
+        const pair = { id: path.id, relatedId: values.id };
+        write.add(...addLink(this.#session.model, link, pair, { ts: write.ts, related: values }));
+      }
+      return values.id;
+    });
+  }
+
+  link(path: LinkPath, relatedId: string, values?: Attributes): Promise<LinkedRecords> {
+    return this.#writePair(path, async (write) => {
+      if (!(await this.#isLinked(path, relatedId))) await write.link(path, relatedId, values);
+      return relatedId;
+    });
+  }
+
+  unlink(path: LinkPath, relatedId: string): Promise<LinkedRecords> {
+    return this.#writePair(path, async (write) => {
+      write.unlink(path, relatedId);
+      return relatedId;
+    });
+  }
+
+  #mark(
+    module: string,
+    action: typeof SyncActions.FAVORITE | typeof SyncActions.FOLLOW,
+    values: Attributes & { id: string },
+  ): Promise<StoredRecord> {
+    return this.#writeRecord(module, async (write) => {
+      const stored = await write.findStored(module, values.id);
+      await write.change(this.#session.table(module), { action, values, stored });
+      return values.id;
+    });
+  }
+
+  /** Writes, notes that the user has seen the record, and gives it as it is now. */
+  #writeRecord(module: string, work: (write: LocalWrite) => Promise<string>): Promise<StoredRecord> {
+    return this.#session.run(async () => {
+      const write = new LocalWrite(this.#session);
+      const id = await work(write);
+      write.view(module, id);
+      const [rows] = await write.carryOut(this.#session.table(module).select([id]));
+      return this.#toRecord(module, rows) ?? { id, _module: module };
+    });
+  }
+
+  #writePair(
+    path: LinkPath,
+    work: (write: LocalWrite, link: ReturnType<typeof findLink>) => Promise<string>,
+  ): Promise<LinkedRecords> {
+    return this.#session.run(async () => {
+      const link = findLink(this.#session, path);
+      const write = new LocalWrite(this.#session);
+      const relatedId = await work(write, link);
+      const selects: [module: string, id: string][] = [
+        [path.module, path.id],
+        [link.relatedModule, relatedId],
+      ];
+      const reads = selects.flatMap(([module, id]): SqlStatement[] =>
+        this.#session.table(module).select([id]),
+      );
+      const [record, related] = await write.carryOut(reads);
+      return {
+        record: this.#toRecord(path.module, record),
+        related_record: this.#toRecord(link.relatedModule, related),
+      };
+    });
+  }
+
+  async #isLinked(path: LinkPath, relatedId: string): Promise<boolean> {
+    const link = findLink(this.#session, path);
+    const subject = this.#session.subject(link.relatedModule);
+    const select = buildSqlSelectManyRelated(subject, link, path.id, { max_num: 1 }, relatedId);
+    const [rows = []] = await this.#session.read([select]);
+    return rows.length > 0;
+  }
+
+  #toRecord(module: string, rows: SqlRow[] = []): StoredRecord | undefined {
+    const [row] = rows;
+    return row && this.#session.table(module).toRecord(row, true);
+  }
+}

@@ -1,0 +1,38 @@
+import { app } from '../../framework/app';
+import { readText } from '../sql/column-values';
+import { type MarkAction, markToBeSynced, readToBeSynced, resetToBeSynced } from '../sql/mark-statements';
+import type { PullMarks } from './offline-storage';
+import type { StorageSession } from './storage-session';
+
+export class SqlPullMarks implements PullMarks {
+  readonly #session: StorageSession;
+
+  constructor(session: StorageSession) {
+    this.#session = session;
+  }
+
+  add(module: string, marks: { id: string; action: MarkAction }[]): Promise<void> {
+    return this.#session.run(async () => {
+      // Without the pull nobody would ever take the marks away.
+      if (!app.config.offline.syncManager.executors.wins.enabled) return;
+      const table = this.#session.table(module);
+      await this.#session.write(marks.map(({ id, action }) => markToBeSynced(table, id, action)));
+    });
+  }
+
+  read(module: string, limit: number): Promise<{ id: string; action: MarkAction }[]> {
+    return this.#session.run(async () => {
+      const [rows = []] = await this.#session.read([readToBeSynced(module, limit)]);
+      return rows.map((row) => ({
+        id: readText(row, 'bean_id'),
+        action: row.action === 'delete' ? 'delete' : 'update',
+      }));
+    });
+  }
+
+  remove(ids: string[]): Promise<void> {
+    return this.#session.run(async () => {
+      await this.#session.write(resetToBeSynced(ids));
+    });
+  }
+}

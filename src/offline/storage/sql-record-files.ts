@@ -1,0 +1,183 @@
+import { omit } from 'lodash-es';
+import { getFileExtension, isImage } from '../../app/utils/files';
+import type { Attributes } from '../../framework/records/model';
+import { generateUUID, getTimestamp } from '../../framework/utils';
+import type { FileDescription, FileStore } from '../../plugins/local-file-store';
+import type { SqlStatement } from '../../plugins/platform-calls';
+import { readText } from '../sql/column-values';
+import {
+  deleteFileByFsName,
+  deleteFileEntries,
+  type FileRow,
+  getFileList,
+  readFileByField,
+  readFileByFsName,
+  saveFile,
+  TEMPORARY_ID,
+  toFileRow,
+} from '../sql/file-statements';
+import { SyncActions } from '../sql/log-row';
+import { readList } from './attachments';
+import { LocalWrite } from './local-write';
+import type {
+  FileInformation,
+  FilePlace,
+  FileQuery,
+  NewFile,
+  RecordFiles,
+  WaitingFile,
+} from './offline-storage';
+import type { StorageSession } from './storage-session';
+
+export class SqlRecordFiles implements RecordFiles {
+  readonly #session: StorageSession;
+  readonly #files: FileStore;
+
+  constructor(session: StorageSession, files: FileStore) {
+    this.#session = session;
+    this.#files = files;
+  }
+
+  read({ module, id, field, isContentRequired }: FileQuery): Promise<Record<string, unknown>> {
+    return this.#session.run(async () => {
+      const table = this.#session.table(module);
+      const [rows = [], files = []] = await this.#session.read([
+        ...table.select([id]),
+        readFileByField(id, field),
+      ]);
+      const [row] = rows;
+      const record = row && table.toRecord(row, true);
+      const answer: Record<string, unknown> = { record };
+      const list = table.attachments?.field;
+      if (list && record && (!field || field === list)) {
+        const attachments = readList(record[list]);
+        answer[list] = {
+          records: await this.#describeAll(attachments, files.map(toFileRow), isContentRequired),
+        };
+      }
+      for (const file of files.map(toFileRow)) {
+        if (file.field !== list) answer[file.field] = await this.#describe(file, isContentRequired);
+      }
+      return answer;
+    });
+  }
+
+  save(place: FilePlace, { binary, ...information }: NewFile): Promise<Record<string, unknown>> {
+    return this.#session.run(async () => {
+      const entry = await this.#files.saveFile({ content: binary });
+      try {
+        return place.id === TEMPORARY_ID
+          ? await this.#saveAhead(place, entry, information, binary)
+          : await this.#saveForRecord(place, entry, information);
+      } catch (error) {
+        // What no row names is found by nobody.
+        await this.#files.deleteFile({ fileName: entry.name }).catch(() => {});
+        throw error;
+      }
+    });
+  }
+
+  delete({ module, id, field }: FilePlace): Promise<Record<string, unknown>> {
+    return this.#session.run(async () => {
+      await this.#changeField({ module, id, field }, '', [deleteFileEntries(id, field)]);
+      return { record: { id }, [field]: {} };
+    });
+  }
+
+  forget(fileName: string): Promise<void> {
+    return this.#session.run(async () => {
+      await this.#session.write([deleteFileByFsName(fileName)]);
+      await this.#files.deleteFile({ fileName });
+    });
+  }
+
+  find(fileName: string): Promise<WaitingFile | undefined> {
+    return this.#session.run(async () => {
+      const [[row] = []] = await this.#session.read([readFileByFsName(fileName)]);
+      const content = row && (await this.#files.getFile({ fileName }).catch(() => undefined));
+      return content && { extraData: toFileRow(row).extraData, fsEntry: content };
+    });
+  }
+
+  /** Keeps a file for a record that is being made: the record's list will name it. */
+  async #saveAhead(
+    place: FilePlace,
+    entry: FileDescription,
+    information: FileInformation,
+    binary: Blob,
+  ): Promise<Record<string, unknown>> {
+    const row = toRow(place, entry, information);
+    await this.#session.write([saveFile(row)]);
+    const { name = entry.name, type = binary.type } = information;
+    const record = {
+      id: row.id,
+      name,
+      filename: name,
+      file_ext: getFileExtension(name),
+      file_mime_type: type,
+      file_size: binary.size,
+      fsEntry: entry,
+      module: place.module,
+    };
+    return { record, [place.field]: { guid: entry.name } };
+  }
+
+  async #saveForRecord(
+    place: FilePlace,
+    entry: FileDescription,
+    information: FileInformation,
+  ): Promise<Record<string, unknown>> {
+    const { id, field } = place;
+    const statements = [deleteFileEntries(id, field), saveFile(toRow(place, entry, information))];
+    const record = await this.#changeField(place, information.name ?? entry.name, statements, entry.name);
+    return { record, [field]: { ...information, fsEntry: entry } };
+  }
+
+  /** Writes the name of the field's file, and deletes files that no row names any longer. */
+  async #changeField(
+    { module, id, field }: FilePlace,
+    value: string,
+    statements: SqlStatement[],
+    fileName: string | null = null,
+  ): Promise<Attributes> {
+    const table = this.#session.table(module);
+    const write = new LocalWrite(this.#session);
+    const stored = await write.findStored(module, id);
+    const file = { field, name: fileName };
+    await write.change(table, { action: SyncActions.UPDATE, values: { id, [field]: value }, stored, file });
+    write.add(...statements);
+    const [[row] = [], names = []] = await write.carryOut([...table.select([id]), getFileList]);
+    await this.#files.clear({ filesToKeep: names.map((name) => readText(name, 'file_name')) });
+    return row ? table.toRecord(row, true) : { id };
+  }
+
+  /** The files of a list; those that wait on the device come with where they lie. */
+  #describeAll(attachments: Attributes[], files: FileRow[], isContentRequired?: boolean): Promise<unknown[]> {
+    return Promise.all(
+      attachments.map(async (attachment) => {
+        const file = files.find(({ id }) => id === attachment.id);
+        if (!file) return attachment;
+        const information = await this.#describe(file, isContentRequired);
+        return { ...attachment, ...information, id: attachment.id, isImage: isImage(information) };
+      }),
+    );
+  }
+
+  async #describe(file: FileRow, isContentRequired = false): Promise<Record<string, unknown>> {
+    const content = isContentRequired ? await this.#files.getFile({ fileName: file.file_name }) : {};
+    return { ...file.extraData, uri: file.fsEntry.url, fsEntry: { ...file.fsEntry, ...content } };
+  }
+}
+
+function toRow(place: FilePlace, entry: FileDescription, information: FileInformation): FileRow {
+  return {
+    id: generateUUID(),
+    module: place.module,
+    record_id: place.id,
+    field: place.field,
+    file_name: entry.name,
+    extraData: omit(information, 'binary'),
+    fsEntry: { ...entry },
+    date_modified: getTimestamp(),
+  };
+}

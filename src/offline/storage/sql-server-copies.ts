@@ -1,0 +1,79 @@
+import type { SqlStatement } from '../../plugins/platform-calls';
+import { readText } from '../sql/column-values';
+import { cleanLinks, removeLink } from '../sql/link-statements';
+import { resetToBeSynced } from '../sql/mark-statements';
+import type { OfflineModel } from '../sql/offline-model';
+import { ident } from '../sql/statement';
+import { deleteViews } from '../sql/view-statements';
+import type { LinkPath, ServerAnswer, ServerCopies } from './offline-storage';
+import { planSave } from './save-answer';
+import { findLink } from './sql-stored-records';
+import type { StorageSession } from './storage-session';
+import { WaitingChanges } from './waiting-changes';
+
+export class SqlServerCopies implements ServerCopies {
+  readonly #session: StorageSession;
+
+  constructor(session: StorageSession) {
+    this.#session = session;
+  }
+
+  save(answer: ServerAnswer): Promise<boolean> {
+    return this.#session.run(async () => {
+      const statements = await planSave(this.#session, answer);
+      await this.#session.write(statements);
+      return statements.length > 0;
+    });
+  }
+
+  remove(module: string, ids: string[]): Promise<string[]> {
+    return this.#session.run(() => removeCopies(this.#session, module, ids));
+  }
+
+  unlink(path: LinkPath, relatedId: string): Promise<void> {
+    return this.#session.run(async () => {
+      const link = findLink(this.#session, path);
+      const waiting = await WaitingChanges.of(this.#session, [path.id, relatedId]);
+      if (waiting.holdsPair(link, path.id, relatedId)) return;
+      await this.#session.write(removeLink(this.#session.model, link, { id: path.id, relatedId }));
+    });
+  }
+
+  removeSeries(module: string, parentId: string): Promise<void> {
+    return this.#session.run(async () => {
+      const sql = `SELECT "id" FROM ${ident(module)} WHERE "repeat_parent_id" = ?`;
+      const [rows = []] = await this.#session.read([{ sql, params: [parentId] }]);
+      const ids = rows.map((row) => readText(row, 'id'));
+      await removeCopies(this.#session, module, ids);
+    });
+  }
+}
+
+/** Removes those of the records that no waiting change names, and gives their ids. */
+export async function removeCopies(
+  session: StorageSession,
+  module: string,
+  ids: string[],
+  options?: { keepsChildren?: boolean },
+): Promise<string[]> {
+  const waiting = await WaitingChanges.of(session, ids);
+  const removable = ids.filter((id) => !waiting.names(id));
+  await session.write(removeRecords(session.model, module, removable, options));
+  return removable;
+}
+
+/** The statements that remove records with all that the device knows of them. */
+export function removeRecords(
+  model: OfflineModel,
+  module: string,
+  ids: string[],
+  options?: { keepsChildren?: boolean },
+): SqlStatement[] {
+  if (!ids.length) return [];
+  return [
+    ...(model.table(module)?.delete(ids) ?? []),
+    ...cleanLinks(model, module, ids, options),
+    ...deleteViews(ids),
+    ...resetToBeSynced(ids),
+  ];
+}

@@ -1,0 +1,110 @@
+import { sortBy } from 'lodash-es';
+import { app } from '../../framework/app';
+import { callNative, hasNativeBridge } from '../../plugins/native-bridge';
+import type { StorageInformation } from '../../plugins/native-calls';
+import type { SqlStatement } from '../../plugins/platform-calls';
+import { countRecords, findUnrelated, findViewedBefore } from '../sql/clean-up-statements';
+import { readText } from '../sql/column-values';
+import type { ModuleTable } from '../sql/module-table';
+import { getCollectionFields } from './collection-fields';
+import type { StorageSpace, StorageStats } from './offline-storage';
+import { removeCopies } from './sql-server-copies';
+import type { StorageSession } from './storage-session';
+
+/** Records that belong to others go after them. */
+const LAST_MODULES = ['EmailParticipants', 'Quotes', 'ProductBundles', 'Products', 'ProductBundleNotes'];
+
+/** Records that are of use only with another one, by the module of that one and its link or collection of them. */
+const OWNERS: Record<string, string> = {
+  EmailParticipants: 'Emails',
+  ProductBundles: 'Quotes',
+  Products: 'ProductBundles',
+  ProductBundleNotes: 'ProductBundles',
+};
+
+const UNKNOWN: StorageInformation = { dbSize: -1, totalDiskSpace: -1, freeDiskSpace: -1 };
+
+export class SqlStorageSpace implements StorageSpace {
+  readonly #session: StorageSession;
+
+  constructor(session: StorageSession) {
+    this.#session = session;
+  }
+
+  get isOutOfSpace(): boolean {
+    return this.#session.isOutOfSpace || app.config.offline.debug.outOfSpace;
+  }
+
+  async getStats(modules = [...this.#session.model.tables.keys()]): Promise<StorageStats> {
+    const count = await this.#session.run(async () => {
+      const [[row = {}] = []] = modules.length ? await this.#session.read([countRecords(modules)]) : [];
+      return Object.fromEntries(modules.map((module) => [module, Number(row[module])]));
+    });
+    return { count, ...(await this.#getStorageSize()) };
+  }
+
+  async compact({
+    modules,
+    expirationDate,
+  }: {
+    modules: { moduleName: string; recordsCount: number }[];
+    expirationDate: string;
+  }): Promise<void> {
+    for (const { moduleName, recordsCount } of sortBy(modules, ({ moduleName: name }) =>
+      LAST_MODULES.indexOf(name),
+    )) {
+      const table = this.#session.model.table(moduleName);
+      if (table) await this.#session.run(() => this.#cleanUpModule(table, recordsCount, expirationDate));
+    }
+  }
+
+  async #getStorageSize(): Promise<StorageInformation> {
+    if (!hasNativeBridge()) return UNKNOWN;
+    const storage = { type: app.config.offline.storageAdapter, dbName: this.#session.database.name };
+    return callNative('StorageInfo', 'getInfo', storage).catch(() => UNKNOWN);
+  }
+
+  /** Chooses more and more freely until enough records would go. */
+  async #cleanUpModule(table: ModuleTable, count: number, expirationDate: string): Promise<void> {
+    const limit = getModuleLimit(table.name);
+    const { recordsToKeepPercentage } = app.config.offline.cleanUp;
+    const surplus = Math.ceil(count - limit + ((100 - recordsToKeepPercentage) / 100) * limit);
+    let chosen: string[] = [];
+    for (const select of this.#listChoices(table, surplus, expirationDate)) {
+      if (count - chosen.length <= limit) break;
+      const [rows = []] = await this.#session.read([select]);
+      chosen = rows.map((row) => readText(row, 'id'));
+    }
+    // Whatever belonged to these records is as good as before when they come back.
+    await removeCopies(this.#session, table.name, chosen, { keepsChildren: true });
+  }
+
+  #listChoices(table: ModuleTable, limit: number, expirationDate: string): SqlStatement[] {
+    const anyRecord = findViewedBefore(table, { limit });
+    const orphans = this.#findOrphans(table);
+    if (orphans.length) return [...orphans, anyRecord];
+    if (app.config.offline.staticModules.includes(table.name)) return [anyRecord];
+    return [
+      findViewedBefore(table, { expirationDate, exceptOf: String(app.user.id), limit }),
+      findViewedBefore(table, { expirationDate, limit }),
+      anyRecord,
+    ];
+  }
+
+  #findOrphans(table: ModuleTable): SqlStatement[] {
+    const owner = OWNERS[table.name];
+    if (!owner) return [];
+    const { model } = this.#session;
+    const collected = getCollectionFields(model, owner).flatMap(({ links }) => links);
+    const links = [...collected, ...model.links(owner)].filter(
+      ({ relatedModule }) => relatedModule === table.name,
+    );
+    return links.slice(0, 1).map((link) => findUnrelated(table, link));
+  }
+}
+
+/** The most records of a module that are kept. */
+export function getModuleLimit(module: string): number {
+  const { default: common, modules } = app.config.offline.dbLimits;
+  return modules[module] ?? common;
+}

@@ -1,0 +1,35 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { SyncActions } from '../sql/log-row';
+import { createTestStorage, type TestStorage } from './test-storage';
+
+let device: TestStorage;
+
+beforeEach(async () => {
+  device = await createTestStorage();
+});
+
+/** The waiting changes in the order in which they will be sent, as action and record. */
+async function listWaiting(): Promise<string[]> {
+  const rows = await device.storage.log.list({ limit: 100 });
+  const name = (code: number) => Object.entries(SyncActions).find(([, value]) => value === code)?.[0];
+  return rows.reverse().map((row) => `${name(row._tx_action)} ${row._tx_bean_module}/${row._tx_bean_id}`);
+}
+
+test('a contact made from an account keeps its id, shows the account and waits to be sent', async () => {
+  const { storage } = device;
+  const told: unknown[] = [];
+  app.events.on('offline:tx:create', (event) => told.push(event));
+  await storage.changes.create('Accounts', { id: 'a1', name: 'Sails' });
+  const path = { module: 'Accounts', id: 'a1', link: 'contacts' };
+  await storage.changes.createRelated(path, { id: 'c1', first_name: 'Ann', last_name: 'Lee' });
+
+  expect(await storage.records.read('Contacts', 'c1')).toMatchObject({
+    name: 'Ann Lee',
+    account_id: 'a1',
+    account_name: 'Sails',
+  });
+  expect(await storage.records.listRelated(path, {})).toMatchObject([{ id: 'c1' }]);
+  expect(await listWaiting()).toEqual(['CREATE Accounts/a1', 'CREATE Contacts/c1']);
+  expect(told).toHaveLength(2);
+});

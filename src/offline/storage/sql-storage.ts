@@ -1,0 +1,50 @@
+import type { Cache } from '../../framework/cache/cache';
+import type { FileStore } from '../../plugins/local-file-store';
+import type { DeviceDatabase } from '../../plugins/sql-database';
+import type { OfflineStorage } from './offline-storage';
+import { SqlChangeLog } from './sql-change-log';
+import { SqlLocalChanges } from './sql-local-changes';
+import { SqlPullMarks } from './sql-pull-marks';
+import { SqlRecordFiles } from './sql-record-files';
+import { SqlServerCopies } from './sql-server-copies';
+import { SqlStorageSetup } from './sql-storage-setup';
+import { SqlStorageSpace } from './sql-storage-space';
+import { SqlStoredRecords } from './sql-stored-records';
+import { StorageSession } from './storage-session';
+
+export interface StorageGround {
+  database: DeviceDatabase;
+  /** Tells the rest of the app that there is a database. */
+  cache: Pick<Cache, 'get' | 'set' | 'cut'>;
+  files: FileStore;
+}
+
+/** The records on the device, in a database. */
+export class SqlStorage implements OfflineStorage {
+  readonly setup: SqlStorageSetup;
+  readonly records: SqlStoredRecords;
+  readonly changes: SqlLocalChanges;
+  readonly copies: SqlServerCopies;
+  readonly log: SqlChangeLog;
+  readonly marks: SqlPullMarks;
+  readonly files: SqlRecordFiles;
+  readonly space: SqlStorageSpace;
+  readonly #session: StorageSession;
+
+  constructor({ database, cache, files }: StorageGround) {
+    const session = new StorageSession(database);
+    this.#session = session;
+    this.setup = new SqlStorageSetup(session, cache, files);
+    this.records = new SqlStoredRecords(session);
+    this.changes = new SqlLocalChanges(session);
+    this.copies = new SqlServerCopies(session);
+    this.log = new SqlChangeLog(session);
+    this.marks = new SqlPullMarks(session);
+    this.files = new SqlRecordFiles(session, files);
+    this.space = new SqlStorageSpace(session);
+  }
+
+  close(): void {
+    this.#session.close();
+  }
+}

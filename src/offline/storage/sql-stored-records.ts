@@ -1,0 +1,197 @@
+import { orderBy } from 'lodash-es';
+import { app } from '../../framework/app';
+import { getTimestamp } from '../../framework/utils';
+import type { SqlRow } from '../../plugins/platform-calls';
+import { readText } from '../sql/column-values';
+import { compileFilter, isFilterSupported } from '../sql/filter';
+import { buildSqlSelectMany, buildSqlSelectManyRelated } from '../sql/list-statements';
+import { noteViews, selectRecents, selectViews } from '../sql/view-statements';
+import { type CollectionField, getCollectionFields } from './collection-fields';
+import type { LinkPath, RecordListParameters, StoredRecord, StoredRecords } from './offline-storage';
+import type { StorageSession } from './storage-session';
+
+/** Modules whose collections hold records with collections of their own, which are shown at once. */
+const DEEP_MODULES = ['Quotes'];
+
+type Page = Parameters<StoredRecords['listCollection']>[3];
+
+export class SqlStoredRecords implements StoredRecords {
+  readonly #session: StorageSession;
+
+  constructor(session: StorageSession) {
+    this.#session = session;
+  }
+
+  read(module: string, id: string): Promise<StoredRecord | undefined> {
+    return this.#session.run(async () => {
+      const [rows = []] = await this.#session.read(this.#session.table(module).select([id]));
+      const [row] = rows.filter(({ _deleted }) => !_deleted);
+      return row && this.#complete(module, row);
+    });
+  }
+
+  readRelated(path: LinkPath, relatedId: string): Promise<StoredRecord | undefined> {
+    return this.#session.run(async () => {
+      const link = findLink(this.#session, path);
+      const subject = this.#session.subject(link.relatedModule);
+      const select = buildSqlSelectManyRelated(subject, link, path.id, { max_num: 1 }, relatedId);
+      const [[row] = []] = await this.#session.read([select]);
+      return row && this.#complete(link.relatedModule, row);
+    });
+  }
+
+  list(module: string, parameters: RecordListParameters): Promise<StoredRecord[]> {
+    return this.#session.run(async () => {
+      const subject = this.#session.subject(module);
+      const [rows = []] = await this.#session.read([buildSqlSelectMany(subject, parameters)]);
+      return this.#withCollections(toRecords(this.#session, module, rows), parameters);
+    });
+  }
+
+  listRelated(path: LinkPath, parameters: RecordListParameters): Promise<StoredRecord[]> {
+    return this.#session.run(async () => {
+      const link = findLink(this.#session, path);
+      const subject = this.#session.subject(link.relatedModule);
+      const select = buildSqlSelectManyRelated(subject, link, path.id, parameters);
+      const [rows = []] = await this.#session.read([select]);
+      return this.#withCollections(toRecords(this.#session, link.relatedModule, rows), parameters);
+    });
+  }
+
+  listCollection(module: string, id: string, name: string, page?: Page): Promise<StoredRecord[]> {
+    return this.#session.run(async () => {
+      const fields = getCollectionFields(this.#session.model, module);
+      const collection = fields.find(({ field }) => field.name === name);
+      return collection ? this.#readCollection(collection, id, page) : [];
+    });
+  }
+
+  search(modules: string[], parameters: RecordListParameters): Promise<StoredRecord[]> {
+    const kept = modules.filter((module) => this.#session.model.table(module));
+    const { maxQueryResult, offline } = app.config;
+    const page =
+      modules.length > 1
+        ? { offset: 0, max_num: offline.maxMixedCollectionQueryResult }
+        : { max_num: parameters.max_num ?? maxQueryResult };
+    return this.#session.run(async () => {
+      const selects = kept.map((module) =>
+        buildSqlSelectMany(this.#session.subject(module), { ...parameters, ...page }),
+      );
+      const answers = await this.#session.read(selects);
+      return kept.flatMap((module, index) => toRecords(this.#session, module, answers[index]));
+    });
+  }
+
+  rows(module: string, ids: string[]): Promise<StoredRecord[]> {
+    return this.#session.run(async () => {
+      const answers = await this.#session.read(this.#session.table(module).select(ids));
+      return toRecords(this.#session, module, answers.flat());
+    });
+  }
+
+  checkFilter(module: string, parameters: RecordListParameters): { isSupported: boolean; fields: string[] } {
+    if (!this.#session.model.table(module)) return { isSupported: false, fields: [] };
+    const subject = this.#session.subject(module);
+    const fields = compileFilter(subject, parameters)?.fields ?? [];
+    return { isSupported: isFilterSupported(subject, parameters), fields };
+  }
+
+  recents(modules: string[], limit: number): Promise<StoredRecord[]> {
+    return this.#session.run(async () => {
+      const tables = modules.flatMap((module) => this.#session.model.table(module) ?? []);
+      const answers = await this.#session.read(tables.map((table) => selectRecents(table, limit)));
+      const records = tables.flatMap(({ name }, index) => toRecords(this.#session, name, answers[index]));
+      return orderBy(records, '_last_viewed_date', 'desc').slice(0, limit);
+    });
+  }
+
+  viewDates(ids: string[]): Promise<Map<string, string>> {
+    return this.#session.run(async () => {
+      const rows = (await this.#session.read(selectViews(ids))).flat();
+      return new Map(rows.map((row) => [readText(row, 'bean_id'), readText(row, 'date_last_viewed')]));
+    });
+  }
+
+  noteViews(views: { module: string; id: string; time?: string }[]): Promise<void> {
+    return this.#session.run(async () => {
+      await this.#session.write(noteViews(views.map((view) => ({ time: getTimestamp(), ...view }))));
+    });
+  }
+
+  /** A single record comes with all of its collection fields. */
+  async #complete(module: string, row: SqlRow): Promise<StoredRecord> {
+    const record = this.#session.table(module).toRecord(row, true);
+    for (const collection of getCollectionFields(this.#session.model, module)) {
+      await this.#fill(record, collection, DEEP_MODULES.includes(module));
+    }
+    return record;
+  }
+
+  async #withCollections(
+    records: StoredRecord[],
+    { collectionFields = [] }: RecordListParameters,
+  ): Promise<StoredRecord[]> {
+    if (!collectionFields.length) return records;
+    for (const record of records) {
+      const collections = getCollectionFields(this.#session.model, record._module);
+      for (const collection of collections) {
+        if (collectionFields.includes(collection.field.name)) await this.#fill(record, collection);
+      }
+    }
+    return records;
+  }
+
+  async #fill(record: StoredRecord, collection: CollectionField, isDeep = false): Promise<void> {
+    const found = await this.#readCollection(collection, record.id);
+    if (found.length) record[collection.field.name] = found;
+    if (!isDeep) return;
+    for (const inner of found) {
+      for (const field of getCollectionFields(this.#session.model, inner._module)) {
+        await this.#fill(inner, field, true);
+      }
+    }
+  }
+
+  /** The records of all links in one order. */
+  async #readCollection(
+    { field, links }: CollectionField,
+    id: string,
+    page: Page = {},
+  ): Promise<StoredRecord[]> {
+    const { offset = {}, max_num = app.config.maxQueryResult } = page;
+    const orderText = String(field.order_by || 'date_entered:asc');
+    const open = links.filter(({ name }) => offset[name] !== -1);
+    const selects = open.map((link) =>
+      buildSqlSelectManyRelated(this.#session.subject(link.relatedModule), link, id, {
+        offset: offset[link.name] ?? 0,
+        max_num,
+        order_by: orderText,
+      }),
+    );
+    const answers = await this.#session.read(selects);
+    const records = open.flatMap(({ name, relatedModule }, index) =>
+      toRecords(this.#session, relatedModule, answers[index]).map((record) => ({ ...record, _link: name })),
+    );
+    const [key = '', direction = 'desc'] = orderText.split(':');
+    const sign = direction.toLowerCase() === 'asc' ? 1 : -1;
+    const sorted = records.sort((a, b) => sign * this.#sortKey(a, key).localeCompare(this.#sortKey(b, key)));
+    return sorted.slice(0, max_num);
+  }
+
+  #sortKey(record: StoredRecord, name: string): string {
+    const sortOn = String(this.#session.table(record._module).field(name)?.sort_on ?? name);
+    return String(record[sortOn] ?? record[name] ?? '');
+  }
+}
+
+export function toRecords({ model }: StorageSession, module: string, rows: SqlRow[] = []): StoredRecord[] {
+  const table = model.table(module);
+  return table ? rows.map((row) => table.toRecord(row)) : [];
+}
+
+/** A link that the device keeps; asking for another one is a mistake of the caller. */
+export function findLink({ model }: StorageSession, { module, link }: Pick<LinkPath, 'module' | 'link'>) {
+  const found = model.link(module, link);
+  if (!found) throw new Error(`The link ${link} of ${module} is not kept on the device`);
+  return found;
+}

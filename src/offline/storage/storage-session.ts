@@ -1,0 +1,108 @@
+import { logError } from '../../app/logger';
+import { app } from '../../framework/app';
+import { SerialQueue } from '../../framework/utils/serial-queue';
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import type { DeviceDatabase, SqlError } from '../../plugins/sql-database';
+import type { ListSubject } from '../sql/list-statements';
+import type { ModuleTable } from '../sql/module-table';
+import { OfflineModel } from '../sql/offline-model';
+import { OfflineError } from './offline-error';
+
+const FULL = 4;
+
+/** What the parts of the storage share: the database, what is in it, and the queue in which everything is done. */
+export class StorageSession {
+  /** Describes nothing until the metadata is known. */
+  model = new OfflineModel({}, { exclude: [] });
+  /** A write has failed for want of space, and none has succeeded since. */
+  isOutOfSpace = false;
+  readonly database: DeviceDatabase;
+  readonly #queue = new SerialQueue();
+  #isClosed = false;
+
+  constructor(database: DeviceDatabase) {
+    this.database = database;
+  }
+
+  /** Lets every call end that comes from now on, and those that wait. */
+  close(): void {
+    this.#isClosed = true;
+  }
+
+  /**
+   * Does one task after the other. Whatever a task reads is still true when it writes, so tasks neither wait for the
+   * network nor for other tasks: they work with `read` and `write`.
+   */
+  run<Result>(task: () => Promise<Result>): Promise<Result> {
+    return this.#queue.run(async () => {
+      try {
+        if (this.#isClosed) throw OfflineError.OfflineDisabledError;
+        return await task();
+      } catch (error) {
+        const offlineError = error instanceof OfflineError ? error : toOfflineError(error);
+        logError(offlineError);
+        app.events.trigger('offline:failure', offlineError);
+        throw offlineError;
+      }
+    });
+  }
+
+  /** Gives the rows of each statement. */
+  async read(statements: SqlStatement[]): Promise<SqlRow[][]> {
+    return statements.length ? this.#transact(statements) : [];
+  }
+
+  /** Reads several groups of statements at once, and gives the rows of each group. */
+  async readGroups(...groups: SqlStatement[][]): Promise<SqlRow[][][]> {
+    const answers = await this.read(groups.flat());
+    return groups.map((group) => answers.splice(0, group.length));
+  }
+
+  /** Does all of it or nothing, and gives the rows of each statement. */
+  async write(statements: SqlStatement[]): Promise<SqlRow[][]> {
+    if (!statements.length) return [];
+    if (app.config.offline.debug.outOfSpace) throw this.#reportFull();
+    const rows = await this.#transact(statements);
+    this.isOutOfSpace = false;
+    return rows;
+  }
+
+  table(module: string): ModuleTable {
+    const table = this.model.table(module);
+    if (!table) throw new OfflineError('unknown_module', `Records of ${module} are not kept on the device`);
+    return table;
+  }
+
+  /** A module's records as lists ask for them. */
+  subject(module: string): ListSubject {
+    const { maxQueryResult } = app.config;
+    return {
+      table: this.table(module),
+      searchFields: this.model.searchFields(module),
+      userId: String(app.user.id),
+      maxQueryResult,
+    };
+  }
+
+  async #transact(statements: SqlStatement[]): Promise<SqlRow[][]> {
+    try {
+      return await this.database.transaction(statements);
+    } catch (error) {
+      throw isSqlError(error) && error.code === FULL ? this.#reportFull() : toOfflineError(error, statements);
+    }
+  }
+
+  #reportFull(): OfflineError {
+    this.isOutOfSpace = true;
+    return OfflineError.OutOfSpaceError;
+  }
+}
+
+function toOfflineError(error: unknown, statements?: SqlStatement[]): OfflineError {
+  if (!isSqlError(error)) return new OfflineError('unknown', String(error), undefined, error, statements);
+  return new OfflineError(error.code, error.message, undefined, error, statements);
+}
+
+function isSqlError(error: unknown): error is SqlError {
+  return typeof error === 'object' && error !== null && 'code' in error && 'message' in error;
+}

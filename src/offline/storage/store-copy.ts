@@ -1,0 +1,56 @@
+import { omit } from 'lodash-es';
+import type { Attributes } from '../../framework/records/model';
+import { getTimestamp } from '../../framework/utils';
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import { readText } from '../sql/column-values';
+import { renameInOthers } from '../sql/link-statements';
+import type { ModuleTable } from '../sql/module-table';
+import type { OfflineModel } from '../sql/offline-model';
+import { followRelatedFields } from './related-fields';
+
+/** The stored row with the server's values in it, except for the columns that wait to be sent. */
+export function mergeCopy(
+  table: ModuleTable,
+  values: Attributes,
+  stored?: SqlRow,
+  waiting = new Set<string>(),
+): SqlRow {
+  const merged = { ...omit(values, '_client_date_modified'), _erased_fields: values._erased_fields ?? [] };
+  const row = table.toRow(omit({ ...merged, _deleted: 0 }, [...waiting]), stored);
+  // Whoever has unsent changes keeps the date of the last one.
+  return waiting.size ? row : { ...row, _client_date_modified: row.date_modified ?? null };
+}
+
+/** The statements that store a merged row; none when nothing is different. */
+export function storeCopy(
+  model: OfflineModel,
+  table: ModuleTable,
+  row: SqlRow,
+  stored?: SqlRow,
+  options?: RowOptions,
+): SqlStatement[] {
+  const isSame = table.columns.every((column) => (row[column] ?? null) === (stored?.[column] ?? null));
+  return isSame ? [] : writeRow(model, table, { ...row, _last_fetched: getTimestamp() }, stored, options);
+}
+
+interface RowOptions {
+  /** Among many records it would take too long to look for all that show their names. */
+  isAlone?: boolean;
+}
+
+/** Writes a row with what follows from it: the pairs of its related records, and its name where others show it. */
+export function writeRow(
+  model: OfflineModel,
+  table: ModuleTable,
+  row: SqlRow,
+  stored?: SqlRow,
+  { isAlone = true }: RowOptions = {},
+): SqlStatement[] {
+  const name = readText(row, 'name');
+  const isRenamed = isAlone && stored !== undefined && name !== readText(stored, 'name');
+  return [
+    table.replace(row),
+    ...followRelatedFields(model, table.name, row, stored),
+    ...(isRenamed ? renameInOthers(model, table.name, readText(row, 'id'), name) : []),
+  ];
+}

@@ -1,0 +1,30 @@
+import { omit } from 'lodash-es';
+import type { SqlStatement } from '../../plugins/platform-calls';
+import { isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
+import { deleteTransactions, updateTransaction } from '../sql/log-statements';
+import { fileEntryOf, listFields } from './waiting-changes';
+
+/**
+ * Takes the changes of one field out of the waiting rows of a record. A row with other changes keeps them. `before`
+ * is the value from before the first of them; undefined when there was none.
+ */
+export function takeField(
+  rows: LogRow[],
+  id: string,
+  field: string,
+): { statements: SqlStatement[]; before: unknown } {
+  const changing = rows.filter((row) => row._tx_bean_id === id && !isLinkRow(row) && hasField(row, field));
+  const statements = changing.flatMap((row) => {
+    const rest = omit(row._tx_updated_fields, field, fileEntryOf(field));
+    const isEmpty = row._tx_action === SyncActions.UPDATE && !listFields(rest).length;
+    return isEmpty
+      ? deleteTransactions([row._tx_uid])
+      : updateTransaction({ ...row, _tx_updated_fields: rest } as LogRow);
+  });
+  const [first] = changing;
+  return { statements, before: first && Object(first._tx_updated_fields)[field]?.before };
+}
+
+function hasField({ _tx_updated_fields }: LogRow, field: string): boolean {
+  return Object.hasOwn(_tx_updated_fields ?? {}, field);
+}

@@ -1,0 +1,55 @@
+import { type MemoryDatabase, openMemoryDatabase } from '../../../phone/memory-database';
+import { app } from '../../framework/app';
+import type { Metadata } from '../../framework/metadata/metadata-types';
+import type { FileStore } from '../../plugins/local-file-store';
+import { startApp } from '../../test-app';
+import { SqlStorage } from './sql-storage';
+
+export const SERVER_TIME = '2024-05-01T08:00:00+00:00';
+
+/** Files in memory, by name. */
+export function createFileStore(files = new Map<string, Blob>()): FileStore & { files: Map<string, Blob> } {
+  const describe = (name: string) => ({
+    name,
+    uri: `file:///data/offlineFiles/${name}`,
+    url: `https://phone/offlineFiles/${name}`,
+    internalUri: `app://${name}`,
+    dir: 'offlineFiles',
+    fullPath: `/data/offlineFiles/${name}`,
+  });
+  return {
+    files,
+    async saveFile({ fileName = `file${files.size + 1}`, content }) {
+      files.set(fileName, content);
+      return describe(fileName);
+    },
+    async getFile({ fileName }) {
+      const binary = files.get(fileName);
+      if (!binary) throw new Error(`There is no file ${fileName}`);
+      return { ...describe(fileName), binary };
+    },
+    async deleteFile({ fileName = '' }) {
+      files.delete(fileName);
+    },
+    async clear({ filesToKeep = [] } = {}) {
+      for (const name of [...files.keys()]) if (!filesToKeep.includes(name)) files.delete(name);
+    },
+  };
+}
+
+export interface TestStorage {
+  storage: SqlStorage;
+  database: MemoryDatabase;
+  files: ReturnType<typeof createFileStore>;
+  /** What the tables were made for. A test may change it and migrate. */
+  metadata: Metadata;
+}
+
+/** An empty storage for all modules of the sample server, on a real database. Sally is signed in. */
+export async function createTestStorage(): Promise<TestStorage> {
+  startApp({ config: { siteUrl: 'https://crm.example' }, user: { id: 'sally', full_name: 'Sally' } });
+  const [database, files, metadata] = [await openMemoryDatabase(), createFileStore(), app.metadata.get()];
+  const storage = new SqlStorage({ database, cache: app.cache, files });
+  await storage.setup.migrate(metadata, { serverTime: SERVER_TIME });
+  return { storage, database, files, metadata };
+}

@@ -1,0 +1,115 @@
+import type { SqlRow } from '../../plugins/platform-calls';
+import type { End, Link } from '../sql/links';
+import { type FieldChanges, isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
+import { selectTransactionsOf, toLogRow } from '../sql/log-statements';
+import type { OfflineModel } from '../sql/offline-model';
+import type { StorageSession } from './storage-session';
+
+const FILE_ENTRY = '__fsEntry';
+
+/** The rows of the log that name some records, and what they keep from being overwritten. */
+export class WaitingChanges {
+  readonly rows: LogRow[];
+  readonly #model: OfflineModel;
+
+  constructor(model: OfflineModel, rows: LogRow[]) {
+    this.#model = model;
+    this.rows = rows;
+  }
+
+  static async of(session: StorageSession, ids: string[]): Promise<WaitingChanges> {
+    return WaitingChanges.from(session.model, await session.read(selectTransactionsOf(ids)));
+  }
+
+  /** Takes what the statements for several ids have found; they may have found a row more than once. */
+  static from(model: OfflineModel, answers: SqlRow[][]): WaitingChanges {
+    const rows = new Map(answers.flat().map((row) => [String(row._tx_uid), toLogRow(row)]));
+    return new WaitingChanges(model, [...rows.values()]);
+  }
+
+  /** The same without some of the rows, and with others. */
+  replace(rows: LogRow[], others: LogRow[] = []): WaitingChanges {
+    const ids = rows.map(({ _tx_uid }) => _tx_uid);
+    const kept = this.rows.filter(({ _tx_uid }) => !ids.includes(_tx_uid));
+    return new WaitingChanges(this.#model, [...kept, ...others]);
+  }
+
+  names(id: string): boolean {
+    return this.rows.some((row) => row._tx_bean_id === id || row._tx_related_id === id);
+  }
+
+  /** The columns of a record whose values the server doesn't have yet. */
+  columnsOf(id: string): Set<string> {
+    return new Set(this.rows.flatMap((row) => this.#listColumns(row, id)));
+  }
+
+  /** Whether it waits to be sent that these two are linked, or no longer are. */
+  holdsPair(link: Link, id: string, relatedId: string): boolean {
+    const isOfPair = (row: LogRow) => {
+      const other = row._tx_related_id && this.#findLink(row);
+      if (!other || other.relationship !== link.relationship) return false;
+      const ids = [row._tx_bean_id, row._tx_related_id];
+      return ids.includes(id) && ids.includes(relatedId);
+    };
+    const ends: [End, string, string][] = [
+      ['own', id, relatedId],
+      ['related', relatedId, id],
+    ];
+    return this.rows.some(isOfPair) || ends.some((end) => this.#holdsPartner(link, ...end));
+  }
+
+  /** A record that has one partner keeps the one that the user has chosen; others keep those that came or went. */
+  #holdsPartner(link: Link, end: End, holder: string, partner: string): boolean {
+    const [column] = getShownColumns(link, end);
+    if (!column) return false;
+    const hasOne = link.type === 'column' || link.isSingle[end];
+    return hasOne ? this.columnsOf(holder).has(column) : this.#changesTo(holder, column, partner);
+  }
+
+  /** Whether a record came from, or is to go to, a partner that its form has chosen. */
+  #changesTo(id: string, column: string, partner: string): boolean {
+    return this.rows.some((row) => {
+      if (row._tx_bean_id !== id || isLinkRow(row)) return false;
+      const change = row._tx_updated_fields?.[column];
+      return change?.before === partner || change?.after === partner;
+    });
+  }
+
+  #listColumns(row: LogRow, id: string): string[] {
+    const ofLink = this.#listLinkColumns(row, id);
+    if (row._tx_bean_id !== id || isLinkRow(row)) return ofLink;
+    if (row._tx_action === SyncActions.DELETE) return ['_deleted'];
+    return [...ofLink, ...listFields(row._tx_updated_fields)];
+  }
+
+  /** The columns in which a record shows the other one of a row. */
+  #listLinkColumns(row: LogRow, id: string): string[] {
+    const link = row._tx_related_id && this.#findLink(row);
+    if (!link) return [];
+    return getShownColumns(link, row._tx_related_id === id ? 'own' : 'related');
+  }
+
+  #findLink({ _tx_related_module, _tx_link }: LogRow): Link | undefined {
+    return this.#model.link(_tx_related_module ?? '', _tx_link ?? '');
+  }
+}
+
+/** The columns by which a record at one end of a link tells its partner: first the id's. */
+function getShownColumns(link: Link, end: End): string[] {
+  if (link.type === 'column') {
+    if (link.holder !== end) return [];
+    return [link.columns.id, link.columns.name ?? '', ...Object.keys(link.roles)].filter(Boolean);
+  }
+  const shown = link.shownIn[end];
+  return shown ? [shown.id, shown.name ?? ''].filter(Boolean) : [];
+}
+
+/** The changed fields, without the entries for their files. */
+export function listFields(changes: FieldChanges | null): string[] {
+  return Object.keys(changes ?? {}).filter((name) => !name.startsWith(FILE_ENTRY));
+}
+
+/** The entry under which a change names the stored file of a field. */
+export function fileEntryOf(field: string): string {
+  return `${FILE_ENTRY}${field}`;
+}

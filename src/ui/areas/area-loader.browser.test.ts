@@ -1,0 +1,80 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { TarvoView } from '../tarvo-view';
+import { setUpApp } from '../test-app';
+import type { Area } from './area';
+import { AreaLoader } from './area-loader';
+
+class Maps extends TarvoView {}
+class QuoteList extends TarvoView {}
+class OwnMaps extends TarvoView {}
+
+const map = { baseType: 'maps-filtered-list' } as const;
+const quotes = { baseType: 'list', module: 'Quotes' } as const;
+const area: Area = {
+  views: [
+    { ...map, cmp: Maps },
+    { ...quotes, cmp: QuoteList },
+  ],
+  templates: { './pin.hbs': () => 'pin' },
+};
+const load = vi.fn<() => Promise<{ default: Area }>>();
+let step: object;
+
+beforeEach(() => {
+  setUpApp();
+  load.mockReset().mockResolvedValue({ default: area });
+  step = {};
+  Object.assign(app, {
+    dialogs: { showConfirm: vi.fn(async () => true) },
+    navigation: { history: { getCurrentStep: () => step } },
+    overlayManager: { show: vi.fn(), hide: vi.fn() },
+  });
+  app.areas = new AreaLoader({ test: { views: [map.baseType, quotes], load } });
+});
+
+test('what an area brings is known from the start, and can be had once it is loaded', async () => {
+  const { areas, componentRegistry } = app;
+  expect(componentRegistry.hasView(map)).toBe(true);
+  expect(componentRegistry.hasOwnView(quotes)).toBe(true);
+  expect(() => componentRegistry.getViewClass(quotes)).toThrow('"list of Quotes" comes with the area "test"');
+  await expect(areas.loadViewForUser(map)).resolves.toBe(Maps);
+  expect(componentRegistry.getViewClass(quotes)).toBe(QuoteList);
+  expect(app.template.render('pin', {})).toBe('pin');
+  await areas.loadViewForUser(quotes);
+  expect(load).toHaveBeenCalledOnce();
+});
+
+test.each([
+  [{ baseType: 'list', module: 'Accounts' }, true],
+  [{ baseType: 'list', module: 'Quotes' }, false],
+  // Its list and its header can be the module's own.
+  [{ baseType: 'selection-list', module: 'Quotes' }, false],
+  [{ baseType: 'maps-filtered-list', module: 'Accounts' }, false],
+])('%o can be shown at once: %s', (place, isReady) => {
+  expect(app.areas.hasLoaded([place])).toBe(isReady);
+});
+
+test('the class and the template of an extension stay when the area comes', async () => {
+  app.customizationApi.register(OwnMaps, map);
+  app.template.add('pin', () => 'own pin');
+  await app.areas.loadViews([quotes]);
+  expect(app.componentRegistry.getViewClass(map)).toBe(OwnMaps);
+  expect(app.template.render('pin', {})).toBe('own pin');
+});
+
+test.each([
+  ['tries again when the user wants it', true, Maps],
+  ['gives up with the user', false, undefined],
+])('a failed load says so, and %s', async (_outcome, isToBeRepeated, expected) => {
+  load.mockRejectedValueOnce(new Error('offline'));
+  vi.mocked(app.dialogs.showConfirm).mockResolvedValue(isToBeRepeated);
+  await expect(app.areas.loadViewForUser(map)).resolves.toBe(expected);
+  expect(app.dialogs.showConfirm).toHaveBeenCalledWith('ERROR_LOAD_SCREEN', expect.anything());
+});
+
+test('whoever has gone elsewhere meanwhile gets nothing', async () => {
+  const loading = app.areas.loadViewForUser(map);
+  step = {};
+  await expect(loading).resolves.toBeUndefined();
+});

@@ -1,0 +1,31 @@
+import type { Template } from '../../framework/components/template-registry';
+import type { Place, Registration, ViewName, ViewRegistration } from '../component-registry';
+
+/** What a folder brings to the app when it is loaded. */
+export interface Area {
+  /** Every view that the table of areas names for it, and others that only its own code looks up. */
+  views?: ViewRegistration[];
+  fields?: (Registration & Place)[];
+  /** Every template of the folder, as `import.meta.glob` gives them. */
+  templates?: Record<string, Template>;
+  /** Does the rest, once: registers services with `app.augment(name, service, true)`, template helpers and so on. */
+  start?(): void;
+}
+
+/** What the app knows of an area before it is loaded. */
+export interface AreaRow {
+  /** The views that others can ask for: for all modules, or for one. */
+  views?: (ViewName | Place<ViewName>)[];
+  load(): Promise<{ default: Area }>;
+}
+
+/** The type of the table of areas, which declares itself here by merging. */
+// biome-ignore lint/suspicious/noEmptyInterface: the table lies above this room
+export interface AreaTable {}
+
+type Rows = AreaTable extends { rows: infer Table } ? Table : Record<never, AreaRow>;
+
+export type AreaName = keyof Rows & string;
+
+/** What the index of an area exports besides the area itself. */
+export type AreaModule<Name extends AreaName> = Awaited<ReturnType<Rows[Name]['load']>>;

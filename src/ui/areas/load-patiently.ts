@@ -1,0 +1,36 @@
+import { logError } from '../../app/logger';
+import { app } from '../../framework/app';
+
+const OVERLAY = 'area-loading';
+
+/** Covers the app while something is fetched that the user waits for. */
+export async function coverWhile<Result>(loading: Promise<Result>): Promise<Result> {
+  const templateOptions = { spinner: true, additionalClass: 'overlay--late' };
+  const uncover = () => app.overlayManager.hide(OVERLAY);
+  app.overlayManager.show(OVERLAY, { templateOptions });
+  // Whoever goes elsewhere meanwhile isn't held up.
+  app.events.once('app:view:change', uncover);
+  try {
+    return await loading;
+  } finally {
+    app.events.off('app:view:change', uncover);
+    uncover();
+  }
+}
+
+/** Loads until it works or the user gives up. Gives nothing then, or when the user has gone elsewhere meanwhile. */
+export async function loadPatiently<Result>(load: () => Promise<Result>): Promise<Result | undefined> {
+  const { history } = app.navigation;
+  const step = history.getCurrentStep();
+  try {
+    const result = await load();
+    return history.getCurrentStep() === step ? result : undefined;
+  } catch (error) {
+    logError(error);
+    const isToBeRepeated = await app.dialogs.showConfirm(app.lang.get('ERROR_LOAD_SCREEN'), {
+      title: app.lang.get('ERR_GENERIC_TITLE'),
+      buttonLabels: [app.lang.get('LBL_CANCEL_BUTTON_LABEL'), app.lang.get('LBL_TRY_AGAIN')],
+    });
+    return isToBeRepeated ? loadPatiently(load) : undefined;
+  }
+}

@@ -1,0 +1,23 @@
+import type { ViewClass } from '../framework/components/view-manager';
+
+/*
+ * Views that the app does without so far, and that menus, actions and fields ask for already. Whoever adds one
+ * declares it in its own module, as every other view is, and takes it out of here.
+ */
+
+declare module './component-registry' {
+  interface ViewTypes {
+    'callerid-settings': ViewClass;
+    dashboard: ViewClass;
+    errorEmulation: ViewClass;
+    'filter-edit': ViewClass;
+    'global-search-filter-edit-view': ViewClass;
+    'list-settings-edit': ViewClass;
+    'maps-filtered-list': ViewClass;
+    'notification-settings': ViewClass;
+    offline: ViewClass;
+    'recurrence-edit': ViewClass;
+    'runtime-filters-item': ViewClass;
+    settings: ViewClass;
+  }
+}
