@@ -21,6 +21,7 @@ export function describeModule(module: ModuleDefinition): ModuleMetadata {
       ...field,
       name,
       vname: fieldLabelKey(name),
+      ...((field.unified_search || name === 'email1') && { full_text_search: { searchable: true } }),
     })),
     views: mapValues(views, (meta) => ({ meta })),
     layouts: mapValues({ ...layouts, subpanels: { components } }, (meta) => ({ meta })),

@@ -42,6 +42,7 @@ export class LocalWrite {
   readonly #session: StorageSession;
   readonly #statements: SqlStatement[] = [];
   readonly #rows: LogRow[] = [];
+  #losesFiles = false;
 
   constructor(session: StorageSession) {
     this.#session = session;
@@ -59,6 +60,7 @@ export class LocalWrite {
     for (const { _tx_uid: txId } of this.#rows) {
       app.events.trigger('offline:tx:create', { txOptions: { txId } });
     }
+    if (this.#losesFiles) await this.#session.clearFiles();
     return answers.slice(writes.length);
   }
 
@@ -107,6 +109,7 @@ export class LocalWrite {
     if (ofFile || file) await this.#logFile(record, fileField, ofFile, file?.name);
     if (table.attachments && changes[table.attachments.field]) {
       this.add(...keepAttachments(table, values.id, values[table.attachments.field]));
+      this.#losesFiles = true;
     }
   }
 

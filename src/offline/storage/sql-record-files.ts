@@ -2,14 +2,12 @@ import { omit } from 'lodash-es';
 import { getFileExtension, isImage } from '../../app/utils/files';
 import type { Attributes } from '../../framework/records/model';
 import { generateUUID, getTimestamp } from '../../framework/utils';
-import type { FileDescription, FileStore } from '../../plugins/local-file-store';
+import type { FileDescription } from '../../plugins/local-file-store';
 import type { SqlStatement } from '../../plugins/platform-calls';
-import { readText } from '../sql/column-values';
 import {
   deleteFileByFsName,
   deleteFileEntries,
   type FileRow,
-  getFileList,
   readFileByField,
   readFileByFsName,
   saveFile,
@@ -31,11 +29,9 @@ import type { StorageSession } from './storage-session';
 
 export class SqlRecordFiles implements RecordFiles {
   readonly #session: StorageSession;
-  readonly #files: FileStore;
 
-  constructor(session: StorageSession, files: FileStore) {
+  constructor(session: StorageSession) {
     this.#session = session;
-    this.#files = files;
   }
 
   read({ module, id, field, isContentRequired }: FileQuery): Promise<Record<string, unknown>> {
@@ -64,14 +60,14 @@ export class SqlRecordFiles implements RecordFiles {
 
   save(place: FilePlace, { binary, ...information }: NewFile): Promise<Record<string, unknown>> {
     return this.#session.run(async () => {
-      const entry = await this.#files.saveFile({ content: binary });
+      const entry = await this.#session.files.saveFile({ content: binary });
       try {
         return place.id === TEMPORARY_ID
           ? await this.#saveAhead(place, entry, information, binary)
           : await this.#saveForRecord(place, entry, information);
       } catch (error) {
         // What no row names is found by nobody.
-        await this.#files.deleteFile({ fileName: entry.name }).catch(() => {});
+        await this.#session.files.deleteFile({ fileName: entry.name }).catch(() => {});
         throw error;
       }
     });
@@ -87,14 +83,14 @@ export class SqlRecordFiles implements RecordFiles {
   forget(fileName: string): Promise<void> {
     return this.#session.run(async () => {
       await this.#session.write([deleteFileByFsName(fileName)]);
-      await this.#files.deleteFile({ fileName });
+      await this.#session.files.deleteFile({ fileName });
     });
   }
 
   find(fileName: string): Promise<WaitingFile | undefined> {
     return this.#session.run(async () => {
       const [[row] = []] = await this.#session.read([readFileByFsName(fileName)]);
-      const content = row && (await this.#files.getFile({ fileName }).catch(() => undefined));
+      const content = row && (await this.#session.files.getFile({ fileName }).catch(() => undefined));
       return content && { extraData: toFileRow(row).extraData, fsEntry: content };
     });
   }
@@ -146,8 +142,8 @@ export class SqlRecordFiles implements RecordFiles {
     const file = { field, name: fileName };
     await write.change(table, { action: SyncActions.UPDATE, values: { id, [field]: value }, stored, file });
     write.add(...statements);
-    const [[row] = [], names = []] = await write.carryOut([...table.select([id]), getFileList]);
-    await this.#files.clear({ filesToKeep: names.map((name) => readText(name, 'file_name')) });
+    const [[row] = []] = await write.carryOut(table.select([id]));
+    await this.#session.clearFiles();
     return row ? table.toRecord(row, true) : { id };
   }
 
@@ -164,7 +160,7 @@ export class SqlRecordFiles implements RecordFiles {
   }
 
   async #describe(file: FileRow, isContentRequired = false): Promise<Record<string, unknown>> {
-    const content = isContentRequired ? await this.#files.getFile({ fileName: file.file_name }) : {};
+    const content = isContentRequired ? await this.#session.files.getFile({ fileName: file.file_name }) : {};
     return { ...file.extraData, uri: file.fsEntry.url, fsEntry: { ...file.fsEntry, ...content } };
   }
 }

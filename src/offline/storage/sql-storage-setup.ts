@@ -1,12 +1,11 @@
+import { uniq } from 'lodash-es';
 import { logProd } from '../../app/logger';
 import { app } from '../../framework/app';
 import type { Cache } from '../../framework/cache/cache';
 import type { Metadata } from '../../framework/metadata/metadata-types';
 import { stripHttpPrefix } from '../../framework/utils';
-import type { FileStore } from '../../plugins/local-file-store';
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from '../sql/column-values';
-import { getFileList } from '../sql/file-statements';
 import { OfflineModel } from '../sql/offline-model';
 import {
   declareTables,
@@ -18,7 +17,8 @@ import {
   type Schema,
   selectSchema,
 } from '../sql/schema';
-import { serviceTables } from '../sql/service-tables';
+import { serviceTables, type TableDeclaration } from '../sql/service-tables';
+import { OfflineError } from './offline-error';
 import type { StorageSetup } from './offline-storage';
 import type { StorageSession } from './storage-session';
 
@@ -35,6 +35,9 @@ interface Snapshot {
 
 const STORAGE_VERSION = '6.0';
 
+/** The code of statements that can't be run. */
+const UNUSABLE = 5;
+
 /** What the cache tells of the database to those who don't open it. */
 const VERSION_KEY = 'offline:version';
 const SNAPSHOT_KEY = 'meta:hashes';
@@ -43,21 +46,21 @@ const TIME_KEY = 'offline:initialized_ts';
 export class SqlStorageSetup implements StorageSetup {
   readonly #session: StorageSession;
   readonly #cache: Pick<Cache, 'get' | 'set' | 'cut'>;
-  readonly #files: FileStore;
 
-  constructor(session: StorageSession, cache: Pick<Cache, 'get' | 'set' | 'cut'>, files: FileStore) {
+  constructor(session: StorageSession, cache: Pick<Cache, 'get' | 'set' | 'cut'>) {
     this.#session = session;
     this.#cache = cache;
-    this.#files = files;
   }
 
   check(metadata: Metadata): Promise<'ready' | 'outdated' | 'missing'> {
-    return this.#session.run(async () => {
+    return this.#run(async () => {
       this.#session.model = describe(metadata);
       const schema = await this.#readSchema();
       const snapshot = await this.#readSnapshot(schema);
       if (!snapshot || !isOfThisUser(snapshot)) return 'missing';
-      return planMigration(schema, declareTables(this.#session.model)).length ? 'outdated' : 'ready';
+      const tables = declareTables(this.#session.model);
+      const obsolete = await this.#listObsolete(schema, snapshot, tables);
+      return planMigration(schema, tables).length || obsolete.length ? 'outdated' : 'ready';
     });
   }
 
@@ -65,24 +68,24 @@ export class SqlStorageSetup implements StorageSetup {
     metadata: Metadata,
     { serverTime, rebuild = false }: { serverTime: string; rebuild?: boolean },
   ): Promise<{ storageRebuilt: boolean }> {
-    return this.#session.run(async () => {
+    return this.#run(async () => {
       logProd('Running DB migration tasks');
       const model = describe(metadata);
       const schema = await this.#readSchema();
       const previous = await this.#readSnapshot(schema);
       const isKept = previous !== undefined && isOfThisUser(previous) && !rebuild;
       const tables = declareTables(model);
+      const obsolete = isKept
+        ? await this.#listObsolete(schema, previous, tables)
+        : [...schema.tables.keys()];
+      for (const name of obsolete) schema.tables.delete(name);
       const snapshot = {
         version: STORAGE_VERSION,
         userId: String(app.user.id),
         siteUrl: getSite(),
         serverTime: isKept ? previous.serverTime : serverTime,
-        tables: tables.map(({ name }) => name),
+        tables: uniq([...schema.tables.keys(), ...tables.map(({ name }) => name)]),
       };
-      const obsolete = isKept
-        ? await this.#listObsolete(schema, previous, snapshot.tables)
-        : [...schema.tables.keys()];
-      for (const name of obsolete) schema.tables.delete(name);
       await this.#session.write([
         ...obsolete.map(dropTable),
         ...planMigration(schema, tables),
@@ -93,7 +96,7 @@ export class SqlStorageSetup implements StorageSetup {
       this.#cache.set(VERSION_KEY, STORAGE_VERSION);
       this.#cache.set(SNAPSHOT_KEY, snapshot);
       this.#cache.set(TIME_KEY, snapshot.serverTime);
-      await this.#clearFiles();
+      await this.#session.clearFiles();
       return { storageRebuilt: !isKept };
     });
   }
@@ -108,9 +111,21 @@ export class SqlStorageSetup implements StorageSetup {
       try {
         const [rows = []] = await this.#session.read([selectSchema]);
         await this.#session.write(listTables(rows).map(dropTable));
-        await this.#files.clear();
+        await this.#session.files.clear();
       } finally {
         for (const key of [VERSION_KEY, SNAPSHOT_KEY]) this.#cache.cut(key);
+      }
+    });
+  }
+
+  /** A database that can't say why it fails here is of no use: its file is damaged, for example. */
+  #run<Result>(task: () => Promise<Result>): Promise<Result> {
+    return this.#session.run(async () => {
+      try {
+        return await task();
+      } catch (error) {
+        const isUnclear = error instanceof OfflineError && error.code === '0';
+        throw isUnclear ? new OfflineError(UNUSABLE, error.message, error.label, error.err) : error;
       }
     });
   }
@@ -139,18 +154,10 @@ export class SqlStorageSetup implements StorageSetup {
   }
 
   /** Tables that no module has any longer. Those with changes that wait to be sent stay. */
-  async #listObsolete(schema: Schema, previous: Snapshot, wanted: string[]): Promise<string[]> {
+  async #listObsolete(schema: Schema, previous: Snapshot, wanted: TableDeclaration[]): Promise<string[]> {
     const [rows = []] = await this.#session.read([{ sql: 'SELECT DISTINCT _tx_bean_module FROM _tx_log' }]);
-    const waiting = rows.map((row) => readText(row, '_tx_bean_module'));
-    return previous.tables.filter(
-      (name) => schema.tables.has(name) && !wanted.includes(name) && !waiting.includes(name),
-    );
-  }
-
-  /** Deletes files that no record waits with any longer. */
-  async #clearFiles(): Promise<void> {
-    const [rows = []] = await this.#session.read([getFileList]);
-    await this.#files.clear({ filesToKeep: rows.map((row) => readText(row, 'file_name')) });
+    const kept = [...wanted.map(({ name }) => name), ...rows.map((row) => readText(row, '_tx_bean_module'))];
+    return previous.tables.filter((name) => schema.tables.has(name) && !kept.includes(name));
   }
 }
 

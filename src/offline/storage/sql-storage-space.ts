@@ -1,6 +1,6 @@
 import { sortBy } from 'lodash-es';
 import { app } from '../../framework/app';
-import { callNative, hasNativeBridge } from '../../plugins/native-bridge';
+import { callNative } from '../../plugins/native-bridge';
 import type { StorageInformation } from '../../plugins/native-calls';
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { countRecords, findUnrelated, findViewedBefore } from '../sql/clean-up-statements';
@@ -59,7 +59,6 @@ export class SqlStorageSpace implements StorageSpace {
   }
 
   async #getStorageSize(): Promise<StorageInformation> {
-    if (!hasNativeBridge()) return UNKNOWN;
     const storage = { type: app.config.offline.storageAdapter, dbName: this.#session.database.name };
     return callNative('StorageInfo', 'getInfo', storage).catch(() => UNKNOWN);
   }

@@ -32,15 +32,15 @@ export class SqlStorage implements OfflineStorage {
   readonly #session: StorageSession;
 
   constructor({ database, cache, files }: StorageGround) {
-    const session = new StorageSession(database);
+    const session = new StorageSession(database, files);
     this.#session = session;
-    this.setup = new SqlStorageSetup(session, cache, files);
+    this.setup = new SqlStorageSetup(session, cache);
     this.records = new SqlStoredRecords(session);
     this.changes = new SqlLocalChanges(session);
     this.copies = new SqlServerCopies(session);
     this.log = new SqlChangeLog(session);
     this.marks = new SqlPullMarks(session);
-    this.files = new SqlRecordFiles(session, files);
+    this.files = new SqlRecordFiles(session);
     this.space = new SqlStorageSpace(session);
   }
 

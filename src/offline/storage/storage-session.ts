@@ -1,8 +1,11 @@
 import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import { SerialQueue } from '../../framework/utils/serial-queue';
+import type { FileStore } from '../../plugins/local-file-store';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import type { DeviceDatabase, SqlError } from '../../plugins/sql-database';
+import { readText } from '../sql/column-values';
+import { getFileList } from '../sql/file-statements';
 import type { ListSubject } from '../sql/list-statements';
 import type { ModuleTable } from '../sql/module-table';
 import { OfflineModel } from '../sql/offline-model';
@@ -17,11 +20,13 @@ export class StorageSession {
   /** A write has failed for want of space, and none has succeeded since. */
   isOutOfSpace = false;
   readonly database: DeviceDatabase;
+  readonly files: FileStore;
   readonly #queue = new SerialQueue();
   #isClosed = false;
 
-  constructor(database: DeviceDatabase) {
+  constructor(database: DeviceDatabase, files: FileStore) {
     this.database = database;
+    this.files = files;
   }
 
   /** Lets every call end that comes from now on, and those that wait. */
@@ -65,6 +70,16 @@ export class StorageSession {
     const rows = await this.#transact(statements);
     this.isOutOfSpace = false;
     return rows;
+  }
+
+  /** Deletes files that no record waits with any longer. One that stays does no harm. */
+  async clearFiles(): Promise<void> {
+    try {
+      const [rows = []] = await this.read([getFileList]);
+      await this.files.clear({ filesToKeep: rows.map((row) => readText(row, 'file_name')) });
+    } catch (error) {
+      logError('Files that are no longer needed were not deleted. ', error);
+    }
   }
 
   table(module: string): ModuleTable {

@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { deleteFileEntries, deleteFilesOfRecord } from '../sql/file-statements';
-import { addLink, removeLink } from '../sql/link-statements';
+import { addLink, type Pair, removeLink } from '../sql/link-statements';
 import type { ColumnLink } from '../sql/links';
 import {
   isLinkRow,
@@ -11,7 +11,6 @@ import {
   type RecordRow,
   SyncActions,
 } from '../sql/log-row';
-import type { OfflineModel } from '../sql/offline-model';
 import { LogUpdate } from './log-update';
 import { removeRecords } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
@@ -21,10 +20,11 @@ import { listFields } from './waiting-changes';
 /** Takes a change back. What was changed again later keeps its value. */
 export async function undoChange(session: StorageSession, row: LogRow): Promise<void> {
   const update = await LogUpdate.of(session, row);
-  if (isLinkRow(row)) undoLink(update, row);
+  if (isLinkRow(row)) await undoLink(update, row);
   else if (row._tx_action === SyncActions.CREATE) removeNewRecord(update, row);
   else await restoreValues(update, row);
   await update.carryOut();
+  if (!isLinkRow(row)) await session.clearFiles();
   app.events.trigger('offline:tx:rollback', { tx: row });
 }
 
@@ -72,34 +72,36 @@ function startFrom(row: RecordRow, field: string, before: unknown): RecordRow {
   return { ...row, _tx_updated_fields: { ...row._tx_updated_fields, [field]: change } };
 }
 
-function undoLink(update: LogUpdate, row: LinkRow): void {
+async function undoLink(update: LogUpdate, row: LinkRow): Promise<void> {
   const { model } = update.session;
   const link = model.link(row._tx_related_module, row._tx_link);
   const pair = { id: row._tx_related_id, relatedId: row._tx_bean_id };
   const { before } = row._tx_updated_fields;
   update.end(row);
   if (!link) return;
-  if (row._tx_action === SyncActions.UNLINK) {
-    update.add(...addLink(model, link, pair));
-    return;
-  }
-  const former = before && link.type === 'column' && findFormer(model, link, before);
-  if (!former) {
-    update.add(...removeLink(model, link, pair));
-    return;
-  }
-  const child = link.holder === 'own' ? pair.id : pair.relatedId;
-  update.add(...addLink(model, former, { id: child, relatedId: before.id }));
+  if (row._tx_action === SyncActions.UNLINK) update.add(...addLink(model, link, pair));
+  else if (before && link.type === 'column') await returnToParent(update, link, pair, before);
+  else update.add(...removeLink(model, link, pair));
 }
 
-/** The link from the child to the parent that it had, which may be of another module. */
-function findFormer(model: OfflineModel, link: ColumnLink, parent: RecordReference): ColumnLink | undefined {
-  const child = link.holder === 'own' ? link.module : link.relatedModule;
-  return model
-    .links(child)
-    .filter((other) => other.type === 'column')
-    .find(
-      ({ holder, columns, relatedModule }) =>
-        holder === 'own' && columns.id === link.columns.id && relatedModule === parent.module,
-    );
+/** The former parent may be of a module that has no such link. */
+async function returnToParent(
+  update: LogUpdate,
+  { holder, module, relatedModule, columns, roles }: ColumnLink,
+  { id, relatedId }: Pair,
+  parent: RecordReference,
+): Promise<void> {
+  const child = holder === 'own' ? { module, id } : { module: relatedModule, id: relatedId };
+  const { table, stored } = await update.findStored(child.module, child.id);
+  if (!table || !stored) return;
+  const { stored: former } = await update.findStored(parent.module, parent.id);
+  const row = table.toRow(
+    {
+      [columns.id]: parent.id,
+      ...Object.fromEntries(Object.keys(roles).map((column) => [column, parent.module])),
+      ...(columns.name && { [columns.name]: former?.name ?? '' }),
+    },
+    stored,
+  );
+  update.add(...writeRow(update.session.model, table, row, stored));
 }

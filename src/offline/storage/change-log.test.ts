@@ -1,0 +1,244 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { type LogRow, SyncActions } from '../sql/log-row';
+import type { OfflineStorage } from './offline-storage';
+import type { PushOutcome } from './push-outcome';
+import { createTestStorage, type TestStorage } from './test-storage';
+
+const EARLIER = '2024-05-01T08:00:00+00:00';
+const LATER = '2024-05-02T08:00:00+00:00';
+const account = { id: 'a1', name: 'Sails', employees: 5, date_modified: EARLIER };
+const contacts = { module: 'Accounts', id: 'a1', link: 'contacts' };
+
+let device: TestStorage;
+let storage: OfflineStorage;
+
+beforeEach(async () => {
+  device = await createTestStorage();
+  ({ storage } = device);
+  const records = [account, { id: 'a2', name: 'Bakery', date_modified: EARLIER }];
+  await storage.copies.save({ module: 'Accounts', records });
+  const people = ['c1', 'c2'].map((id) => ({ id, last_name: id, date_modified: EARLIER }));
+  await storage.copies.save({ module: 'Contacts', records: people, owner: { ...contacts, id: 'a2' } });
+});
+
+const read = (module: string, id: string) => storage.records.read(module, id);
+const listLinked = async () => (await storage.records.listRelated(contacts, {})).map(({ id }) => id);
+
+/** The waiting changes, oldest first: action, record, and the status that the server refused it with. */
+async function listWaiting(): Promise<string[]> {
+  const rows = await storage.log.list({ limit: 100 });
+  return rows.reverse().map(describeRow);
+}
+
+function describeRow({ _tx_action, _tx_bean_id, _tx_error }: LogRow): string {
+  const name = Object.entries(SyncActions).find(([, code]) => code === _tx_action)?.[0];
+  return [name, _tx_bean_id, _tx_error].filter(Boolean).join(' ');
+}
+
+/** Lets the server answer the oldest change. */
+async function answer(outcome: PushOutcome): Promise<void> {
+  const next = await storage.log.next();
+  if (!next) throw new Error('Nothing waits to be sent');
+  await storage.log.resolve(next.row, outcome);
+}
+
+interface Case {
+  change: () => Promise<unknown>;
+  outcome: PushOutcome;
+  waiting?: string[];
+  /** What the device shows of the record then; nothing when it is gone. */
+  record?: object | null;
+  linked?: string[];
+}
+
+const refused: PushOutcome = { kind: 'refused', status: 422 };
+const newer = { ...account, date_modified: LATER };
+
+const CASES: Record<string, Case> = {
+  'an accepted create': {
+    change: () => storage.changes.create('Accounts', { id: 'a1', name: 'Masts' }),
+    outcome: { kind: 'accepted', record: { ...newer, name: 'Masts', employees: 7 } },
+    record: { name: 'Masts', employees: 7, _client_date_modified: LATER },
+  },
+  'an accepted update': {
+    change: () => storage.changes.update('Accounts', { id: 'a1', name: 'Masts' }),
+    outcome: { kind: 'accepted', record: { ...newer, name: 'Masts' } },
+    record: { name: 'Masts', date_modified: LATER, _client_date_modified: LATER },
+  },
+  'an accepted delete': {
+    change: () => storage.changes.delete('Accounts', 'a1'),
+    outcome: { kind: 'accepted' },
+    record: null,
+  },
+  'an accepted favorite': {
+    change: () => storage.changes.favorite('Accounts', 'a1', true),
+    outcome: { kind: 'accepted', record: { ...newer, my_favorite: true, following: true } },
+    record: { my_favorite: 1, following: 1 },
+  },
+  'an accepted link': {
+    change: () => storage.changes.link(contacts, 'c1'),
+    outcome: { kind: 'accepted', owner: newer, record: { id: 'c1', account_id: 'a1', date_modified: LATER } },
+    record: { date_modified: LATER },
+    linked: ['c1'],
+  },
+  'an update that met another field': {
+    change: () => storage.changes.update('Accounts', { id: 'a1', name: 'Masts' }),
+    outcome: { kind: 'conflict', record: { ...newer, employees: 9 } },
+    waiting: ['UPDATE a1 409'],
+    record: { name: 'Masts', employees: 9, date_modified: LATER },
+  },
+  'an update that the server has already': {
+    change: () => storage.changes.update('Accounts', { id: 'a1', name: 'Masts' }),
+    outcome: { kind: 'conflict', record: { ...newer, name: 'Masts' } },
+    record: { name: 'Masts', _client_date_modified: LATER },
+  },
+  'a create whose first answer was lost': {
+    change: () => storage.changes.create('Accounts', { id: 'a3', name: 'New', employees: 3 }),
+    outcome: { kind: 'conflict', record: { id: 'a3', name: 'New', employees: 4, date_modified: LATER } },
+    waiting: ['UPDATE a3 409'],
+  },
+  'a delete of a record that was changed': {
+    change: () => storage.changes.delete('Accounts', 'a1'),
+    outcome: { kind: 'conflict', record: newer },
+    waiting: ['DELETE a1 409'],
+    record: null,
+  },
+  'an update of a record that is gone': {
+    change: () => storage.changes.update('Accounts', { id: 'a1', name: 'Masts' }),
+    outcome: { kind: 'gone' },
+    record: null,
+  },
+  'a link to a record that is gone': {
+    change: () => storage.changes.link(contacts, 'c1'),
+    outcome: { kind: 'gone' },
+    record: { name: 'Sails' },
+  },
+  'a new record of one that is gone': {
+    change: () => storage.changes.createRelated(contacts, { id: 'c3', last_name: 'Lee' }),
+    outcome: { kind: 'gone' },
+    waiting: ['CREATE c3 404'],
+    linked: ['c3'],
+  },
+  'a refused update': {
+    change: () => storage.changes.update('Accounts', { id: 'a1', name: 'Masts' }),
+    outcome: refused,
+    waiting: ['UPDATE a1 422'],
+    record: { name: 'Masts' },
+  },
+  'a lost connection': {
+    change: () => storage.changes.update('Accounts', { id: 'a1', name: 'Masts' }),
+    outcome: { kind: 'later' },
+    waiting: ['UPDATE a1'],
+    record: { name: 'Masts' },
+  },
+};
+
+test.each(Object.entries(CASES))('%s', async (_name, { change, outcome, waiting = [], record, linked }) => {
+  await change();
+  await answer(outcome);
+  expect(await listWaiting()).toEqual(waiting);
+  const shown = await read('Accounts', 'a1');
+  if (record === null) expect(shown).toBeUndefined();
+  else expect(shown).toMatchObject(record ?? {});
+  expect(await listLinked()).toEqual(linked ?? []);
+});
+
+describe('while a change waits', () => {
+  beforeEach(() => storage.changes.update('Accounts', { id: 'a1', name: 'Masts' }));
+
+  test('nothing that the server says changes or removes its record', async () => {
+    expect(await storage.copies.save({ module: 'Accounts', records: [newer] })).toBe(false);
+    expect(await storage.copies.remove('Accounts', ['a1', 'a2'])).toEqual(['a2']);
+    const modules = [{ moduleName: 'Accounts', recordsCount: 5000 }];
+    await storage.space.compact({ modules, expirationDate: LATER });
+    expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Masts' });
+  });
+
+  test('an answer to an earlier one leaves its values alone', async () => {
+    await storage.changes.update('Accounts', { id: 'a1', name: 'Oars', employees: 6 });
+    await answer({ kind: 'accepted', record: { ...newer, name: 'Masts', industry: 'Boats' } });
+    expect(await read('Accounts', 'a1')).toMatchObject({
+      name: 'Oars',
+      employees: 6,
+      industry: 'Boats',
+      date_modified: LATER,
+    });
+    expect(await storage.marks.read('Accounts', 10)).toEqual([]);
+    await answer({ kind: 'accepted', record: newer });
+    expect(await storage.marks.read('Accounts', 10)).toEqual([{ id: 'a1', action: 'update' }]);
+  });
+});
+
+test('changes of a refused new record wait for it, and so do those of records made from it', async () => {
+  await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
+  await storage.changes.createRelated({ ...contacts, id: 'a3' }, { id: 'c3', last_name: 'Lee' });
+  await storage.changes.update('Contacts', { id: 'c3', title: 'Chef' });
+  await storage.changes.create('Opportunities', { id: 'o1', name: 'Deal', account_id: 'a3' });
+  await storage.changes.update('Accounts', { id: 'a1', name: 'Masts' });
+  await answer(refused);
+  expect(describeRow((await storage.log.next())?.row as LogRow)).toBe('UPDATE a1');
+  await answer({ kind: 'accepted', record: account });
+  expect(await storage.log.next()).toBeUndefined();
+  expect(await storage.log.count()).toEqual({ failedTransactions: 1, totalTransactions: 4 });
+});
+
+test('the order is that of the changes, whatever the clock says', async () => {
+  await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
+  await device.database.transaction([{ sql: `UPDATE _tx_log SET _tx_ts = '2099-01-01'` }]);
+  await storage.changes.update('Accounts', { id: 'a3', name: 'Newer' });
+  expect(await listWaiting()).toEqual(['CREATE a3', 'UPDATE a3']);
+  expect((await storage.log.next())?.row._tx_action).toBe(SyncActions.CREATE);
+});
+
+describe('a change that is taken back', () => {
+  const undo = async (index: number) => {
+    const rows = (await storage.log.list({ limit: 10 })).reverse();
+    await storage.log.undo(rows[index]?._tx_uid ?? '');
+  };
+
+  test('gives each field the value that stood there, also 0 and false', async () => {
+    await storage.changes.update('Accounts', { id: 'a2', employees: 0, on_credit_hold: false });
+    await answer({ kind: 'accepted', record: { id: 'a2', employees: 0, on_credit_hold: false } });
+    await storage.changes.update('Accounts', { id: 'a2', employees: 8, on_credit_hold: true });
+    await undo(0);
+    expect(await read('Accounts', 'a2')).toMatchObject({ employees: 0, on_credit_hold: false });
+    expect(await listWaiting()).toEqual([]);
+  });
+
+  test('leaves alone what was changed again later', async () => {
+    await storage.changes.update('Accounts', { id: 'a1', name: 'Masts', employees: 6 });
+    await storage.changes.update('Accounts', { id: 'a1', name: 'Oars' });
+    await undo(0);
+    expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Oars', employees: 5 });
+    await undo(0);
+    expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Sails' });
+  });
+
+  test('takes a new record away with all of its changes, and brings a deleted one back', async () => {
+    const told: string[] = [];
+    app.events.on('offline:tx:delete', ({ txOptions }) => told.push(txOptions.txId));
+    await storage.changes.createRelated(contacts, { id: 'c3', last_name: 'Lee' });
+    await storage.changes.update('Contacts', { id: 'c3', title: 'Chef' });
+    await undo(0);
+    expect([await listWaiting(), await listLinked(), told.length]).toEqual([[], [], 2]);
+
+    await storage.changes.delete('Accounts', 'a1');
+    expect(await read('Accounts', 'a1')).toBeUndefined();
+    await undo(0);
+    expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Sails' });
+  });
+
+  test('returns a record to the parent that it had', async () => {
+    await storage.changes.create('Calls', {
+      id: 'k1',
+      name: 'Ring',
+      parent_type: 'Contacts',
+      parent_id: 'c1',
+    });
+    await storage.changes.link({ module: 'Accounts', id: 'a1', link: 'calls' }, 'k1');
+    expect(await read('Calls', 'k1')).toMatchObject({ parent_type: 'Accounts', parent_name: 'Sails' });
+    await undo(1);
+    expect(await read('Calls', 'k1')).toMatchObject({ parent_type: 'Contacts', parent_id: 'c1' });
+  });
+});

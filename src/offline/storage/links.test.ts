@@ -1,0 +1,190 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import type { LinkPath } from './offline-storage';
+import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
+
+let device: TestStorage;
+
+beforeEach(async () => {
+  device = await createTestStorage();
+});
+
+const names = { Accounts: 'Sails', Contacts: 'Ann Lee', Calls: 'Ring', Opportunities: 'Deal', Users: 'Max' };
+type Module = keyof typeof names;
+
+const save = (module: string, ...records: { id: string; [field: string]: unknown }[]) =>
+  device.storage.copies.save({
+    module,
+    records: records.map((record) => ({ date_modified: SERVER_TIME, ...record })),
+  });
+const related = async (path: LinkPath) =>
+  (await device.storage.records.listRelated(path, {})).map(({ id }) => id);
+const read = (module: string, id: string) => device.storage.records.read(module, id);
+
+/** A kind of relationship: a link, the link that leads back, and what the records show of each other. */
+const KINDS: [
+  kind: string,
+  from: [Module, string],
+  to: [Module, string],
+  shown: [Record<string, string>, Record<string, string>],
+][] = [
+  [
+    'pairs with a main one',
+    ['Accounts', 'contacts'],
+    ['Contacts', 'accounts'],
+    [{}, { account_id: '1', account_name: 'Sails' }],
+  ],
+  ['pairs', ['Opportunities', 'contacts'], ['Contacts', 'opportunities'], [{}, {}]],
+  [
+    'a parent of one module',
+    ['Accounts', 'opportunities'],
+    ['Opportunities', 'accounts'],
+    [{}, { account_id: '1', account_name: 'Sails' }],
+  ],
+  [
+    'a parent of any module',
+    ['Accounts', 'calls'],
+    ['Calls', 'accounts'],
+    [{}, { parent_type: 'Accounts', parent_id: '1', parent_name: 'Sails' }],
+  ],
+  [
+    'a parent of the same module',
+    ['Contacts', 'direct_reports'],
+    ['Contacts', 'reports_to_link'],
+    [{}, { reports_to_id: '1', reports_to_name: 'Ann Lee' }],
+  ],
+];
+
+describe.each(KINDS)('%s', (_kind, [module, link], [otherModule, back], [shown, otherShown]) => {
+  const path = { module, id: '1', link };
+  const pathBack = { module: otherModule, id: '2', link: back };
+
+  beforeEach(async () => {
+    await save(module, { id: '1', name: names[module] });
+    await save(otherModule, { id: '2', name: names[otherModule] });
+  });
+
+  test.each([
+    ['this', path, '2'],
+    ['the other', pathBack, '1'],
+  ])(
+    'a link made from %s side is there from both, until it is removed or taken back',
+    async (_side, from, to) => {
+      const { storage } = device;
+      await storage.changes.link(from, to);
+      expect([await related(path), await related(pathBack)]).toEqual([['2'], ['1']]);
+      expect(await read(module, '1')).toMatchObject(shown);
+      expect(await read(otherModule, '2')).toMatchObject(otherShown);
+      expect(await storage.records.readRelated(from, to)).toMatchObject({ id: to });
+
+      // Linking them again changes nothing.
+      await storage.changes.link(from, to);
+      const [{ _tx_uid: txId = '' } = {}, ...others] = await storage.log.list({ limit: 10 });
+      expect(others).toEqual([]);
+      await storage.log.undo(txId);
+      expect([await related(path), await related(pathBack)]).toEqual([[], []]);
+
+      await storage.changes.link(from, to);
+      await storage.changes.unlink(from, to);
+      expect([await related(path), await related(pathBack)]).toEqual([[], []]);
+      const parted = await read(otherModule, '2');
+      for (const field of Object.keys(otherShown)) expect(parted?.[field] || '').toBe('');
+    },
+  );
+
+  test('a complete answer brings links in and takes them away, except for those that wait to be sent', async () => {
+    const { storage } = device;
+    const record = { id: '2', name: names[otherModule], date_modified: SERVER_TIME };
+    const answer = { module: otherModule, owner: path, isComplete: true };
+    expect(await storage.copies.save({ ...answer, records: [record] })).toBe(true);
+    expect(await related(path)).toEqual(['2']);
+    expect(await storage.copies.save({ ...answer, records: [record] })).toBe(false);
+    await storage.copies.save({ ...answer, records: [] });
+    expect(await related(path)).toEqual([]);
+
+    await storage.changes.link(path, '2');
+    await storage.copies.save({ ...answer, records: [] });
+    expect(await related(path)).toEqual(['2']);
+    await storage.changes.unlink(path, '2');
+    await storage.copies.save({ ...answer, records: [record] });
+    expect(await related(path)).toEqual([]);
+  });
+});
+
+describe('pairs', () => {
+  const deal = { module: 'Opportunities', id: 'o1', link: 'contacts' };
+  const otherDeal = { ...deal, id: 'o2' };
+
+  /** Lets the server describe the pairs of opportunities and contacts in another way. */
+  async function describePairs(relationship: object, field?: FieldDefinition): Promise<void> {
+    const { metadata, storage } = device;
+    Object.assign(metadata.relationships?.opportunities_contacts ?? {}, relationship);
+    if (field) Object.assign(metadata.modules?.Contacts?.fields ?? {}, { [field.name]: field });
+    await storage.setup.migrate(metadata, { serverTime: SERVER_TIME, rebuild: true });
+    await save('Opportunities', { id: 'o1', name: 'Deal' }, { id: 'o2', name: 'Other' });
+    await save('Contacts', { id: 'c1', name: 'Ann' }, { id: 'c2', name: 'Bob' });
+  }
+
+  test.each([
+    ['many-to-many', { o1: ['c1', 'c2'], o2: ['c1'] }],
+    ['one-to-many', { o1: ['c2'], o2: ['c1'] }],
+    ['one-to-one', { o1: ['c2'], o2: ['c1'] }],
+  ])(
+    'of the type %s leave each record the partners that it can have',
+    async (relationship_type, expected) => {
+      await describePairs({ relationship_type });
+      await device.storage.changes.link(deal, 'c1');
+      await device.storage.changes.link(otherDeal, 'c1');
+      await device.storage.changes.link(deal, 'c2');
+      const partners = { o1: (await related(deal)).sort(), o2: await related(otherDeal) };
+      expect(partners).toEqual(expected);
+    },
+  );
+
+  test('keep what the relationship says of them, and send it', async () => {
+    await describePairs(
+      {},
+      {
+        name: 'deal_info',
+        type: 'link',
+        link_type: 'relationship_info',
+        link: 'opportunities',
+        relationship_fields: { id: 'deal_role_id', contact_role: 'deal_role' },
+      },
+    );
+    const { storage } = device;
+    await storage.changes.link(deal, 'c1', { deal_role: 'Buyer' });
+    expect(await storage.records.listRelated(deal, {})).toMatchObject([{ id: 'c1', deal_role: 'Buyer' }]);
+    await storage.changes.updateRelated(deal, { id: 'c1', deal_role: 'Chef' });
+    expect(await storage.records.readRelated(deal, 'c1')).toMatchObject({ deal_role: 'Chef' });
+    const sent = (await storage.log.list({ limit: 10 })).map(
+      (row) => Object(row._tx_updated_fields).deal_role?.after,
+    );
+    expect(sent).toEqual(['Chef', 'Buyer', undefined]);
+  });
+
+  test('with a main one show the next partner when the main one is gone', async () => {
+    const account = (id: string) => ({ module: 'Accounts', id, link: 'contacts' });
+    await save('Accounts', { id: 'a1', name: 'Sails' }, { id: 'a2', name: 'Bakery' });
+    await save('Contacts', { id: 'c1', account_id: 'a1', account_name: 'Sails' });
+    await device.storage.changes.link(account('a2'), 'c1');
+    expect(await read('Contacts', 'c1')).toMatchObject({ account_id: 'a2', account_name: 'Bakery' });
+    await device.storage.changes.unlink(account('a2'), 'c1');
+    expect(await read('Contacts', 'c1')).toMatchObject({ account_id: 'a1', account_name: 'Sails' });
+
+    await device.storage.changes.update('Contacts', { id: 'c1', account_id: 'a2', account_name: 'Bakery' });
+    expect([await related(account('a1')), await related(account('a2'))]).toEqual([[], ['c1']]);
+  });
+});
+
+test('a new name shows wherever the record is named', async () => {
+  const { storage } = device;
+  await save('Accounts', { id: 'a1', name: 'Sails' });
+  await save('Contacts', { id: 'c1', account_id: 'a1', account_name: 'Sails' });
+  await save('Opportunities', { id: 'o1', account_id: 'a1', account_name: 'Sails' });
+  await storage.changes.update('Accounts', { id: 'a1', name: 'Masts' });
+  expect([await read('Contacts', 'c1'), await read('Opportunities', 'o1')]).toMatchObject([
+    { account_name: 'Masts' },
+    { account_name: 'Masts' },
+  ]);
+});

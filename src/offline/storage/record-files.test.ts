@@ -1,0 +1,81 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { OfflineStorage } from './offline-storage';
+import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
+
+let device: TestStorage;
+let storage: OfflineStorage;
+
+const place = { module: 'Documents', id: 'd1', field: 'filename' };
+const file = (name: string) => ({ name, binary: new Blob([name]) });
+
+beforeEach(async () => {
+  device = await createTestStorage();
+  ({ storage } = device);
+  const records = [{ id: 'd1', document_name: 'Offer', filename: 'old.txt', date_modified: SERVER_TIME }];
+  await storage.copies.save({ module: 'Documents', records });
+});
+
+const listChanges = async () =>
+  (await storage.log.list({ limit: 10 })).reverse().map((row) => row._tx_updated_fields);
+
+test('the newest file of a field is the only one that waits, beside what else was changed', async () => {
+  await storage.changes.update('Documents', { id: 'd1', filename: 'typed.txt', description: 'Draft' });
+  await storage.files.save(place, file('first.txt'));
+  const { record, filename } = await storage.files.save(place, file('second.txt'));
+  expect(record).toMatchObject({ filename: 'second.txt' });
+  expect(filename).toMatchObject({ name: 'second.txt', fsEntry: { dir: 'offlineFiles' } });
+
+  const [name = ''] = [...device.files.files.keys()];
+  expect(device.files.files.size).toBe(1);
+  expect(await listChanges()).toEqual([
+    { description: { before: null, after: 'Draft' } },
+    {
+      filename: { before: 'old.txt', after: 'second.txt' },
+      __fsEntryfilename: { before: null, after: name },
+    },
+  ]);
+  expect(await storage.files.read({ ...place, isContentRequired: true })).toMatchObject({
+    filename: { name: 'second.txt', fsEntry: { binary: expect.any(Blob) } },
+  });
+
+  await storage.files.forget(name);
+  expect([device.files.files.size, await storage.files.find(name)]).toEqual([0, undefined]);
+});
+
+test('a file that is taken away again, or whose change is taken back, leaves nothing behind', async () => {
+  await storage.files.save(place, file('first.txt'));
+  await storage.files.delete(place);
+  expect(await listChanges()).toEqual([{ filename: { before: 'old.txt', after: '' } }]);
+  expect(device.files.files.size).toBe(0);
+
+  await storage.files.save(place, file('second.txt'));
+  const [row] = await storage.log.list({ limit: 1 });
+  await storage.log.undo(row?._tx_uid ?? '');
+  expect(await storage.records.read('Documents', 'd1')).toMatchObject({ filename: 'old.txt' });
+  expect([await listChanges(), device.files.files.size]).toEqual([[], 0]);
+});
+
+test('files sent ahead of a note join it, and leave when the note loses them', async () => {
+  const ahead = { module: 'Notes', id: 'temp', field: 'filename' };
+  const attachments = [];
+  for (const name of ['a.png', 'b.txt']) {
+    const { record } = await storage.files.save(ahead, file(name));
+    const { id, ...values } = Object(record);
+    attachments.push({ ...values, filename_guid: id });
+  }
+  const note = await storage.changes.create('Notes', {
+    name: 'Photos',
+    attachments: { create: attachments },
+  });
+  const { attachment_list } = await storage.files.read({ module: 'Notes', id: note.id });
+  expect(attachment_list).toMatchObject({ records: [{ name: 'a.png', isImage: true }, { name: 'b.txt' }] });
+
+  const [{ filename_guid }] = attachments as [{ filename_guid: string }];
+  await storage.changes.update('Notes', { id: note.id, attachments: { delete: [filename_guid] } });
+  expect(device.files.files.size).toBe(1);
+  // One row for the note, one for its files as they are now.
+  expect(await listChanges()).toMatchObject([
+    { name: { after: 'Photos' } },
+    { attachment_list: { before: null, after: { records: [{ name: 'b.txt' }] } } },
+  ]);
+});

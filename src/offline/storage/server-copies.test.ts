@@ -1,0 +1,91 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { OfflineStorage } from './offline-storage';
+import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
+
+let device: TestStorage;
+let storage: OfflineStorage;
+
+beforeEach(async () => {
+  device = await createTestStorage();
+  ({ storage } = device);
+});
+
+const date_modified = SERVER_TIME;
+const account = {
+  id: 'a1',
+  name: 'Sails',
+  date_modified,
+  employees: 5,
+  annual_revenue: '150.00',
+  on_credit_hold: false,
+  customer_since: '2020-02-29',
+  interests: ['Rope', 'Sails'],
+  email: [{ email_address: 'a@sails.example', primary_address: true }],
+  tag: [{ id: 't1', name: 'O\'Neill "4"' }],
+  _acl: { fields: { name: { write: 'no' } } },
+  _erased_fields: ['website'],
+};
+
+test('a record comes back as the server sent it', async () => {
+  expect(await storage.copies.save({ module: 'Accounts', records: [account] })).toBe(true);
+  expect(await storage.records.read('Accounts', 'a1')).toMatchObject({ ...account, annual_revenue: 150 });
+  // Only single records have true and false.
+  expect(await storage.records.list('Accounts', {})).toMatchObject([{ id: 'a1', on_credit_hold: 0 }]);
+});
+
+test.each([
+  ['nothing', {}, false],
+  ['the same number as text', { employees: '5' }, false],
+  ['another value of the same date', { employees: 6 }, true],
+  ['another list of the same length', { interests: ['Rope', 'Masts'] }, true],
+  ['other rights', { _acl: { fields: {} } }, true],
+  ['a favorite', { my_favorite: true }, true],
+])('%s is a change: %s', async (_name, change, isDifferent) => {
+  await storage.copies.save({ module: 'Accounts', records: [account] });
+  expect(await storage.copies.save({ module: 'Accounts', records: [{ ...account, ...change }] })).toBe(
+    isDifferent,
+  );
+});
+
+test('the guests of a meeting are stored with it, in their order, and leave with it', async () => {
+  const guest = (id: string, _link: string) => ({ id, name: id, last_name: id, date_modified, _link });
+  const meeting = (records: object[], next = -1) => ({
+    id: 'm1',
+    name: 'Plan',
+    date_modified,
+    invitees: { records, next_offset: { users: -1, contacts: next, leads: -1 } },
+  });
+  const save = (records: object[], next?: number) =>
+    storage.copies.save({ module: 'Meetings', records: [meeting(records, next)] });
+  const listGuests = async () => {
+    const { invitees } = Object((await storage.records.read('Meetings', 'm1')) ?? {});
+    return invitees?.map(({ id, _link }: { id: string; _link: string }) => `${_link}/${id}`);
+  };
+  await save([guest('zoe', 'users'), guest('ann', 'contacts'), guest('bob', 'contacts')]);
+  expect(await listGuests()).toEqual(['contacts/ann', 'contacts/bob', 'users/zoe']);
+  // There are more contacts on the next page: the present ones stay.
+  await save([guest('zoe', 'users')], 1);
+  expect(await listGuests()).toHaveLength(3);
+  await save([guest('ann', 'contacts')]);
+  expect(await listGuests()).toEqual(['contacts/ann']);
+});
+
+test('guests that a form adds, takes away and makes are each sent, and there at once', async () => {
+  const people = ['ann', 'bob'].map((id) => ({ id, name: id, last_name: id, date_modified }));
+  await storage.copies.save({ module: 'Contacts', records: people });
+  await storage.changes.create('Meetings', { id: 'm1', name: 'Plan', contacts: { add: [{ id: 'ann' }] } });
+  await storage.changes.update('Meetings', {
+    id: 'm1',
+    contacts: { add: ['bob'], delete: ['ann'], create: [{ id: 'cid', last_name: 'cid' }] },
+  });
+  const guests = await storage.records.listCollection('Meetings', 'm1', 'invitees');
+  expect(guests.map(({ id }) => id)).toEqual(['bob', 'cid']);
+  const rows = (await storage.log.list({ limit: 10 })).reverse();
+  expect(rows.map((row) => [row._tx_action, row._tx_bean_id, row._tx_link])).toEqual([
+    [1, 'm1', null],
+    [4, 'ann', 'contacts'],
+    [4, 'bob', 'contacts'],
+    [5, 'ann', 'contacts'],
+    [1, 'cid', 'contacts'],
+  ]);
+});

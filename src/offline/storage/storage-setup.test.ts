@@ -1,0 +1,111 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { SqlStorage } from './sql-storage';
+import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
+
+let device: TestStorage;
+
+beforeEach(async () => {
+  device = await createTestStorage();
+  await device.storage.copies.save({ module: 'Accounts', records: [{ id: 'a1', name: 'Sails' }] });
+  await device.storage.changes.update('Accounts', { id: 'a1', name: 'Masts' });
+});
+
+/** The storage as the next start of the app finds it. */
+function restart(): SqlStorage {
+  device.storage.close();
+  return new SqlStorage({ database: device.database, cache: app.cache, files: device.files });
+}
+
+const migrate = (storage: SqlStorage) =>
+  storage.setup.migrate(device.metadata, { serverTime: '2030-01-01T00:00:00+00:00' });
+const readName = async (storage: SqlStorage) => (await storage.records.read('Accounts', 'a1'))?.name;
+const { fields = {} } = {} as { fields?: Record<string, object> };
+
+const CHANGES: [change: string, make: () => void, state: string, isKept: boolean][] = [
+  ['nothing', () => {}, 'ready', true],
+  ['an emptied cache', () => app.cache.cutAll(), 'ready', true],
+  [
+    'the address in another form',
+    () => Object.assign(app.config, { siteUrl: 'http://CRM.example/' }),
+    'ready',
+    true,
+  ],
+  ['another server', () => Object.assign(app.config, { siteUrl: 'https://other.example' }), 'missing', false],
+  ['another user', () => app.user.set('id', 'max'), 'missing', false],
+  [
+    'a new field',
+    () =>
+      Object.assign(device.metadata.modules?.Accounts?.fields ?? fields, {
+        ovens_c: { name: 'ovens_c', type: 'int' },
+      }),
+    'outdated',
+    true,
+  ],
+  ['a module that is gone', () => delete device.metadata.modules?.Leads, 'outdated', true],
+];
+
+test.each(CHANGES)('after %s the tables fit again', async (_name, change, state, isKept) => {
+  change();
+  const storage = restart();
+  expect(await storage.setup.check(device.metadata)).toBe(state);
+  if (state !== 'ready') expect(await migrate(storage)).toEqual({ storageRebuilt: !isKept });
+  expect(await storage.setup.check(device.metadata)).toBe('ready');
+  expect(await readName(storage)).toBe(isKept ? 'Masts' : undefined);
+  expect((await storage.log.count()).totalTransactions).toBe(isKept ? 1 : 0);
+  expect((await storage.setup.initializedTime()) === SERVER_TIME).toBe(isKept);
+});
+
+test('a new field can be stored and searched for beside what is there', async () => {
+  const { metadata } = device;
+  const ovens = { name: 'ovens_c', type: 'varchar', full_text_search: { searchable: true } };
+  Object.assign(metadata.modules?.Accounts?.fields ?? fields, { ovens_c: ovens, 'od"d': { name: 'od"d' } });
+  const storage = restart();
+  await migrate(storage);
+  await storage.changes.update('Accounts', { id: 'a1', ovens_c: `O'Neill "4"`, 'od"d': 'x' });
+  expect(await storage.records.list('Accounts', { q: `'Neill "4` })).toMatchObject([
+    { id: 'a1', 'od"d': 'x' },
+  ]);
+});
+
+test('a module that the server no longer has stays as long as changes of it wait', async () => {
+  delete device.metadata.modules?.Accounts;
+  await migrate(restart());
+  const tables = () => device.database.transaction([{ sql: 'SELECT COUNT(*) AS count FROM Accounts' }]);
+  expect(await tables()).toEqual([[{ count: 1 }]]);
+  await device.database.transaction([{ sql: 'DELETE FROM _tx_log' }]);
+  await migrate(restart());
+  await expect(tables()).rejects.toMatchObject({ message: expect.stringContaining('no such table') });
+});
+
+test('a database of an older version gets what it lacks and keeps its changes', async () => {
+  const old = [
+    'DROP TABLE _snapshot',
+    'DROP TABLE _files_storage',
+    'DROP TABLE _to_be_synced',
+    'ALTER TABLE Accounts DROP COLUMN _erased_fields',
+    'ALTER TABLE accounts_contacts DROP COLUMN primary_flag',
+  ];
+  await device.database.transaction(old.map((sql) => ({ sql })));
+  app.cache.set('meta:hashes', { hash: 'x', userId: 'sally', siteUrl: 'crm.example', modules: {} });
+  const storage = restart();
+  expect(await storage.setup.check(device.metadata)).toBe('outdated');
+  expect(await migrate(storage)).toEqual({ storageRebuilt: false });
+  expect(await readName(storage)).toBe('Masts');
+  expect(await storage.setup.check(device.metadata)).toBe('ready');
+});
+
+test('a migration that fails leaves everything as it was', async () => {
+  Object.assign(device.metadata.modules?.Accounts?.fields ?? fields, { 'new\0': { name: 'new\0' } });
+  const storage = restart();
+  await expect(migrate(storage)).rejects.toMatchObject({ code: '5' });
+  expect(await device.database.transaction([{ sql: 'SELECT COUNT(*) AS count FROM _tx_log' }])).toEqual([
+    [{ count: 1 }],
+  ]);
+});
+
+test('whoever drops the storage finds nothing afterwards', async () => {
+  await device.storage.setup.drop();
+  expect(app.cache.has('offline:version')).toBe(false);
+  expect(await restart().setup.check(device.metadata)).toBe('missing');
+});
