@@ -11,6 +11,7 @@ import { listNearby, readMapsKey } from './endpoints/maps.ts';
 import { deleteMany, updateMany } from './endpoints/mass-update.ts';
 import * as metadata from './endpoints/metadata.ts';
 import * as profile from './endpoints/profile.ts';
+import { createOpportunity, printByLayout, printPlain } from './endpoints/quotes.ts';
 import { enterAddress, findRecipients } from './endpoints/recipients.ts';
 import * as records from './endpoints/records.ts';
 import { listReportRecords } from './endpoints/reports.ts';
@@ -62,6 +63,10 @@ export const recordRoutes: UserRoute[] = [
   ['POST', 'Calendar/calendars', calendar.listCalendars],
   ['POST', 'Calendar/getEvents', calendar.listEvents],
   ['GET', 'Calendar/usersAndTeams', calendar.listUsersAndTeams],
+
+  ['POST', 'Quotes/:id/opportunity', createOpportunity],
+  ['GET', 'PdfManager/generate', printByLayout],
+  ['GET', ':module/:id/pdf', printPlain],
 
   ['GET', ':module/count', records.countRecords],
   ['GET', ':module/maps', listNearby],

@@ -116,7 +116,8 @@ export function readCollection(
   depth = 1,
 ): { records: AnswerRecord[]; next_offset: Record<string, number> } {
   const { crm, module } = scope;
-  const orderBy = String(crm.schema.module(module).fields.get(name)?.order_by ?? 'date_entered:asc');
+  const field = crm.schema.module(module).fields.get(name);
+  const orderBy = String(field?.order_by ?? 'date_entered:asc');
   const [order = { name: 'id', sign: 1 }] = readOrder(orderBy);
   const sources = crm.schema.collectionLinks(module, name).map((link) => {
     const inner = { ...scope, module: link.relatedModule };
@@ -137,7 +138,9 @@ export function readCollection(
   const rows = sources.flatMap((source) =>
     source.records.slice(source.start).map((other) => ({ source, other, key: source.keyOf(other) })),
   );
-  const { items } = cutPage(sortByKey(rows, order.sign), { max_num: query.max_num ?? '' });
+  const { items } = cutPage(sortByKey(rows, order.sign), {
+    max_num: query.max_num ?? String(field?.max_num ?? ''),
+  });
   const offsets = sources.map(({ link, start, records }) => {
     const next = start + items.filter(({ source }) => source.link === link).length;
     return [link.name, next < records.length ? next : -1];

@@ -49,10 +49,15 @@ function firstValues({ crm, user, module }: Scope): Values {
   const values: Values = { created_by: user.id };
   for (const [name, field] of crm.schema.module(module).fields) {
     if (field.default !== undefined) values[name] = field.default;
+    if (field.auto_increment) values[name] = nextNumber(crm.records.all(module), name);
     if (name === 'assigned_user_id') values[name] = user.id;
     if (field.type === 'teamset') values[name] = user.preferences.default_teams ?? [];
   }
   return values;
+}
+
+function nextNumber(records: Iterable<StoredRecord>, name: string): number {
+  return Math.max(0, ...Array.from(records, (record) => Number(record[name]) || 0)) + 1;
 }
 
 function cleanValue(name: string, field: SampleField, value: unknown): unknown {

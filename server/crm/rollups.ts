@@ -1,15 +1,17 @@
 import { groupBy, isEmpty, isEqual, pick, round, sumBy } from 'lodash-es';
+import { productBundles, products, quotes } from '../modules/quotes.ts';
 import { closedStages } from '../modules/sales.ts';
 import type { RecordStore, StoredRecord } from './record-store.ts';
+import { totalsOf } from './totals.ts';
 
 interface Rollup {
-  /** The records that have the values, and those from which these follow. */
+  /** The records that have the values, and those from which these follow, if not from the record alone. */
   module: string;
-  source: string;
+  source?: string;
   /** The field in which a source record names the one that it belongs to. */
-  key: string;
+  key?: string;
   /** People give this value themselves for as long as there are no source records. */
-  typed: string;
+  typed?: string;
   values(sources: StoredRecord[], owner: StoredRecord): Record<string, unknown>;
 }
 
@@ -25,6 +27,10 @@ const ROLLUPS: Rollup[] = [
       closed_revenue_line_items: items.filter(isClosed).length,
     }),
   },
+  // A quote adds up its groups, and these their line items, by the formulas that clients get as well.
+  { module: 'Products', values: totalsOf(products) },
+  { module: 'ProductBundles', source: 'Products', key: 'bundle_id', values: totalsOf(productBundles) },
+  { module: 'Quotes', source: 'ProductBundles', key: 'quote_id', values: totalsOf(quotes) },
 ];
 
 /** Keeps the values of records right that follow from other records, whatever happens to these. */
@@ -38,13 +44,18 @@ export function keepRollups(records: RecordStore): void {
 }
 
 /** Returns the records that have got other values. */
-function renew(records: RecordStore, { module, source, key, typed, values }: Rollup): StoredRecord[] {
+function renew(
+  records: RecordStore,
+  { module, source = '', key = '', typed, values }: Rollup,
+): StoredRecord[] {
   const sources = groupBy([...records.all(source)], key);
   return [...records.all(module)].filter((owner) => {
     const own = sources[owner.id] ?? [];
     const next = values(own, owner);
-    if (!own.length && isEmpty(owner._calculated)) delete next[typed];
-    next._calculated = own.length ? { [typed]: { write: 'no' } } : {};
+    if (typed) {
+      if (!own.length && isEmpty(owner._calculated)) delete next[typed];
+      next._calculated = own.length ? { [typed]: { write: 'no' } } : {};
+    }
     if (isEqual(pick(owner, Object.keys(next)), next)) return false;
     Object.assign(owner, next);
     return true;

@@ -11,6 +11,7 @@ import { addPortraits } from './records/files.ts';
 import { addLeads } from './records/leads.ts';
 import { addMerges } from './records/merges.ts';
 import { addNotes } from './records/notes.ts';
+import { addQuotes } from './records/quotes.ts';
 import { addTasks } from './records/tasks.ts';
 import { addTeams } from './records/teams.ts';
 import { World } from './records/world.ts';
@@ -46,6 +47,7 @@ export function createSampleData({ large = false, now = new Date() }: SampleOpti
   addCalendars(world);
   addRushDays(world);
   addEmails(world, people);
+  addQuotes(world, companies, deals);
   return world.data;
 }
 

@@ -251,6 +251,12 @@ export const lists: Record<string, SampleList> = {
     Archived: ['Archived', 'Archiviert'],
   }),
   email_people_dom: namesOf(['Accounts', 'Contacts', 'Leads', 'Users'], 'singular'),
+  quote_stage_dom: list({
+    Draft: ['Draft', 'Entwurf'],
+    Delivered: ['Sent', 'Gesendet'],
+    Accepted: ['Accepted', 'Angenommen'],
+    Rejected: ['Rejected', 'Abgelehnt'],
+  }),
   merge_status_list: list({
     success: ['Done', 'Fertig'],
     processing: ['In progress', 'In Arbeit'],

@@ -87,6 +87,7 @@ export const accounts: ModuleDefinition = {
     opportunities: linkField('Opportunities', 'accounts_opportunities'),
     revenuelineitems: linkField('RevenueLineItems', 'account_revenuelineitems'),
     cases: linkField('Cases', 'account_cases'),
+    quotes: linkField('Quotes', 'account_quotes'),
     leads: linkField('Leads', 'account_leads'),
     ...activityLinks('account'),
     branches: linkField('Accounts', 'account_branches', {

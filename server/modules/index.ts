@@ -16,6 +16,14 @@ import { meetings } from './meetings.ts';
 import { notes } from './notes.ts';
 import { opportunities } from './opportunities.ts';
 import { pdfManager } from './pdf-manager.ts';
+import {
+  productBundleNotes,
+  productBundles,
+  products,
+  productTemplates,
+  quotes,
+  taxRates,
+} from './quotes.ts';
 import { revenueLineItems } from './revenue-line-items.ts';
 import { tags } from './tags.ts';
 import { tasks } from './tasks.ts';
@@ -53,4 +61,10 @@ export const modules: ModuleDefinition[] = [
   emailParticipants,
   emailTemplates,
   userSignatures,
+  quotes,
+  productBundles,
+  products,
+  productBundleNotes,
+  productTemplates,
+  taxRates,
 ];

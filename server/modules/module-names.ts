@@ -62,6 +62,32 @@ export const moduleNames = {
     plural: texts('Signatures', 'Signaturen'),
     icon: 'Si',
   },
+  Quotes: { singular: texts('Quote', 'Angebot'), plural: texts('Quotes', 'Angebote'), icon: 'Qu' },
+  ProductBundles: {
+    singular: texts('Group of line items', 'Positionsgruppe'),
+    plural: texts('Groups of line items', 'Positionsgruppen'),
+    icon: 'Pb',
+  },
+  Products: {
+    singular: texts('Quoted item', 'Angebotsposition'),
+    plural: texts('Line items', 'Positionen'),
+    icon: 'Qi',
+  },
+  ProductBundleNotes: {
+    singular: texts('Comment', 'Kommentar'),
+    plural: texts('Comments', 'Kommentare'),
+    icon: 'Pn',
+  },
+  ProductTemplates: {
+    singular: texts('Product', 'Produkt'),
+    plural: texts('Products', 'Produkte'),
+    icon: 'Pr',
+  },
+  TaxRates: {
+    singular: texts('Tax rate', 'Steuersatz'),
+    plural: texts('Tax rates', 'Steuersätze'),
+    icon: 'Ta',
+  },
   Calendar: { singular: texts('Calendar', 'Kalender'), plural: texts('Calendars', 'Kalender'), icon: 'Ca' },
   Geocode: { singular: texts('Position'), plural: texts('Positions', 'Positionen'), icon: 'Ge' },
 };

@@ -106,6 +106,7 @@ export const opportunities: ModuleDefinition = {
       populate_list: { account_id: 'account_id', account_name: 'account_name', currency_id: 'currency_id' },
     }),
     contacts: linkField('Contacts', 'opportunities_contacts'),
+    quotes: linkField('Quotes', 'opportunity_quotes'),
     leads: linkField('Leads', 'opportunity_leads'),
     ...activityLinks('opportunity'),
   },

@@ -1,7 +1,7 @@
 import type { ModuleDefinition } from '../module-definition.ts';
 import { moduleFilters } from './module-filters.ts';
 import { moduleNames } from './module-names.ts';
-import { dealFilterLabels, dealFilters, salesFields } from './sales.ts';
+import { dealFilterLabels, dealFilters, lineTotal, salesFields } from './sales.ts';
 import { recordSettings } from './settings.ts';
 import {
   currencyField,
@@ -47,12 +47,6 @@ const profile = [
   'team_name',
 ];
 
-/** The discount is a percentage or an amount. */
-const total = `round(ifElse($discount_select,
-  multiply($quantity, $discount_price, subtract(1, divide($discount_amount, 100))),
-  subtract(multiply($quantity, $discount_price), $discount_amount)
-), 2)`;
-
 export const revenueLineItems: ModuleDefinition = {
   name: 'RevenueLineItems',
   ...moduleNames.RevenueLineItems,
@@ -68,7 +62,7 @@ export const revenueLineItems: ModuleDefinition = {
     likely_case: currencyField(texts('Total', 'Gesamt'), {
       required: true,
       calculated: true,
-      formula: total,
+      formula: lineTotal,
     }),
     quantity: { type: 'decimal', label: texts('Quantity', 'Menge'), precision: 2, default: 1 },
     discount_price: currencyField(texts('Unit price', 'Einzelpreis')),
@@ -98,8 +92,11 @@ export const revenueLineItems: ModuleDefinition = {
     },
     service_end_date: { type: 'date', label: texts('Service ends', 'Leistung bis'), readonly: true },
     renewable: { type: 'bool', label: texts('Can be renewed', 'Verlängerbar'), default: false },
+    ...relatedRecord('product_template', 'ProductTemplates', moduleNames.ProductTemplates.singular),
+    ...relatedRecord('quote', 'Quotes', moduleNames.Quotes.singular, { link: 'quotes' }),
     ...descriptionField,
     ...ownershipFields,
+    quotes: linkField('Quotes', 'quote_revenuelineitems', { link_type: 'one' }),
     opportunities: linkField('Opportunities', 'opportunities_revenuelineitems', { link_type: 'one' }),
     account_link: linkField('Accounts', 'account_revenuelineitems', { link_type: 'one' }),
   },
@@ -127,7 +124,15 @@ export const revenueLineItems: ModuleDefinition = {
     ready: dealFilters,
     initial: 'open_deals',
   }),
-  labels: dealFilterLabels,
+  labels: {
+    ...dealFilterLabels,
+    LBL_CONVERT_TO_QUOTE: texts('Create quote', 'Angebot anlegen'),
+    LBL_CONVERT_INVALID_RLI_PRODUCT: texts('Choose a product first.', 'Bitte wählen Sie erst ein Produkt.'),
+    LBL_CONVERT_INVALID_RLI_ALREADYQUOTED: texts(
+      'This line item is in a quote already.',
+      'Diese Position steht schon in einem Angebot.',
+    ),
+  },
   dependencies: [
     {
       name: 'service_fields',

@@ -37,6 +37,12 @@ export const salesFields: Fields = {
   next_step: { type: 'varchar', label: texts('Next step', 'Nächster Schritt'), len: 100 },
 };
 
+/** What a line item comes to. The discount is a percentage or an amount. */
+export const lineTotal = `round(ifElse($discount_select,
+  multiply($quantity, $discount_price, subtract(1, divide($discount_amount, 100))),
+  subtract(multiply($quantity, $discount_price), $discount_amount)
+), 2)`;
+
 export const closedStages = ['Closed Won', 'Closed Lost'];
 
 export const openDeals = { sales_stage: { $not_in: closedStages } };
