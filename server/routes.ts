@@ -1,15 +1,19 @@
+import * as buttons from './endpoints/action-buttons.ts';
 import { answerBulk } from './endpoints/bulk.ts';
 import * as calendar from './endpoints/calendar.ts';
 import type { OpenRoute, UserRoute } from './endpoints/call.ts';
+import { mergeDocument } from './endpoints/document-merge.ts';
 import { findDuplicates } from './endpoints/duplicates.ts';
 import { downloadExport, prepareExport } from './endpoints/export.ts';
 import { listRelatedValues } from './endpoints/expressions.ts';
 import { listFieldOptions, listMailAccounts } from './endpoints/field-options.ts';
 import { deleteFile, downloadFile, listFiles, uploadAhead, uploadFile } from './endpoints/files.ts';
+import { convertLead } from './endpoints/lead-conversion.ts';
 import * as links from './endpoints/links.ts';
 import { listNearby, readMapsKey } from './endpoints/maps.ts';
 import { deleteMany, updateMany } from './endpoints/mass-update.ts';
 import * as metadata from './endpoints/metadata.ts';
+import * as inbox from './endpoints/process-inbox.ts';
 import * as profile from './endpoints/profile.ts';
 import { createOpportunity, printByLayout, printPlain } from './endpoints/quotes.ts';
 import { enterAddress, findRecipients } from './endpoints/recipients.ts';
@@ -67,6 +71,18 @@ export const recordRoutes: UserRoute[] = [
   ['POST', 'Quotes/:id/opportunity', createOpportunity],
   ['GET', 'PdfManager/generate', printByLayout],
   ['GET', ':module/:id/pdf', printPlain],
+
+  ['POST', 'Leads/:id/convert', convertLead],
+  ['POST', 'DocumentMerge/merge', mergeDocument],
+  ['POST', 'actionButton/evaluateExpression', buttons.evaluateExpressions],
+  ['POST', 'actionButton/evaluateCalculatedUrl', buttons.evaluateAddress],
+  ['POST', 'actionButton/evaluateEmailTemplate', buttons.evaluateEmailTemplate],
+  ['POST', 'actionButton/evaluateBPMEmailTemplate', buttons.evaluateEmailTemplate],
+  ['GET', 'zulo_Inbox', inbox.listTasks],
+  ['GET', 'zulo_Inbox/case/:relatedId/:id', inbox.readTask],
+  ['GET', 'zulo_Inbox/caseRecord/:module/:id', records.readRecord],
+  ['PUT', 'zulo_Inbox/engine_claim', inbox.claimTask],
+  ['PUT', 'zulo_Inbox/engine_route', inbox.finishTask],
 
   ['GET', ':module/count', records.countRecords],
   ['GET', ':module/maps', listNearby],

@@ -35,8 +35,14 @@ const READERS_BY_NAME: Record<string, ReadField> = {
   latest_revision_file_mime_type: ({ file_mime_type }) => file_mime_type,
   latest_revision_file_size: ({ file_size }) => file_size,
   latest_revision_file_ext: ({ filename }) => /[^.]*$/.exec(String(filename ?? ''))?.[0],
+  in_time: (task) => !isLate(task),
   name_lower: (record) => String(record.name ?? '').toLowerCase(),
 };
+
+/** Whether the day by which a step of a process should be done has passed. */
+export function isLate({ cas_due_date }: StoredRecord): boolean {
+  return Date.parse(String(cas_due_date)) < Date.now();
+}
 
 /** The order in which a user wants to read the parts of a person's name, such as "l, f". */
 export function nameFormatOf({ preferences }: CrmUser): string {

@@ -18,6 +18,7 @@ const FOLLOW_UPS: Record<string, FollowUp> = {
   Meetings: planSeries,
   Emails: planSending,
   EmailParticipants: planParticipant,
+  Escalations: planEscalation,
   Notes: planSharedFile,
 };
 
@@ -81,4 +82,15 @@ function planSharedFile(
   demand(user, 'view', 'Documents', document);
   const file = crm.files.get(document, 'filename');
   return file && ((note) => crm.files.attach(note, 'filename', 'file', file));
+}
+
+/** A record is escalated for as long as one of its escalations is open. */
+function planEscalation({ crm }: Scope): Change {
+  return ({ parent_type, parent_id }) => {
+    const parent = crm.records.find(String(parent_type), parent_id);
+    if (!parent) return;
+    const isOpen = (other: StoredRecord) => other.parent_id === parent_id && other.status !== 'Solved';
+    parent.is_escalated = [...crm.records.all('Escalations')].some(isOpen);
+    crm.records.touch(parent);
+  };
 }

@@ -54,6 +54,16 @@ class RecordContext extends ExpressionContext {
   }
 }
 
+/** What a formula says about a record; nothing when it can't be worked out. */
+export function evaluateFor(scope: Scope, record: StoredRecord, formula: string): unknown {
+  try {
+    return parser.evaluate(formula, new RecordContext(scope, record)).evaluate();
+  } catch (error) {
+    if (error instanceof ExpressionError) return undefined;
+    throw error;
+  }
+}
+
 /**
  * Works out the fields that follow from others of the record. What people may change themselves stays as they gave
  * it, until something that it follows from is changed without it.
@@ -81,11 +91,7 @@ function getOwnFormula({ calculated, formula }: SampleField): string | undefined
 
 /** The value as it is stored; nothing when it can't be worked out, because a price is still missing for example. */
 function calculate(scope: Scope, record: StoredRecord, formula: string, field: SampleField): unknown {
-  try {
-    const value = kindOf(field).clean(parser.evaluate(formula, new RecordContext(scope, record)).evaluate());
-    return ['currency', 'decimal', 'int'].includes(field.type) && !isEmpty(value) ? Number(value) : value;
-  } catch (error) {
-    if (error instanceof ExpressionError) return undefined;
-    throw error;
-  }
+  const result = evaluateFor(scope, record, formula);
+  const value = result === undefined ? undefined : kindOf(field).clean(result);
+  return ['currency', 'decimal', 'int'].includes(field.type) && !isEmpty(value) ? Number(value) : value;
 }

@@ -1,4 +1,5 @@
 import { groupBy, isEmpty, isEqual, pick, round, sumBy } from 'lodash-es';
+import { purchasedLineItems, purchases } from '../modules/purchases.ts';
 import { productBundles, products, quotes } from '../modules/quotes.ts';
 import { closedStages } from '../modules/sales.ts';
 import type { RecordStore, StoredRecord } from './record-store.ts';
@@ -30,6 +31,21 @@ const ROLLUPS: Rollup[] = [
   // A quote adds up its groups, and these their line items, by the formulas that clients get as well.
   { module: 'Products', values: totalsOf(products) },
   { module: 'ProductBundles', source: 'Products', key: 'bundle_id', values: totalsOf(productBundles) },
+  { module: 'PurchasedLineItems', values: totalsOf(purchasedLineItems) },
+  {
+    module: 'Purchases',
+    source: 'PurchasedLineItems',
+    key: 'purchase_id',
+    values: (items, purchase) => ({
+      ...totalsOf(purchases)(items, purchase),
+      start_date: items.map((item) => String(item.service_start_date ?? '')).sort()[0] ?? '',
+      end_date:
+        items
+          .map((item) => String(item.service_end_date ?? ''))
+          .sort()
+          .at(-1) ?? '',
+    }),
+  },
   { module: 'Quotes', source: 'ProductBundles', key: 'quote_id', values: totalsOf(quotes) },
 ];
 

@@ -11,6 +11,7 @@ import { addPortraits } from './records/files.ts';
 import { addLeads } from './records/leads.ts';
 import { addMerges } from './records/merges.ts';
 import { addNotes } from './records/notes.ts';
+import { addProcesses, addPurchases } from './records/processes.ts';
 import { addQuotes } from './records/quotes.ts';
 import { addTasks } from './records/tasks.ts';
 import { addTeams } from './records/teams.ts';
@@ -48,6 +49,8 @@ export function createSampleData({ large = false, now = new Date() }: SampleOpti
   addRushDays(world);
   addEmails(world, people);
   addQuotes(world, companies, deals);
+  addPurchases(world, companies);
+  addProcesses(world, deals, people);
   return world.data;
 }
 

@@ -257,6 +257,15 @@ export const lists: Record<string, SampleList> = {
     Accepted: ['Accepted', 'Angenommen'],
     Rejected: ['Rejected', 'Abgelehnt'],
   }),
+  escalation_status_dom: list({ New: ['New', 'Neu'], Solved: ['Solved', 'Gelöst'] }),
+  escalation_source_dom: optional({
+    Customer: ['The customer', 'Den Kunden'],
+    Colleague: ['A colleague', 'Einen Kollegen'],
+  }),
+  purchase_history_sort_dom: list({
+    'name:asc': ['Name', 'Name'],
+    'end_date:desc': ['Latest {{module}} first', 'Neueste {{module}} zuerst'],
+  }),
   merge_status_list: list({
     success: ['Done', 'Fertig'],
     processing: ['In progress', 'In Arbeit'],

@@ -71,11 +71,10 @@ export const signatures = [
 const noAccess: ModuleAccess = { access: 'no' };
 const readOnly: ModuleAccess = { create: 'no', edit: 'no', delete: 'no', import: 'no', massupdate: 'no' };
 
-/** What everybody but administrators is kept from. There are no escalations here, for anybody. */
+/** What everybody but administrators is kept from. */
 const colleague: SampleUser['acl'] = {
   Users: { ...readOnly, admin: 'no' },
   Teams: { ...readOnly, admin: 'no' },
-  Escalations: noAccess,
 };
 
 const sales: SampleUser['acl'] = {
@@ -143,7 +142,7 @@ export const users: SampleUser[] = [
       title: 'Administrator',
       department: 'Office',
       town: 'Lisbon',
-      acl: { Escalations: noAccess },
+      acl: {},
       preferences: english,
       cookie_consent: true,
     }),

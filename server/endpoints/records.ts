@@ -1,4 +1,4 @@
-import { demand } from '../crm/access.ts';
+import { demand, may } from '../crm/access.ts';
 import { toFlag, toMoment } from '../crm/field-kinds.ts';
 import type { Mark } from '../crm/marks.ts';
 import { type AnswerRecord, presenterOf, requestedFields } from '../crm/record-answer.ts';
@@ -21,7 +21,15 @@ export function listRecords(call: Call) {
     : crm.lists.get(scope, orderBy);
   const { items, next_offset } = selectPage(scope, ordered, request.query);
   const present = presenterOf(scope, requestedFields(scope, request.query));
-  return { next_offset, records: items.map(present) };
+  return { next_offset, records: items.map((record) => ({ ...present(record), ...accessOf(call, record) })) };
+}
+
+/** Whether a colleague may see the record that a client wants to show them. */
+function accessOf({ crm, request }: Call, { id, _module }: StoredRecord): { has_access?: boolean } {
+  const { has_access_module: module, has_access_record: record } = request.query;
+  const colleague = _module === 'Users' && module ? crm.users.find(id) : undefined;
+  if (!colleague) return {};
+  return { has_access: may(colleague, 'view', String(module), crm.records.find(String(module), record)) };
 }
 
 export function countRecords(call: Call) {

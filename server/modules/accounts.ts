@@ -88,6 +88,7 @@ export const accounts: ModuleDefinition = {
     revenuelineitems: linkField('RevenueLineItems', 'account_revenuelineitems'),
     cases: linkField('Cases', 'account_cases'),
     quotes: linkField('Quotes', 'account_quotes'),
+    purchases: linkField('Purchases', 'account_purchases'),
     leads: linkField('Leads', 'account_leads'),
     ...activityLinks('account'),
     branches: linkField('Accounts', 'account_branches', {

@@ -5,32 +5,106 @@ function encode(value: unknown): unknown {
   return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, encode(member)]));
 }
 
-const setStatus = (status: string) => ({
-  id: 'status',
-  actionType: 'update-record',
-  orderNumber: 0,
-  properties: {
-    autoSave: true,
-    fieldsToBeUpdated: {
-      status: { fieldName: 'status', isCalculated: false, formula: '', value: { status } },
-    },
+type Properties = Record<string, unknown>;
+
+interface Button {
+  label: string;
+  /** What the button does, in order. */
+  actions: [actionType: string, properties: Properties][];
+  /** The button is there only while this is true. */
+  formula?: string;
+}
+
+function describe(type: 'button' | 'buttonGroup' | 'dropdown', buttons: Record<string, Button>): string {
+  const described = Object.entries(buttons).map(
+    ([buttonId, { label, actions, formula = '' }], orderNumber) => [
+      buttonId,
+      {
+        buttonId,
+        orderNumber,
+        properties: { label, isDependent: formula !== '', formula, stopOnError: true },
+        actions: Object.fromEntries(
+          actions.map(([actionType, properties], index) => {
+            const id = `${buttonId}-${index}`;
+            return [id, { id, actionType, orderNumber: index, properties }];
+          }),
+        ),
+      },
+    ],
+  );
+  const settings = { type, size: 'default', showFieldLabel: false, hideOnEdit: true };
+  return JSON.stringify(encode({ buttons: Object.fromEntries(described), settings }));
+}
+
+const given = (fieldName: string, value: unknown) => ({
+  [fieldName]: { fieldName, isCalculated: false, formula: '', value: { [fieldName]: value } },
+});
+
+const computed = (fieldName: string, formula: string) => ({
+  [fieldName]: { fieldName, isCalculated: true, formula, value: {} },
+});
+
+const setStatus = (status: string): Button['actions'][number] => [
+  'update-record',
+  { autoSave: true, fieldsToBeUpdated: given('status', status) },
+];
+
+/** Buttons that move a case on: one for new cases only, one for every case. */
+export const caseButtons = describe('buttonGroup', {
+  start: { label: 'Start work', actions: [setStatus('Assigned')], formula: 'equal($status, "New")' },
+  solved: { label: 'Solved', actions: [setStatus('Closed')] },
+});
+
+/** Everything that buttons can do, and something that no phone knows. */
+export const moreCaseButtons = describe('dropdown', {
+  handOver: {
+    label: 'Hand over to Kwame',
+    actions: [
+      ['assign-record', { id: 'user-kwame', name: 'Kwame Mensah' }],
+      [
+        'create-record',
+        {
+          module: 'Tasks',
+          mustLinkRecord: true,
+          link: 'tasks',
+          copyFromParent: false,
+          autoCreate: true,
+          attributes: { ...given('priority', 'High'), ...computed('name', 'concat("Look after: ", $name)') },
+          parentAttributes: [{ fieldName: 'description', parentFieldName: 'description' }],
+        },
+      ],
+    ],
   },
+  answer: {
+    label: 'Answer by email',
+    actions: [
+      [
+        'compose-email',
+        { id: 'email-template-1', emailToFormula: 'related($contacts, "email1")', zulo: false },
+      ],
+    ],
+  },
+  letter: {
+    label: 'Write a letter',
+    actions: [['document-merge', { id: 'document-template-1', pdf: true }]],
+  },
+  map: {
+    label: 'Look up the customer',
+    actions: [
+      [
+        'open-url',
+        { calculated: true, url: '', formula: 'concat("https://search.example/?q=", $account_name)' },
+      ],
+    ],
+  },
+  postpone: {
+    label: 'Answer tomorrow',
+    actions: [
+      [
+        'update-record',
+        { autoSave: false, fieldsToBeUpdated: computed('follow_up_datetime', 'addDays(today(), 1)') },
+      ],
+    ],
+  },
+  robot: { label: 'Send the robot', actions: [['start-robot', {}]] },
 });
-
-const button = (buttonId: string, orderNumber: number, label: string, status: string, formula = '') => ({
-  buttonId,
-  orderNumber,
-  properties: { label, isDependent: formula !== '', formula, stopOnError: true },
-  actions: { status: setStatus(status) },
-});
-
-/** Buttons that move a case on: one for every case, one for new cases only. */
-export const caseButtons = JSON.stringify(
-  encode({
-    buttons: {
-      solved: button('solved', 1, 'Solved', 'Closed'),
-      start: button('start', 0, 'Start work', 'Assigned', 'equal($status, "New")'),
-    },
-    settings: { type: 'buttonGroup', size: 'default', showFieldLabel: false, hideOnEdit: true },
-  }),
-);

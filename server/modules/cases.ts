@@ -1,6 +1,6 @@
 import type { ModuleDefinition } from '../module-definition.ts';
 import { activityLinks } from './activities.ts';
-import { caseButtons } from './case-buttons.ts';
+import { caseButtons, moreCaseButtons } from './case-buttons.ts';
 import { moduleFilters } from './module-filters.ts';
 import { moduleNames } from './module-names.ts';
 import { recordSettings } from './settings.ts';
@@ -88,6 +88,11 @@ export const cases: ModuleDefinition = {
       label: texts('Next steps', 'Nächste Schritte'),
       options: caseButtons,
     },
+    more_steps: {
+      type: 'actionbutton',
+      label: texts('More steps', 'Weitere Schritte'),
+      options: moreCaseButtons,
+    },
     ...descriptionField,
     ...ownershipFields,
     ...commentFields('case'),
@@ -109,7 +114,15 @@ export const cases: ModuleDefinition = {
       ],
       'date_modified:desc',
     ),
-    detail: recordView('next_steps', ...profile, 'case_number', 'resolved_datetime', comments, ...history),
+    detail: recordView(
+      'next_steps',
+      'more_steps',
+      ...profile,
+      'case_number',
+      'resolved_datetime',
+      comments,
+      ...history,
+    ),
     edit: recordView(...profile),
   },
   subpanels: ['calls', 'meetings', 'tasks', 'notes'],

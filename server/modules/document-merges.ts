@@ -17,6 +17,8 @@ export const documentTemplates: ModuleDefinition = {
     ...nameField(texts('Name'), 255),
     ...fileFields,
     file_ext: { type: 'varchar', label: texts('File ending', 'Dateiendung'), len: 20, readonly: true },
+    use_revisions: { type: 'bool', label: texts('Keeps versions', 'Mit Versionen'), default: false },
+    label_merging: { type: 'bool', label: texts('Prints labels', 'Druckt Etiketten'), default: false },
     template_module: { type: 'enum', label: texts('For', 'Für'), options: 'moduleList' },
     ...ownershipFields,
   },

@@ -8,6 +8,7 @@ import { contacts } from './contacts.ts';
 import { documentMerges, documentTemplates } from './document-merges.ts';
 import { documents } from './documents.ts';
 import { emailParticipants, emails, emailTemplates, userSignatures } from './emails.ts';
+import { escalations } from './escalations.ts';
 import { filters } from './filters.ts';
 import { forecasts } from './forecasts.ts';
 import { geocode } from './geocode.ts';
@@ -16,6 +17,8 @@ import { meetings } from './meetings.ts';
 import { notes } from './notes.ts';
 import { opportunities } from './opportunities.ts';
 import { pdfManager } from './pdf-manager.ts';
+import { processInbox } from './process-inbox.ts';
+import { purchasedLineItems, purchases } from './purchases.ts';
 import {
   productBundleNotes,
   productBundles,
@@ -67,4 +70,8 @@ export const modules: ModuleDefinition[] = [
   productBundleNotes,
   productTemplates,
   taxRates,
+  purchases,
+  purchasedLineItems,
+  escalations,
+  processInbox,
 ];

@@ -88,6 +88,18 @@ export const moduleNames = {
     plural: texts('Tax rates', 'Steuersätze'),
     icon: 'Ta',
   },
+  Purchases: { singular: texts('Purchase', 'Kauf'), plural: texts('Purchases', 'Käufe'), icon: 'Pu' },
+  PurchasedLineItems: {
+    singular: texts('Purchased item', 'Gekaufte Position'),
+    plural: texts('Purchased items', 'Gekaufte Positionen'),
+    icon: 'Pi',
+  },
+  Escalations: {
+    singular: texts('Escalation', 'Eskalation'),
+    plural: texts('Escalations', 'Eskalationen'),
+    icon: 'Es',
+  },
+  zulo_Inbox: { singular: texts('Process', 'Prozess'), plural: texts('Processes', 'Prozesse'), icon: 'Pc' },
   Calendar: { singular: texts('Calendar', 'Kalender'), plural: texts('Calendars', 'Kalender'), icon: 'Ca' },
   Geocode: { singular: texts('Position'), plural: texts('Positions', 'Positionen'), icon: 'Ge' },
 };

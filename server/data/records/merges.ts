@@ -52,6 +52,13 @@ const merges: Merge[] = [
   },
 ];
 
+/** Templates of other kinds, which only tell what they would make. */
+const otherTemplates = [
+  { name: 'Company presentation', file_ext: 'pptx' },
+  { name: 'Price calculation', file_ext: 'xlsx' },
+  { name: 'Address labels', file_ext: 'docx', label_merging: true },
+];
+
 /** Adds templates for letters to companies, and what Sally has made of them. */
 export function addMerges(world: World, companies: Company[]): void {
   const templateIds = new Map(
@@ -62,6 +69,10 @@ export function addMerges(world: World, companies: Company[]): void {
       return [name, id];
     }),
   );
+  for (const template of otherTemplates) {
+    const fields = { ...template, template_module: 'Accounts' };
+    world.add('DocumentTemplates', { owner: 'user-teresa', age: 200 }, fields);
+  }
   for (const { company, age, template, ...fields } of merges) {
     const origin = { owner: sally, age };
     const about = { parent_type: 'Accounts', parent_id: companies.find(({ name }) => name === company)?.id };

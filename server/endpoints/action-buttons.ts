@@ -1,0 +1,67 @@
+import { escape as escapeMarkup } from 'lodash-es';
+import { readerOf } from '../crm/field-readers.ts';
+import { evaluateFor } from '../crm/record-formulas.ts';
+import type { StoredRecord } from '../crm/record-store.ts';
+import { bodyMembers, isObject } from '../http/api-request.ts';
+import { moduleNames } from '../modules/module-names.ts';
+import type { Call } from './call.ts';
+import { findRecord } from './records.ts';
+
+/** Works out formulas for a record: which buttons it has, and what these put into fields. */
+export function evaluateExpressions(call: Call) {
+  const { targetFields, targetModule, targetRecordId } = bodyMembers(call.request.body);
+  const target = findTarget(call, targetModule, targetRecordId);
+  const values = Object.entries(bodyMembers(targetFields)).flatMap(([name, field]) =>
+    isObject(field) ? [[name, evaluate(target, field.formula)]] : [],
+  );
+  return Object.fromEntries(values);
+}
+
+export function evaluateAddress(call: Call) {
+  const { keepTempFieldForCalculatedURL, recordType, recordId } = bodyMembers(call.request.body);
+  const { formula } = bodyMembers(bodyMembers(keepTempFieldForCalculatedURL).buildUrlTempField);
+  return { buildUrlTempField: { value: evaluate(findTarget(call, recordType, recordId), formula) } };
+}
+
+/** Fills an email template with the values of a record, and finds out to whom the email goes. */
+export function evaluateEmailTemplate(call: Call) {
+  const { crm, user } = call;
+  const { emailToData, targetTemplateId, targetRecordModule, targetRecordId } = bodyMembers(
+    call.request.body,
+  );
+  const target = findTarget(call, targetRecordModule, targetRecordId);
+  const template = findTarget(call, 'EmailTemplates', targetTemplateId).record;
+  const address = String(evaluate(target, bodyMembers(emailToData).formulaElement) || '');
+  const { _module: module } = target.record;
+  const prefix = Object.entries(moduleNames)
+    .find(([name]) => name === module)?.[1]
+    .singular.en_us.toLowerCase();
+  const fill = (text: unknown, encode = (value: string) => value) =>
+    String(text ?? '').replace(new RegExp(`\\$${prefix}_(\\w+)`, 'g'), (placeholder, field: string) => {
+      const read = readerOf(crm, user, module, field);
+      return read ? encode(String(read(target.record) ?? '')) : placeholder;
+    });
+  const { email_address, id } = address ? crm.addresses.enter(address) : {};
+  return {
+    emailTo: email_address ? [{ email_address, email_address_id: id }] : [],
+    subject: fill(template.subject),
+    body: fill(template.body_html, escapeMarkup),
+    description: fill(template.description),
+  };
+}
+
+interface Target {
+  call: Call;
+  record: StoredRecord;
+}
+
+function findTarget(call: Call, module: unknown, id: unknown): Target {
+  return {
+    call,
+    record: findRecord({ ...call, names: { ...call.names, module: String(module), id: String(id) } }),
+  };
+}
+
+function evaluate({ call: { crm, user }, record }: Target, formula: unknown): unknown {
+  return evaluateFor({ crm, user, module: record._module }, record, String(formula ?? ''));
+}

@@ -1,0 +1,66 @@
+import { randomUUID } from 'node:crypto';
+import { demand } from '../crm/access.ts';
+import { findRelated, planSave } from '../crm/record-save.ts';
+import type { StoredRecord } from '../crm/record-store.ts';
+import { ApiError } from '../http/api-error.ts';
+import { bodyMembers, isObject } from '../http/api-request.ts';
+import { activityModules } from '../modules/activities.ts';
+import type { Call } from './call.ts';
+import { findRecord } from './records.ts';
+
+/** What a lead can become, in the order in which it has to be made: each names those before it. */
+const TARGETS = ['Accounts', 'Contacts', 'Opportunities'];
+
+/** The links of a lead to what became of it. */
+const RESULT_LINKS = {
+  Accounts: 'account_link',
+  Contacts: 'contact_link',
+  Opportunities: 'opportunity_link',
+};
+
+/** Makes a customer of a lead: of each module a new record, or one that exists already. */
+export function convertLead(call: Call) {
+  const { crm, user } = call;
+  const lead = findRecord({ ...call, names: { ...call.names, module: 'Leads' } });
+  demand(user, 'edit', 'Leads', lead);
+  const { modules, transfer_activities_action } = bodyMembers(call.request.body);
+  const chosen = bodyMembers(modules);
+  if (!chosen.Contacts) throw new ApiError('missing_parameter', 'A lead has to become a contact');
+
+  const ids: Record<string, string> = {};
+  const plans = TARGETS.flatMap((module) => {
+    const values = chosen[module];
+    if (!isObject(values)) return [];
+    const known = crm.records.find(module, values.id);
+    const id = known?.id ?? String(values.id || randomUUID());
+    ids[module] = id;
+    const account = module !== 'Accounts' && ids.Accounts && { account_id: ids.Accounts };
+    const body = { ...values, ...account, id };
+    return [{ module, save: known ? () => known : planSave({ crm, user, module }, undefined, body) }];
+  });
+  const made = plans.map(({ module, save }): [string, StoredRecord] => [module, save()]);
+
+  for (const [module, name] of Object.entries(RESULT_LINKS)) {
+    const record = crm.records.find(module, ids[module]);
+    if (record) crm.relations.connect(lead, crm.schema.link('Leads', name), record);
+  }
+  const contact = crm.records.get('Contacts', ids.Contacts);
+  const deal = crm.records.find('Opportunities', ids.Opportunities);
+  if (deal) crm.relations.connect(deal, crm.schema.link('Opportunities', 'contacts'), contact);
+  if (transfer_activities_action === 'move') moveActivities(call, lead, contact);
+  Object.assign(lead, { status: 'Converted', converted: true });
+  crm.records.touch(lead);
+  return Object.fromEntries(made.map(([module, { id }]) => [module, { id }]));
+}
+
+function moveActivities({ crm, user }: Call, lead: StoredRecord, contact: StoredRecord): void {
+  for (const name of Object.keys(activityModules)) {
+    const from = crm.schema.link('Leads', name);
+    const to = crm.schema.link('Contacts', name);
+    for (const { id } of crm.relations.related(lead, from)) {
+      const activity = findRelated({ crm, user, module: 'Leads' }, from, id);
+      crm.relations.disconnect(lead, from, activity);
+      crm.relations.connect(contact, to, activity);
+    }
+  }
+}

@@ -1,0 +1,173 @@
+import type { ModuleDefinition, SampleField } from '../module-definition.ts';
+import { moduleFilters } from './module-filters.ts';
+import { moduleNames } from './module-names.ts';
+import { lineTotal } from './sales.ts';
+import { recordSettings } from './settings.ts';
+import {
+  currencyField,
+  currencyFields,
+  descriptionField,
+  linkField,
+  nameField,
+  ownershipFields,
+  recordFields,
+  relatedRecord,
+} from './shared-fields.ts';
+import { texts } from './texts.ts';
+import { history, listView, recordView } from './views.ts';
+
+const day = (label: SampleField['label']): SampleField => ({ type: 'date', label });
+const quantity = texts('Quantity', 'Menge');
+const total = texts('Total', 'Gesamt');
+const product = moduleNames.ProductTemplates.singular;
+
+const fromItems = (formula: string) => ({ formula, calculated: true, enforced: true, readonly: true });
+
+const purchaseProfile = [
+  'name',
+  'account_name',
+  'product_template_name',
+  'service',
+  'renewable',
+  'description',
+];
+
+/** What a customer has bought of one product, over the years. */
+export const purchases: ModuleDefinition = {
+  name: 'Purchases',
+  ...moduleNames.Purchases,
+  fields: {
+    ...recordFields,
+    ...nameField(texts('Name')),
+    ...relatedRecord('account', 'Accounts', moduleNames.Accounts.singular, {
+      link: 'accounts',
+      required: true,
+    }),
+    ...relatedRecord('product_template', 'ProductTemplates', product),
+    service: { type: 'bool', label: texts('Is a service', 'Ist eine Dienstleistung'), default: false },
+    renewable: { type: 'bool', label: texts('Can be renewed', 'Verlängerbar'), default: false },
+    start_date: { ...day(texts('From', 'Von')), readonly: true },
+    end_date: { ...day(texts('Until', 'Bis')), readonly: true },
+    total_quantity: {
+      type: 'decimal',
+      label: quantity,
+      precision: 2,
+      ...fromItems('rollupSum($purchasedlineitems, "quantity")'),
+    },
+    total_revenue: currencyField(total, fromItems('rollupSum($purchasedlineitems, "total_amount")')),
+    ...currencyFields,
+    pli_collection: {
+      type: 'collection',
+      label: moduleNames.PurchasedLineItems.plural,
+      links: ['purchasedlineitems'],
+      max_num: -1,
+      source: 'non-db',
+    },
+    purchasedlineitems: linkField('PurchasedLineItems', 'purchase_items'),
+    accounts: linkField('Accounts', 'account_purchases', { link_type: 'one' }),
+    ...descriptionField,
+    ...ownershipFields,
+  },
+  views: {
+    list: listView(['name', 'end_date', 'account_name', 'start_date'], ['date_modified'], 'name:asc'),
+    detail: recordView(...purchaseProfile, 'start_date', 'end_date', ...history),
+    edit: recordView(...purchaseProfile),
+  },
+  subpanels: ['purchasedlineitems'],
+  filters: moduleFilters({ search: ['name'], fields: ['name', 'account_name', 'service', 'end_date'] }),
+  labels: {
+    LBL_ACTIVE_SUBSCRIPTIONS_FIELD_TIMEREMAINING: texts('Time left', 'Restzeit'),
+    LBL_ACTIVE_SUBSCRIPTIONS_FIELD_DURATION: texts('Duration', 'Laufzeit'),
+  },
+  settings: recordSettings('purple'),
+  tab: false,
+};
+
+const itemProfile = [
+  'name',
+  'purchase_name',
+  'product_template_name',
+  'quantity',
+  'discount_price',
+  'discount_amount',
+  'total_amount',
+  'date_closed',
+  'service',
+  'service_start_date',
+  'service_duration_value',
+  'service_duration_unit',
+  'service_end_date',
+  'renewable',
+  'description',
+];
+
+/** One order of a product. */
+export const purchasedLineItems: ModuleDefinition = {
+  name: 'PurchasedLineItems',
+  ...moduleNames.PurchasedLineItems,
+  fields: {
+    ...recordFields,
+    ...nameField(texts('What was bought', 'Was gekauft wurde')),
+    ...relatedRecord('purchase', 'Purchases', moduleNames.Purchases.singular, {
+      link: 'purchases',
+      required: true,
+    }),
+    ...relatedRecord('product_template', 'ProductTemplates', product, {
+      auto_populate: true,
+      populate_list: Object.fromEntries(
+        [
+          'name',
+          'discount_price',
+          'service',
+          'service_duration_value',
+          'service_duration_unit',
+          'renewable',
+        ].map((name) => [name, name]),
+      ),
+    }),
+    quantity: { type: 'decimal', label: quantity, precision: 2, default: 1 },
+    discount_price: currencyField(texts('Unit price', 'Einzelpreis')),
+    discount_amount: currencyField(texts('Discount', 'Rabatt'), { default: 0 }),
+    discount_select: {
+      type: 'bool',
+      label: texts('Discount in percent', 'Rabatt in Prozent'),
+      default: true,
+    },
+    total_amount: currencyField(total, {
+      formula: lineTotal,
+      calculated: true,
+      enforced: true,
+      readonly: true,
+    }),
+    ...currencyFields,
+    date_closed: { ...day(texts('Bought on', 'Gekauft am')), required: true, display_default: 'now' },
+    service: { type: 'bool', label: texts('Is a service', 'Ist eine Dienstleistung'), default: false },
+    service_start_date: day(texts('Service starts', 'Leistung ab')),
+    service_end_date: day(texts('Service ends', 'Leistung bis')),
+    service_duration_value: { type: 'int', label: texts('Runs for', 'Laufzeit'), default: 1 },
+    service_duration_unit: {
+      type: 'enum',
+      label: texts('Unit', 'Einheit'),
+      options: 'service_duration_unit_dom',
+      default: 'day',
+    },
+    renewable: { type: 'bool', label: texts('Can be renewed', 'Verlängerbar'), default: false },
+    ...relatedRecord('add_on_to', 'PurchasedLineItems', texts('Adds to', 'Ergänzt')),
+    purchases: linkField('Purchases', 'purchase_items', { link_type: 'one' }),
+    ...descriptionField,
+    ...ownershipFields,
+  },
+  views: {
+    list: listView(
+      ['name', 'total_amount', 'purchase_name', 'date_closed', 'quantity'],
+      [],
+      'date_closed:desc',
+    ),
+    detail: recordView(...itemProfile, ...history),
+    edit: recordView(...itemProfile),
+  },
+  subpanels: [],
+  filters: moduleFilters({ search: ['name'], fields: ['name', 'purchase_name', 'date_closed', 'service'] }),
+  settings: recordSettings('purple'),
+  tab: false,
+};
