@@ -33,5 +33,6 @@ journey('what has changed on the server is fetched after a single question', asy
   await getTitle(page, 'Bakery').waitFor();
   expect(await agree.count()).toBe(0);
   const loads = [expect.stringMatching('GET Accounts'), expect.stringMatching('GET Accounts')];
-  expect(requests).toEqual([...loads, 'GET me', 'GET metadata', 'GET labels/de_DE', ...loads]);
+  const sync = ['GET me', 'GET metadata', 'GET labels/de_DE', 'GET PdfManager'];
+  expect(requests).toEqual([...loads, ...sync, ...loads]);
 });
