@@ -1,7 +1,7 @@
 import { select } from 'd3-selection';
 import type { ChartData, Direction } from '../src/charts/base/chart-data.ts';
 import type { loadCharts } from '../src/charts/load-charts.ts';
-import { type DataKind, getStages } from './sample-data.ts';
+import { type DataKind, getQuarters, getStages } from './sample-data.ts';
 
 interface Circumstances {
   charts: Awaited<ReturnType<typeof loadCharts>>;
@@ -40,6 +40,25 @@ export const exhibits: Exhibit[] = [
       );
     },
   },
+  ...[
+    { name: 'Stacked bars', isVertical: true, isStacked: true },
+    { name: 'Grouped bars', isVertical: true, isStacked: false },
+    { name: 'Stacked horizontal bars', isVertical: false, isStacked: true },
+    { name: 'Grouped horizontal bars', isVertical: false, isStacked: false },
+  ].map(
+    ({ name, isVertical, isStacked }): Exhibit => ({
+      name,
+      draw(element, { charts, data, direction }) {
+        const chart = charts.charts
+          .multibarChart()
+          .direction(direction)
+          .vertical(isVertical)
+          .stacked(isStacked);
+        chart.wrapTicks(true).xAxisLabel('Quarter');
+        return show(element, chart.showValues(isStacked ? 'total' : 'end'), getQuarters(data));
+      },
+    }),
+  ),
 ];
 
 /** Calls a chart on an element as its callers do. */

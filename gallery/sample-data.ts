@@ -25,3 +25,38 @@ export function getStages(kind: DataKind): ChartData {
   };
   return { properties: { title: 'Pipeline', yDataType: 'currency' }, data: data[kind] };
 }
+
+const SOURCES = ['Web Site', 'Campaign', 'Word of mouth'];
+
+/** Amounts of several series for each quarter. */
+export function getQuarters(kind: DataKind): ChartData {
+  const isLong = kind === 'long labels';
+  const counts: Partial<Record<DataKind, [series: number, groups: number]>> = {
+    empty: [0, 0],
+    'one point': [1, 1],
+    huge: [12, 60],
+  };
+  const [series, groups] = counts[kind] ?? [SOURCES.length, 5];
+  const getAmount = (index: number, group: number) => {
+    const amount = ((index * 7 + group * 11 + 5) % 13) * 2500 + 4000;
+    return kind === 'negative' && (index + group) % 3 === 0 ? -amount : amount;
+  };
+  return {
+    properties: {
+      title: 'Revenue by source',
+      yDataType: 'currency',
+      groupName: 'Quarter',
+      seriesName: 'Source',
+      groups: Array.from({ length: groups }, (_, group) => ({
+        label: `Q${(group % 4) + 1} ${2022 + Math.floor(group / 4)}${isLong ? `: ${LONG}` : ''}`,
+      })),
+    },
+    data: Array.from({ length: series }, (_, index) => ({
+      key: `${SOURCES[index] ?? `Source ${index + 1}`}${isLong ? `: ${LONG}` : ''}`,
+      values: Array.from({ length: groups }, (_point, group) => ({
+        x: group + 1,
+        y: getAmount(index, group),
+      })),
+    })),
+  };
+}

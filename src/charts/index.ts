@@ -1,6 +1,9 @@
 import './charts.css';
 import { funnelChart } from './funnel/funnel-chart';
 import { funnel } from './funnel/funnel-model';
+import { multibarChart } from './multibar/multibar-chart';
+import { multibar } from './multibar/multibar-model';
+import { scroller } from './multibar/scroller';
 import { axis } from './parts/axis';
 import { headers } from './parts/headers';
 import { menu } from './parts/menu';
@@ -25,6 +28,6 @@ export const fravel = {
   utility,
   tooltip,
   language,
-  models: { axis, funnel, headers, menu, pie },
-  charts: { funnelChart, pieChart },
+  models: { axis, funnel, headers, menu, multibar, pie, scroller },
+  charts: { funnelChart, multibarChart, pieChart },
 };

@@ -9,6 +9,9 @@ const charts = {
   pie: () => fravel.charts.pieChart(),
   donut: () => fravel.charts.pieChart().donut(true).hole(12).donutLabelsOutside(false),
   funnel: () => fravel.charts.funnelChart(),
+  'stacked bars': () => fravel.charts.multibarChart().showValues('total'),
+  'horizontal bars, side by side': () =>
+    fravel.charts.multibarChart().vertical(false).stacked(false).showValues(true).allowScroll(false),
 };
 
 const createSeries = (key: string, amounts: unknown[]): ChartSeries => ({

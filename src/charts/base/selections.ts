@@ -27,3 +27,14 @@ export function onPress<Element extends SVGElement, Datum, Parent extends BaseTy
     if (event instanceof KeyboardEvent && ['Enter', ' '].includes(event.key)) press(event, datum);
   });
 }
+
+/** Places a rectangle. */
+export function setBox<Element extends BaseType, Datum, Parent extends BaseType, Outer>(
+  box: Selection<Element, Datum, Parent, Outer>,
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+): Selection<Element, Datum, Parent, Outer> {
+  return box.attr('x', x).attr('y', y).attr('width', width).attr('height', height);
+}

@@ -2,9 +2,10 @@ import { type Dispatch, dispatch } from 'd3-dispatch';
 import { type ScaleLinear, scaleLinear } from 'd3-scale';
 import { type Accessors, accessors } from '../base/accessors';
 import type { ElementEvents } from '../base/chart';
+import { highlight, tellPointer } from '../base/pointer';
 import { type Drawable, keepChild, type Node, toNode } from '../base/selections';
 import type { SlicePoint, SliceSeries } from '../slices/slice-data';
-import { highlight, type SliceEvent, tellPointer } from '../slices/slice-events';
+import { describeSlice, type SliceEvent } from '../slices/slice-events';
 import {
   createSliceSettings,
   getContrast,
@@ -182,7 +183,7 @@ export function funnel(): FunnelModel {
         }
         return slice;
       });
-    tellPointer(shapes, events, settings);
+    tellPointer(shapes, events, describeSlice(settings));
     const outlines = new Map(slices.map(({ point, outline }) => [point, outline]));
     shapes
       .selectChildren<SVGPolygonElement, SlicePoint>('polygon')

@@ -98,6 +98,7 @@ const UPRIGHT_STEP = 48;
 const LEVEL_STEP = 100;
 const LABEL_GAP = 6;
 const USUAL_ANGLE = 30;
+const MOST_LINES = 3;
 
 const MIRRORED = { start: 'end', end: 'start', middle: 'middle' };
 
@@ -230,6 +231,9 @@ export function axis(): Axis {
     return words.map((own) => {
       const [first, ...others] = own.map((text) => ({ text, width: widths[next++] ?? 0 }));
       const lines = first ? [first, ...breakLines(others, blank, room)] : [];
+      const last = lines[MOST_LINES - 1];
+      if (last && lines.length > MOST_LINES) last.text += '...';
+      lines.splice(MOST_LINES);
       return {
         lines: lines.map(({ text }) => text),
         size: {

@@ -93,7 +93,7 @@ export function headers(): Headers {
 
     // Both share the width as they need it.
     const share = width / (controlsBox.needed + legendBox.needed || 1);
-    controls.arrange(Math.floor(controlsBox.needed * share));
+    controls.arrange(Math.floor(controlsBox.needed * share), width / 2);
     const legendWidth =
       controlsBox.needed > 0 ? width - controls.width() : Math.floor(legendBox.needed * share);
     legend.arrange(legendWidth);

@@ -1,9 +1,9 @@
 import type { Dispatch } from 'd3-dispatch';
 import type { BaseType, Selection } from 'd3-selection';
-import { keepChild, type Node, onPress } from '../base/selections';
+import { keepChild, type Node, onPress, setBox } from '../base/selections';
 import { translation } from '../utility/geometry';
 import { dropShadow } from '../utility/svg-definitions';
-import { getTextBBox, stringSetLengths } from '../utility/text';
+import { getTextBBox, stringEllipsify, stringSetLengths } from '../utility/text';
 import type { MenuEntry, MenuEvents, MenuSettings } from './menu';
 import { layOutColumns, layOutLines, type MenuLayout } from './menu-layout';
 import { alongLargerAxis, onPan, type PanStep } from './pan';
@@ -28,6 +28,8 @@ interface Drawing {
 const SYMBOL = 12;
 const SYMBOL_GAP = 5;
 const TEXT_START = SYMBOL / 2 + SYMBOL_GAP;
+/** What is left of the longest text on a narrow chart. */
+const SHORTEST = 30;
 /** The space inside the edges of the list that a link opens. */
 const PADDING = 7;
 
@@ -118,8 +120,8 @@ export class MenuPanel {
     return this.drawing ? getTextBBox(this.drawing.link).width : 0;
   }
 
-  /** Lays the entries out in a width, and notes the size that the menu takes. */
-  arrange(width: number): void {
+  /** Lays the entries out in a width, and notes the size that the menu takes. One long entry may take `most`. */
+  arrange(width: number, most = width): void {
     const { drawing, settings } = this;
     if (!drawing) {
       Object.assign(settings, { width: 0, height: 0, collapsed: false });
@@ -127,6 +129,7 @@ export class MenuPanel {
     }
     if (this.textWidths.length !== drawing.entries.length) this.calcMaxWidth();
     const { margin, gutter, showMenu, showAll, rowsCount, equalColumns } = settings;
+    this.cutTexts(drawing, most - margin.left - margin.right - SYMBOL - SYMBOL_GAP);
     const layOut = equalColumns ? layOutColumns : layOutLines;
     const layout = layOut(this.getCells(), gutter, width - margin.left - margin.right);
     settings.collapsed = showMenu || (!showAll && layout.rows > rowsCount);
@@ -147,6 +150,16 @@ export class MenuPanel {
 
   close(): void {
     if (this.isOpen) this.toggle();
+  }
+
+  /** Shortens the texts that are wider than the whole menu can be. */
+  private cutTexts({ items, mask }: Drawing, room: number): void {
+    const widths = this.textWidths;
+    items.select('text').text((entry, index) => {
+      const key = this.settings.key(entry);
+      return (widths[index] ?? 0) > room ? stringEllipsify(key, mask, room) : key;
+    });
+    this.textWidths = widths.map((width) => Math.min(width, Math.max(room, SHORTEST)));
   }
 
   private drawItems(list: Node, entries: NumberedEntry[], isLine: boolean): Drawing['items'] {
@@ -337,16 +350,6 @@ export class MenuPanel {
 function numberEntries(entries: MenuEntry[]): NumberedEntry[] {
   let next = entries.filter(({ seriesIndex }) => seriesIndex !== undefined).length;
   return entries.map((entry) => Object.assign(entry, { seriesIndex: entry.seriesIndex ?? next++ }));
-}
-
-function setBox<Element extends BaseType, Datum, Parent extends BaseType, Outer>(
-  box: Selection<Element, Datum, Parent, Outer>,
-  x: number,
-  y: number,
-  width: number,
-  height: number,
-): Selection<Element, Datum, Parent, Outer> {
-  return box.attr('x', x).attr('y', y).attr('width', width).attr('height', height);
 }
 
 /** What can't be seen can't be reached by a keyboard either, but can still be measured. */

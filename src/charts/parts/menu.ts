@@ -113,7 +113,7 @@ export function menu(): Menu {
       calcMaxWidth: () => panel.calcMaxWidth(),
       getLineHeight: () => panel.getLineHeight(),
       getLinkWidth: () => panel.getLinkWidth(),
-      arrange: (width: number) => panel.arrange(width),
+      arrange: (width: number, most?: number) => panel.arrange(width, most),
     },
   );
   return self;

@@ -3,9 +3,10 @@ import { type BaseType, type Selection, select } from 'd3-selection';
 import { arc, pie as layOutPie, type PieArcDatum } from 'd3-shape';
 import { type Accessors, accessors, isFunction } from '../base/accessors';
 import type { ElementEvents } from '../base/chart';
+import { highlight, tellPointer } from '../base/pointer';
 import { type Drawable, keepChild, type Node, toNode } from '../base/selections';
 import type { SlicePoint, SliceSeries } from '../slices/slice-data';
-import { highlight, type SliceEvent, tellPointer } from '../slices/slice-events';
+import { describeSlice, type SliceEvent } from '../slices/slice-events';
 import {
   createSliceSettings,
   getContrast,
@@ -242,7 +243,7 @@ export function pie(): PieModel {
         slice.append('polyline').attr('class', 'fv-label-leader').attr('stroke-opacity', 0);
         return slice;
       });
-    tellPointer(slices, events, settings);
+    tellPointer(slices, events, describeSlice(settings));
 
     const shape = arc<PieSlice>()
       .innerRadius(layout.innerRadius)

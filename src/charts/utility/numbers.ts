@@ -148,6 +148,14 @@ export function numberFormatSIFixed(
   return formatInUnit(toNumber(value), siValue(unit), getPrecision(precision, isMoney), isMoney, locality);
 }
 
+/** The unit that numbers can share, and the decimals that tell them apart in it. */
+export function findSharedUnit(values: readonly number[]): { unit: number; precision: number } {
+  const unit = Math.max(0, ...values.map((value) => siDecimal(Math.abs(value))));
+  const { factor } = getUnit(unit);
+  const decimals = values.map((value) => countSigFigsAfter((value / factor).toFixed(2)));
+  return { unit, precision: Math.max(0, ...decimals) };
+}
+
 /** Writes the share that a value has of a total. */
 export function numberFormatPercent(value: number, total: unknown, locality?: LocalityChanges): string {
   const share = isNumeric(total) ? toShare(value, toNumber(total)) : 100;

@@ -17,7 +17,11 @@ export function stringSetThickness(texts: readonly unknown[], container: Node, c
 }
 
 /** The sizes that texts take in a drawing. They are written before any is read, so the page is laid out once. */
-export function measureTexts(texts: readonly unknown[], container: Node, classes = ''): DOMRect[] {
+export function measureTexts(
+  texts: readonly unknown[],
+  container: Node,
+  classes = '',
+): { width: number; height: number }[] {
   const group = keepChild(container, 'g', MEASURING);
   const written = new Map<string, Node>();
   const samples = texts.map((value) => {
@@ -27,7 +31,8 @@ export function measureTexts(texts: readonly unknown[], container: Node, classes
     written.set(text, sample);
     return sample;
   });
-  const boxes = samples.map(getBox);
+  // Unlike the box on the screen, this one doesn't depend on where the drawing is.
+  const boxes = samples.map((sample) => sample.node()?.getBBox() ?? { width: 0, height: 0 });
   for (const sample of written.values()) sample.remove();
   return boxes;
 }
@@ -59,6 +64,14 @@ export function stringEllipsify(value: unknown, container: Node, width: number):
   }
   sample.text('');
   return letters.slice(0, fitting).join('') + DOTS;
+}
+
+/** Cuts the texts that are too wide. All are measured at once. */
+export function ellipsifyAll(texts: readonly unknown[], container: Node, width: number): string[] {
+  const boxes = measureTexts(texts, container);
+  return texts.map((text, index) =>
+    (boxes[index]?.width ?? 0) > width ? stringEllipsify(text, container, width) : String(text ?? ''),
+  );
 }
 
 /** The box of the first element on the screen, in whole pixels unless it has to be precise. */

@@ -1,0 +1,39 @@
+import type { Dispatch } from 'd3-dispatch';
+import type { BaseType, Selection } from 'd3-selection';
+import type { ElementEvents } from './chart';
+
+/** Lets the elements of a model tell where the pointer is. */
+export function tellPointer<Datum, Parent extends BaseType, Outer, Event>(
+  elements: Selection<SVGGElement, Datum, Parent, Outer>,
+  events: Dispatch<object, ElementEvents<Event>>,
+  describe: (e: MouseEvent, datum: Datum) => Event,
+): void {
+  highlight(elements);
+  elements
+    .on('mouseover.tell', (e: MouseEvent, datum) =>
+      events.call('elementMouseover', events, describe(e, datum)),
+    )
+    .on('mousemove.tell', (e: MouseEvent) => events.call('elementMousemove', events, e))
+    .on('mouseout.tell', (e: MouseEvent, datum) => events.call('elementMouseout', events, describe(e, datum)))
+    .on('click.tell', (e: MouseEvent, datum) => {
+      e.stopPropagation();
+      events.call('elementClick', events, describe(e, datum));
+    })
+    .on('dblclick.tell', (e: MouseEvent, datum) => {
+      e.stopPropagation();
+      events.call('elementDblClick', events, describe(e, datum));
+    });
+}
+
+/** Marks what is under the pointer. */
+export function highlight<Datum, Parent extends BaseType, Outer>(
+  elements: Selection<SVGGElement, Datum, Parent, Outer>,
+): void {
+  elements
+    .on('mouseover.highlight', function () {
+      this.classList.add('hover');
+    })
+    .on('mouseout.highlight', function () {
+      this.classList.remove('hover');
+    });
+}

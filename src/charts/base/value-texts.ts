@@ -1,0 +1,80 @@
+import type { LabelFormat } from '../parts/axis';
+import type { ChartStrings } from '../parts/strings';
+import { multi } from '../parts/tooltip';
+import { dateFormat } from '../utility/dates';
+import type { Locality } from '../utility/locality';
+import { findSharedUnit, numberFormat, numberFormatSIFixed, round, toShare } from '../utility/numbers';
+import type { ChartProperties } from './chart-data';
+import type { PointEvent } from './points';
+
+/** Writes the value of a group axis: the label of the group, if it has one. */
+export type GroupFormat = (
+  value: unknown,
+  index: number,
+  label: unknown,
+  isDate: boolean,
+  format?: string,
+) => unknown;
+
+/** Writes a value in a unit that it shares with the others on its axis. */
+export type ValueFormat = (
+  value: unknown,
+  index: number,
+  isMoney: boolean,
+  precision: number,
+  unit: number,
+) => unknown;
+
+export const createGroupFormat =
+  (getLocality: () => Locality): GroupFormat =>
+  (value, _index, label, isDate, format = '') => {
+    const text = label === undefined || label === '' ? value : label;
+    return isDate ? dateFormat(text, format.startsWith('%') ? format : '%x', getLocality()) : text;
+  };
+
+export const createValueFormat =
+  (getLocality: () => Locality): ValueFormat =>
+  (value, _index, isMoney, precision, unit) =>
+    numberFormatSIFixed(value, precision, isMoney, getLocality(), unit);
+
+/** Writes the labels of an axis of values, all with the same unit and decimals. */
+export function writeValues(format: ValueFormat, isMoney: boolean): LabelFormat {
+  let ofTicks = 0;
+  return (value, index, values, use) => {
+    const { unit, precision } = findSharedUnit(values.map(Number));
+    if (use === 'axis') ofTicks = precision;
+    // Zero is the same in every unit.
+    if (Number(value) === 0) return format(value, index, isMoney, 0, 0);
+    return format(value, index, isMoney, Math.max(precision, use === 'maxmin' ? ofTicks : 0), unit);
+  };
+}
+
+interface PointTexts {
+  strings: ChartStrings;
+  locality: Locality;
+  writeGroup: GroupFormat;
+}
+
+/** The HTML of the tooltip for a point that belongs to a group and a series. */
+export function describePoint(
+  { point, pointIndex, group, series }: PointEvent<{ x?: unknown; y: number }>,
+  { xDataType, yDataType, groupName, seriesName }: ChartProperties,
+  { strings, locality, writeGroup }: PointTexts,
+): string {
+  const { tooltip } = strings;
+  const isDate = xDataType === 'datetime';
+  const isMoney = yDataType === 'currency';
+  const share = group?._height === undefined ? undefined : Math.abs(toShare(point.y, group._height));
+  return multi(
+    {
+      groupName: groupName || (isDate ? tooltip.date : tooltip.group),
+      groupLabel: String(writeGroup(point.x, pointIndex, group?.label, isDate, '%x')),
+      seriesName: seriesName || tooltip.key,
+      seriesLabel: series.key,
+      valueName: isMoney ? tooltip.amount : tooltip.count,
+      valueLabel: numberFormat(point.y, undefined, isMoney, locality),
+      percent: share === undefined ? undefined : numberFormat(round(share, 1), 2, false, locality),
+    },
+    strings,
+  );
+}

@@ -1,0 +1,141 @@
+/** Where the label of a bar stands: inside at its foot, in its middle or at its end, or beyond its end. */
+export type LabelPosition = 'start' | 'middle' | 'end' | 'top' | 'total';
+
+interface StackedPoint {
+  y: number;
+  /** The value of the corner from which the bar is drawn, and how much it stands for. */
+  y0?: number;
+  size?: number;
+}
+
+export interface Totals {
+  negative: number;
+  positive: number;
+}
+
+/** Puts the points of each group on top of each other, negative ones below zero. Gives the sums of each group. */
+export function stackPoints(series: readonly { values: StackedPoint[] }[], isVertical: boolean): Totals[] {
+  const totals: Totals[] = [];
+  for (const { values } of series) {
+    for (const [group, point] of values.entries()) {
+      const sums = totals[group] ?? { negative: 0, positive: 0 };
+      totals[group] = sums;
+      const size = Math.abs(point.y);
+      const isNegative = point.y < 0;
+      const base = isNegative ? sums.negative : sums.positive;
+      // A bar begins at its top, or at its left.
+      if (isNegative) point.y0 = isVertical ? base : base - size;
+      else point.y0 = isVertical ? base + size : base;
+      point.size = size;
+      if (isNegative) sums.negative -= size;
+      else sums.positive += size;
+    }
+  }
+  return totals;
+}
+
+/** The value at the end of a stacked bar. */
+export function getFarEnd({ y, y0 = 0, size = 0 }: StackedPoint, isVertical: boolean): number {
+  if (y < 0) return isVertical ? y0 - size : y0;
+  return isVertical ? y0 : y0 + size;
+}
+
+interface GroupRoom {
+  length: number;
+  groups: number;
+  /** How many bars stand side by side in a group. */
+  barsBeside: number;
+  baseDimension: number;
+  isStacked: boolean;
+}
+
+/** The length that groups need at least, with the space at the ends of their axis. */
+export function getContentLength({
+  groups,
+  barsBeside,
+  baseDimension,
+  isStacked,
+}: Omit<GroupRoom, 'length'>): number {
+  const base = isStacked ? baseDimension : baseDimension * (barsBeside + 1);
+  return groups * base + (isStacked ? baseDimension * 0.25 : baseDimension);
+}
+
+/** The space before the first group, in steps: a few groups on a long axis stay together in its middle. */
+export function getOuterPadding(room: GroupRoom): number {
+  const base = room.isStacked ? room.baseDimension : room.baseDimension * (room.barsBeside + 1);
+  return Math.max(0.25, (room.length - getContentLength(room)) / (2 * base));
+}
+
+interface LabelledBar {
+  position: LabelPosition;
+  isVertical: boolean;
+  isNegative: boolean;
+  /** Whether the text runs along the bar. */
+  isAlong: boolean;
+  length: number;
+  thickness: number;
+  width: number;
+  height: number;
+}
+
+interface LabelBox {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  /** Whether the label has enough room on its bar. */
+  fits: boolean;
+}
+
+/** Finds the place of a label in the box of its bar. */
+export function placeBarLabel(bar: LabelledBar): LabelBox {
+  const { position, isVertical, isNegative, isAlong, length, thickness } = bar;
+  const [along, across] = isAlong ? [bar.width, bar.height] : [bar.height, bar.width];
+  const isOutside = position === 'top' || position === 'total';
+  // From the foot of the bar, which stands on the zero line.
+  const start = isOutside
+    ? length
+    : { start: 4, middle: (length - along) / 2, end: length - along - 4 }[position];
+  // The box of a bar begins at its top or its left.
+  const isReversed = isVertical !== isNegative;
+  const place = isReversed ? length - start - along : start;
+  const side = (thickness - across) / 2;
+  return {
+    x: isVertical ? side : place,
+    y: isVertical ? place : side,
+    width: isVertical ? across : along,
+    height: isVertical ? along : across,
+    fits: isOutside || (length >= along + 8 && thickness >= across + 4),
+  };
+}
+
+interface LabelEnd {
+  value: number;
+  /** How far the label reaches beyond the end of its bar. */
+  extent: number;
+}
+
+/** Shortens the axis of values where labels would stand out over its ends. */
+export function makeRoomForLabels(
+  labels: readonly LabelEnd[],
+  length: number,
+  scale: (value: number) => number,
+  { isVertical, isAlong }: { isVertical: boolean; isAlong: boolean },
+): { near: number; far: number } {
+  const pad = isAlong ? 2 : -2;
+  let near = 0;
+  let far = 0;
+  let [first, last] = [0, length];
+  for (const { value, extent } of labels) {
+    const place = scale(value);
+    const growsToStart = isVertical ? value > 0 : value < 0;
+    if (growsToStart && place - extent < first) {
+      first = place - extent;
+      near = extent + pad;
+    } else if (!growsToStart && place + extent > last) {
+      last = place + extent;
+      far = extent + pad;
+    }
+  }
+  return { near, far };
+}

@@ -1,0 +1,113 @@
+import { describe, expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { ChartData } from '../base/chart-data';
+import { drawOnPage, getTexts } from '../chart-test-page';
+import { fravel } from '../index';
+import type { MultibarChart } from './multibar-chart';
+
+/** A series for each row, with an amount for each quarter. */
+const getRevenue = (...rows: number[][]): ChartData => ({
+  properties: {
+    groups: rows[0]?.map((_amount, index) => ({ label: `Q${index + 1}` })),
+    yDataType: 'currency',
+  },
+  data: rows.map((amounts, index) => ({
+    key: `Source ${index + 1}`,
+    values: amounts.map((y, group) => ({ x: group + 1, y })),
+  })),
+});
+
+const getBars = (element: SVGSVGElement) =>
+  Array.from(element.querySelectorAll('.fv-bar:not([style*=none]) .fv-base'), (bar) =>
+    bar.getBoundingClientRect(),
+  );
+
+/** How far the bars are dragged. */
+const getOffset = (element: SVGSVGElement) =>
+  Number(
+    /translate\((-?[\d.]+)/.exec(
+      element.querySelector('.fv-bars-wrap')?.getAttribute('transform') ?? '',
+    )?.[1],
+  );
+
+const wheel = (element: SVGSVGElement, deltaX: number) =>
+  element.querySelector('.fv-bars-wrap')?.dispatchEvent(new WheelEvent('wheel', { deltaX, bubbles: true }));
+
+it.each<[name: string, isStacked: boolean, isVertical: boolean]>([
+  ['standing', true, true],
+  ['standing side by side', false, true],
+  ['lying', true, false],
+  ['lying side by side', false, false],
+])(
+  'draws %s bars as long as their values, negative ones beyond the zero line',
+  (_name, isStacked, isVertical) => {
+    const chart = fravel.charts.multibarChart().stacked(isStacked).vertical(isVertical);
+    const element = drawOnPage(chart, getRevenue([100, 50, -50]), { width: 400 });
+    const [first, second, negative] = getBars(element);
+    const [length, start, end] = isVertical
+      ? (['height', 'top', 'bottom'] as const)
+      : (['width', 'right', 'left'] as const);
+    expect((first?.[length] ?? 0) / (second?.[length] ?? 1)).toBeCloseTo(2, 1);
+    expect(negative?.[length]).toBeCloseTo(second?.[length] ?? 0, -0.5);
+    expect(negative?.[start]).toBe(second?.[end]);
+  },
+);
+
+describe('groups that need more room than there is', () => {
+  const five = () => getRevenue([1, 2, 3, 4, 5]);
+
+  /** Makes the plot itself 300 pixels wide. */
+  function drawPlotOf300(chart: MultibarChart): SVGSVGElement {
+    const element = drawOnPage(chart, five(), { width: 300 });
+    const { width = 0 } = element.querySelector('.fv-scroll-target')?.getBoundingClientRect() ?? {};
+    chart.width(600 - width).update();
+    return element;
+  }
+
+  it('can be dragged from the first to the last', () => {
+    const element = drawPlotOf300(fravel.charts.multibarChart());
+    expect(getOffset(element)).toBe(-1);
+    wheel(element, 500);
+    expect(getOffset(element)).toBeCloseTo(-78, 5);
+    wheel(element, -500);
+    expect(getOffset(element)).toBe(-1);
+  });
+
+  it('come back into sight when there is room for all', () => {
+    const chart = fravel.charts.multibarChart();
+    const element = drawPlotOf300(chart);
+    wheel(element, 500);
+    chart.width(500).update();
+    expect(getOffset(element)).toBe(0);
+  });
+});
+
+it('changes between grouped and stacked bars', async () => {
+  const chart = fravel.charts.multibarChart();
+  const tellState = vi.fn();
+  chart.dispatch.on('stateChange', tellState);
+  const element = drawOnPage(chart, getRevenue([10, 20], [30, 40]), { width: 500 });
+  const isSideBySide = () => (getBars(element)[0]?.left ?? 0) < (getBars(element)[2]?.left ?? 0);
+  expect(isSideBySide()).toBe(false);
+  const [grouped, stacked] = element.querySelectorAll('.fv-controls-wrap [aria-pressed]');
+  if (grouped) await userEvent.click(grouped);
+  expect(isSideBySide()).toBe(true);
+  expect(tellState).toHaveBeenLastCalledWith(
+    expect.objectContaining({ stacked: false, disabled: [false, false] }),
+  );
+  if (stacked) await userEvent.click(stacked);
+  expect(isSideBySide()).toBe(false);
+});
+
+it('tells the group and the share of a bar, and which one was clicked', async () => {
+  const tell = vi.fn();
+  const chart = fravel.charts.multibarChart().seriesClick(tell);
+  const element = drawOnPage(chart, getRevenue([10, 0, 20], [30, 0, 0]), { width: 500 });
+  const [bar] = element.querySelectorAll('.fv-bar');
+  if (bar) await userEvent.hover(bar);
+  expect(getTexts(document, '.xy-tooltip p')).toEqual(['GroupQ1', 'KeySource 1', 'Amount$10', 'Percent25%']);
+  if (bar) await userEvent.click(bar);
+  const event = expect.objectContaining({ groupIndex: 0, group: expect.objectContaining({ label: 'Q1' }) });
+  // The empty group isn't there.
+  expect(tell).toHaveBeenCalledExactlyOnceWith(expect.any(Array), event, chart, ['Q1', 'Q3']);
+});

@@ -1,0 +1,94 @@
+import type { PreparedData } from '../base/chart';
+import type { ChartData, ChartGroup, ChartPoint, ChartSeries } from '../base/chart-data';
+import { parseLabel } from '../utility/dates';
+import { toAmount } from '../utility/numbers';
+import type { BarPoint, BarSeries } from './multibar-model';
+
+/** A series that has been drawn before has its points as they were given, too. */
+interface KnownSeries extends ChartSeries {
+  _values?: ChartPoint[];
+  values?: (ChartPoint & { groupIndex?: number })[];
+}
+
+/** The group that a bar belongs to. */
+export interface BarGroup extends ChartGroup {
+  group: number;
+  label: unknown;
+  total: number;
+  _height: number;
+}
+
+interface PreparedBars extends PreparedData<BarSeries> {
+  groups: BarGroup[];
+  /** Those that have bars, unless empty ones are wanted. */
+  shownGroups: BarGroup[];
+}
+
+/** Completes the data in place, and lays out the points of all series by the same groups. */
+export function prepareBars(
+  { properties, data }: Required<ChartData>,
+  { noLabel, hideEmptyGroups }: { noLabel: string; hideEmptyGroups: boolean },
+): PreparedBars {
+  const all = data.map((given: KnownSeries, seriesIndex) => {
+    const points =
+      given._values ?? given.values?.map(({ x, y, label, active }) => ({ x, y, label, active })) ?? [];
+    const total = points.reduce((sum, { y }) => sum + toAmount(y), 0);
+    return Object.assign(given, {
+      _values: points,
+      seriesIndex,
+      key: given.key || noLabel,
+      total,
+      disabled: given.disabled || total === 0,
+    });
+  });
+  const enabled = all.filter(({ disabled }) => !disabled);
+  const isDate = properties.xDataType === 'datetime';
+  const toLabel = (label: unknown) => {
+    if (label === undefined || label === null || label === '') return noLabel;
+    return isDate ? parseLabel(label) : label;
+  };
+  const labels = properties.groups?.length
+    ? properties.groups
+    : (enabled[0]?._values ?? []).map(({ x }): ChartGroup => ({ label: x }));
+  const groups: BarGroup[] = labels.map((group, index) =>
+    Object.assign(group, { group: index, label: toLabel(group.label), total: 0, _height: 0 }),
+  );
+
+  const isInOrder = isDate || properties.xDataType === 'numeric' || !properties.groups?.length;
+  const rows = enabled.map((series, seri) => {
+    const own = new Map<number, ChartPoint>();
+    for (const [index, point] of series._values.entries()) {
+      // Points name their group by its number, from 1 on.
+      const named = isInOrder ? index : toAmount(point.x) - 1;
+      const groupIndex = groups[named] ? named : index;
+      if (groups[groupIndex]) own.set(groupIndex, point);
+    }
+    const { seriesIndex, color = '' } = series;
+    // A point that was made to stand out still does.
+    const activities = new Map(series.values?.map(({ groupIndex, active }) => [groupIndex, active]));
+    return groups.map((group): BarPoint => {
+      const point = own.get(group.group);
+      const y = toAmount(point?.y);
+      group.total += y;
+      group._height += Math.abs(y);
+      return {
+        x: point?.x,
+        y,
+        label: point?.label,
+        active: activities.get(group.group) ?? point?.active,
+        groupIndex: group.group,
+        seriesIndex,
+        seri,
+        color,
+      };
+    });
+  });
+
+  const isShown = (group: BarGroup | undefined) => !hideEmptyGroups || group?._height !== 0;
+  const shownGroups = groups.filter(isShown);
+  const drawn = enabled.map((series, seri): BarSeries => {
+    const values = rows[seri]?.filter(({ groupIndex }) => isShown(groups[groupIndex])) ?? [];
+    return Object.assign(series, { seri, values });
+  });
+  return { all, drawn: shownGroups.length > 0 ? drawn : [], groups, shownGroups };
+}

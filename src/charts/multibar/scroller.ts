@@ -1,0 +1,174 @@
+import { type Accessors, accessors } from '../base/accessors';
+import type { Margin } from '../base/chart-data';
+import { keepChild, type Node, setBox } from '../base/selections';
+import type { Axis } from '../parts/axis';
+import { alongLargerAxis, onPan, type PanStep } from '../parts/pan';
+import { translation } from '../utility/geometry';
+
+interface ScrollerSettings {
+  id: string | number;
+  vertical: boolean;
+  /** The size of the plot, and the length that its groups need. */
+  width: number;
+  height: number;
+  minDimension: number;
+  margin: Margin;
+  /** Called with each step of a drag. */
+  panHandler: (step: PanStep) => void;
+  /** Whether the groups need more room than there is. */
+  enable: boolean;
+}
+
+type OverflowHandler = (movement: number) => void;
+
+/** Lets bars be dragged along their axis when they need more room than the plot has. */
+export interface Scroller extends Accessors<ScrollerSettings, Scroller, { margin: Partial<Margin> }> {
+  /** Takes the groups of a chart: all of it, and what is dragged. */
+  (wrap: Node, scrollWrap: Node, axis: Axis): void;
+  /** Lays out the edges, and applies an offset as far as it fits. Gives the one that is left. */
+  resize(offset: number, overflowHandler: OverflowHandler): number;
+  /** Moves the bars by a step, and gives the new offset. */
+  pan(step: PanStep): number;
+}
+
+/** The shadows at the edges of the plot, and how deep they are. Those of the bars' own ends cover them. */
+const SHADOWS = [
+  { kind: 'back', end: 'prev', depth: 7, stops: ['#000', 0.3, '#FFF', 0] },
+  { kind: 'back', end: 'more', depth: 7, stops: ['#FFF', 0, '#000', 0.3] },
+  { kind: 'fore', end: 'prev', depth: 20, stops: ['#FFF', 1, '#FFF', 0] },
+  { kind: 'fore', end: 'more', depth: 20, stops: ['#FFF', 0, '#FFF', 1] },
+] as const;
+
+/** At rest the first bar is this far from the edge, which hides the shadow there. */
+const REST = -1;
+
+export function scroller(): Scroller {
+  const settings: ScrollerSettings = {
+    id: '',
+    vertical: true,
+    width: 0,
+    height: 0,
+    minDimension: 0,
+    margin: { top: 0, right: 0, bottom: 0, left: 0 },
+    panHandler: () => {},
+    enable: false,
+  };
+  let offset = 0;
+  let overflow: OverflowHandler = () => {};
+  let parts: { wrap: Node; scrollWrap: Node; axis: Axis } | undefined;
+
+  /** The smallest offset: the last bar is at the edge. */
+  const getLimit = () => (settings.vertical ? settings.width : settings.height) - settings.minDimension;
+
+  function moveTo(wanted: number): number {
+    offset = settings.enable ? Math.min(REST, Math.max(getLimit(), wanted)) : 0;
+    if (!parts) return offset;
+    const { wrap, scrollWrap } = parts;
+    const place = settings.vertical ? translation(offset, 0) : translation(0, offset);
+    wrap.select('.fv-fore-shadow-wrap').attr('transform', place);
+    scrollWrap.select('.fv-bars-wrap').attr('transform', place);
+    scrollWrap.select('.fv-axis-x .fv-axis').attr('transform', place);
+    return offset;
+  }
+
+  function pan(step: PanStep): number {
+    const wanted = offset + alongLargerAxis(step);
+    const before = offset;
+    moveTo(wanted);
+    // At an end, the page can scroll on.
+    if (offset !== before) step.event.preventDefault();
+    if (wanted > 0 || wanted < getLimit()) overflow(Math.abs(step.y) > Math.abs(step.x) ? step.y : 0);
+    return offset;
+  }
+
+  function resize(wanted: number, overflowHandler: OverflowHandler): number {
+    overflow = overflowHandler;
+    if (parts) {
+      const { enable, vertical, panHandler, id } = settings;
+      const { wrap, scrollWrap } = parts;
+      const background = wrap.select<SVGGraphicsElement>('.fv-background-wrap');
+      const target = keepChild(background, 'rect', 'fv-scroll-target').attr('fill', 'transparent');
+      const handle = enable ? panHandler : null;
+      onPan(target, handle);
+      onPan(scrollWrap, handle);
+      // The other way, a finger scrolls the page.
+      const touchAction = enable ? (vertical ? 'pan-y' : 'pan-x') : 'auto';
+      target.style('touch-action', touchAction);
+      scrollWrap.style('touch-action', touchAction);
+      scrollWrap.attr('clip-path', enable ? `url(#fv-edge-clip-scroll-${id})` : null);
+      layOut(background, target);
+    }
+    return moveTo(wanted);
+  }
+
+  /** Places what catches the drag, what cuts off the bars, and the shadows that tell of more. */
+  function layOut(background: Node, target: Node): void {
+    if (!parts) return;
+    const { id, enable, vertical, width, height, margin, minDimension } = settings;
+    const { wrap, axis } = parts;
+    const title = axis.labelThickness() + axis.tickPadding() / 2;
+    const beside = margin[axis.orient()] - title;
+    const [left, top] = [vertical ? margin.left : title, margin.top];
+    const size = { width: width + (vertical ? 0 : beside), height: height + (vertical ? beside : 0) };
+    setBox(target, left, top, size.width, size.height);
+
+    const definitions = keepChild(wrap, 'defs', 'fv-defs');
+    if (definitions.select('.fv-scroll-mask').empty()) {
+      const mask = definitions.append('clipPath').attr('class', 'fv-scroll-mask');
+      mask.attr('id', `fv-edge-clip-scroll-${id}`).append('rect');
+    }
+    const clip = definitions.select<SVGGraphicsElement>('.fv-scroll-mask rect');
+    if (vertical) setBox(clip, 2, 0, width - 2, height + margin.bottom);
+    else setBox(clip, -margin.left, 2, width + margin.left, height - 2);
+
+    const length = vertical ? width : height;
+    const starts = {
+      back: { prev: 0, more: length - 5 },
+      fore: { prev: 1, more: minDimension - 17 },
+    };
+    for (const { kind, end, depth, stops } of SHADOWS) {
+      const shadow = keepChild(
+        keepChild(background, 'g', `fv-${kind}-shadow-wrap`),
+        'rect',
+        `fv-${kind}-shadow-${end}`,
+      );
+      const start = starts[kind][end];
+      if (vertical) setBox(shadow, left + start, top, depth, size.height);
+      else setBox(shadow, left, top + start, size.width, depth);
+      const name = `fv-${kind}-gradient-${end}-${id}`;
+      shadow.attr('fill', enable ? `url(#${name})` : 'transparent').attr('pointer-events', 'none');
+      const gradient = keepGradient(definitions, name, stops);
+      gradient.attr('x2', vertical ? 1 : 0).attr('y2', vertical ? 0 : 1);
+    }
+  }
+
+  const self: Scroller = Object.assign(
+    (wrap: Node, scrollWrap: Node, axis: Axis) => {
+      parts = { wrap, scrollWrap, axis };
+    },
+    {
+      ...accessors(settings, () => self, {
+        margin: (given: Partial<Margin>) => ({ ...settings.margin, ...given }),
+      }),
+      resize,
+      pan,
+    },
+  );
+  return self;
+}
+
+type Stops = (typeof SHADOWS)[number]['stops'];
+
+function keepGradient(definitions: Node, id: string, [from, fromOpacity, to, toOpacity]: Stops): Node {
+  const known = definitions.select<SVGGraphicsElement>(`#${CSS.escape(id)}`);
+  if (!known.empty()) return known;
+  const gradient = definitions
+    .append<SVGGraphicsElement>('linearGradient')
+    .attr('class', 'fv-scroll-gradient')
+    .attr('id', id)
+    .attr('x1', 0)
+    .attr('y1', 0);
+  gradient.append('stop').attr('offset', 0).attr('stop-color', from).attr('stop-opacity', fromOpacity);
+  gradient.append('stop').attr('offset', 1).attr('stop-color', to).attr('stop-opacity', toOpacity);
+  return gradient;
+}
