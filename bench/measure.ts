@@ -9,7 +9,8 @@ const REST = 200;
  */
 export async function startMeter(page: Page, part: 'Task' | 'Script' = 'Task') {
   const session = await page.context().newCDPSession(page);
-  await session.send('Performance.enable');
+  // By the clock of the page's own thread: what else runs on the machine doesn't count.
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const readWork = async () => {
     const { metrics } = await session.send('Performance.getMetrics');
     return 1000 * (metrics.find(({ name }) => name === `${part}Duration`)?.value ?? Number.NaN);

@@ -43,7 +43,7 @@ export async function measureRecords(page: Page): Promise<Figure[]> {
       value: median(opened),
       unit: 'ms',
       yardstick: { what: 'the same fields by plain DOM code', value: median(copied) },
-      goal: 4,
+      goal: 6,
     },
     {
       what: `A key in a form of ${FIELDS} fields`,

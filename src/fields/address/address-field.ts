@@ -4,7 +4,6 @@ import type { FieldOptions } from '../../framework/components/field';
 import { toViewField } from '../../framework/components/panel-fields';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { TarvoField } from '../base/tarvo-field';
-import type { DetailValue } from '../detail-value';
 import type { ListText } from '../list-text';
 
 declare module '../../ui/component-registry' {
@@ -16,10 +15,6 @@ declare module '../../ui/component-registry' {
 /** A postal address, kept in several fields of the record. */
 export class AddressField extends TarvoField {
   static override listText?: ListText = (_value, { fields }, record) => joinLine(record, getNames(fields));
-  static override detailValue?: DetailValue = (_value, { name, fields }, record) => {
-    const names = getNames(fields);
-    return canAccess('detail', record, names, name) ? { value: joinAddress(record, names) } : undefined;
-  };
 
   /** A form shows the address as it is: its lines are not entered in one. */
   override initialize(options: FieldOptions): void {
@@ -46,14 +41,11 @@ export class AddressField extends TarvoField {
     return !this.getFormattedValue();
   }
 
+  /** The lines of an address share their rights; the first one stands for all. */
   override _checkAccessToAction(action: string): boolean {
-    return canAccess(action, this.model, this.subfields, this.name);
+    const [first = this.name] = this.subfields;
+    return app.acl.hasAccessToModel(action, this.model, first);
   }
-}
-
-/** The lines of an address share their rights; the first one stands for all. */
-function canAccess(action: string, record: TarvoBean, [first]: string[], name: string): boolean {
-  return app.acl.hasAccessToModel(action, record, first ?? name);
 }
 
 function getNames(fields: (string | { name?: string })[] = []): string[] {

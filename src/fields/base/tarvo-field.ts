@@ -8,7 +8,6 @@ import { deepCopy } from '../../framework/utils';
 import { addVibration } from '../../ui/dom-vibration';
 import { keepFocus } from '../../ui/keep-focus';
 import type { TarvoView } from '../../ui/tarvo-view';
-import type { DetailValue } from '../detail-value';
 import { type ListText, toPlainText } from '../list-text';
 import { startCascadingEdit } from './cascading-edit';
 import { showValidationMessages } from './validation-messages';
@@ -23,8 +22,6 @@ export class TarvoField extends Field {
    * inherits it, such as one of an extension, may do more than write, and is drawn as a component.
    */
   static listText?: ListText = toPlainText;
-  /** Does the same for a record's screen, where a component is made once there is more to do. */
-  static detailValue?: DetailValue = (value) => ({ value: toName(value) });
 
   declare view: TarvoView;
   /** Puts the cursor into the input after each render. */

@@ -1,7 +1,6 @@
 import { app } from '../../framework/app';
 import type { FieldOptions } from '../../framework/components/field';
 import { TarvoField } from '../base/tarvo-field';
-import type { DetailValue } from '../detail-value';
 import { isOn } from '../is-on';
 import type { ListText } from '../list-text';
 
@@ -18,7 +17,6 @@ export class BoolField extends TarvoField {
     const label = app.lang.get(field.label || field.vname || field.name, module);
     return `${label}: ${app.lang.get(isOn(value) ? 'LBL_YES' : 'LBL_NO')}`;
   };
-  static override detailValue?: DetailValue = (value) => ({ value: isOn(value) });
   /** A switch, which takes effect without being drawn anew. */
   isTypeToggler = false;
 

@@ -2,7 +2,6 @@ import { ifFewCurrenciesAreAvailable } from '../../app/utils/quotes';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
-import type { DetailValue } from '../detail-value';
 import { IntField } from '../int/int-field';
 import { isBlank } from '../int/number-text';
 import type { ListText } from '../list-text';
@@ -19,8 +18,6 @@ declare module '../../ui/component-registry' {
 export class CurrencyField extends IntField {
   static override listText?: ListText = (value, field, record) =>
     String(formatFieldAmount(value, field, record));
-  static override detailValue?: DetailValue = (value, field, record) =>
-    isPreferredCurrencyWanted() ? undefined : { value: formatFieldAmount(value, field, record) };
   override isFloat = true;
   isCurrencySelectorVisible = false;
   /** Shows which currency it is where it can't be chosen. */

@@ -2,7 +2,6 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { parseDisplayDefault } from '../../framework/format/display-default';
 import { TarvoField } from '../base/tarvo-field';
-import type { DetailValue } from '../detail-value';
 import type { ListText } from '../list-text';
 import { formatDay, readDate, toDay } from './date-text';
 
@@ -15,7 +14,6 @@ declare module '../../ui/component-registry' {
 /** A day, without a time. The phone's own input takes it, which shows days in the phone's format. */
 export class DateField extends TarvoField {
   static override listText?: ListText = formatDay;
-  static override detailValue?: DetailValue = (value) => ({ value: formatDay(value) });
   override fieldTag = 'input:not([type="checkbox"])';
 
   override events(own?: DomEvents): DomEvents {

@@ -1,7 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { DateField } from '../date/date-field';
 import { formatMoment, formatRecent, getDateFormat, getTimeFormat } from '../date/date-text';
-import type { DetailValue } from '../detail-value';
 import type { ListText } from '../list-text';
 import { completeDayAndTime, type DayAndTime, toDayAndTime, toMoment } from './day-and-time';
 
@@ -18,7 +17,6 @@ const HISTORY = ['date_modified', 'date_entered'];
 export class DateTimeComboField extends DateField {
   static override listText?: ListText = (value, { name }) =>
     HISTORY.includes(name) ? formatRecent(value) : formatMoment(value);
-  static override detailValue?: DetailValue = (value) => ({ value: formatMoment(value) });
   /** What the inputs show. */
   values: DayAndTime = toDayAndTime('');
 

@@ -4,7 +4,6 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { SetOptions } from '../../framework/records/model';
 import { TarvoField } from '../base/tarvo-field';
-import type { DetailValue } from '../detail-value';
 import type { ListText } from '../list-text';
 import {
   addAddress,
@@ -28,7 +27,6 @@ const NEW_ROW = -1;
 /** The e-mail addresses of a person or company. */
 export class EmailField extends TarvoField {
   static override listText?: ListText = (value) => readAddresses(value)[0]?.email_address ?? '';
-  static override detailValue?: DetailValue = (value) => ({ value: getUsable(readAddresses(value)) });
   override direction = 'ltr' as const;
   /** The user wants to enter another address. */
   isAdding = false;

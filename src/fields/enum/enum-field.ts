@@ -3,7 +3,6 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { EnumFetchItem } from '../../framework/records/enum-options';
 import { TarvoField } from '../base/tarvo-field';
-import type { DetailValue } from '../detail-value';
 import type { ListText } from '../list-text';
 import {
   arrangeChoices,
@@ -35,8 +34,6 @@ const SCORE_STYLES: Record<string, string> = {
 /** One of the options of a list. */
 export class EnumField extends TarvoField {
   static override listText?: ListText = getOptionText;
-  static override detailValue?: DetailValue = (value, field, record) =>
-    field.options ? { value: getOptionText(value, field, record) } : undefined;
   override cacheDisabled = true;
   /** Where the phone's own dropdown is of no use, an action sheet lists the options. */
   readonly _viaActionSheet = Boolean(app.supportedFeatures.enumViaActionSheet);

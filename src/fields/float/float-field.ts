@@ -1,4 +1,3 @@
-import type { DetailValue } from '../detail-value';
 import { IntField } from '../int/int-field';
 import { formatFieldNumber } from '../int/number-text';
 import type { ListText } from '../list-text';
@@ -13,8 +12,5 @@ declare module '../../ui/component-registry' {
 export class FloatField extends IntField {
   static override listText?: ListText = (value, field) =>
     String(formatFieldNumber(value, field, { isFloat: true }));
-  static override detailValue?: DetailValue = (value, field) => ({
-    value: formatFieldNumber(value, field, { isFloat: true }),
-  });
   override isFloat = true;
 }

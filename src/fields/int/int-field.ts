@@ -9,7 +9,6 @@ import {
 } from '../../framework/utils/number-format';
 import { formatNumber } from '../../framework/utils/numbers';
 import { TarvoField } from '../base/tarvo-field';
-import type { DetailValue } from '../detail-value';
 import type { ListText } from '../list-text';
 import { formatFieldNumber, toInvalidNumber } from './number-text';
 
@@ -22,7 +21,6 @@ declare module '../../ui/component-registry' {
 /** A whole number. */
 export class IntField extends TarvoField {
   static override listText?: ListText = (value, field) => String(formatFieldNumber(value, field));
-  static override detailValue?: DetailValue = (value, field) => ({ value: formatFieldNumber(value, field) });
   /** The field takes decimals. */
   isFloat = false;
 

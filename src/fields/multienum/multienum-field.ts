@@ -5,7 +5,6 @@ import { lookUp } from '../../framework/metadata/look-up';
 import type { Endpoint, SyncCallbacks } from '../../framework/records/sync-options';
 import { type PickerEntry, pick } from '../../ui/pick';
 import { TarvoField } from '../base/tarvo-field';
-import type { DetailValue } from '../detail-value';
 import { type Choice, getRoleFilter, isRuntimeFilter, type OptionSource, toChoices } from '../enum/choices';
 import { getOptionText } from '../enum/option-text';
 import type { ListText } from '../list-text';
@@ -21,17 +20,9 @@ const joinOptions: ListText = (value, field, record) =>
     .map((key) => getOptionText(key, field, record))
     .join(', ');
 
-/** Options that only the server knows are loaded by the field's component. */
-const joinKnownOptions: DetailValue = (value, { options }, { module }) => {
-  const texts = new Map(toChoices(options, module));
-  const chosen = readKeys(value).map((key) => texts.get(key));
-  return chosen.includes(undefined) ? undefined : { value: chosen.join(', ') };
-};
-
 /** Any number of the options of a list. */
 export class MultienumField extends TarvoField {
   static override listText?: ListText = joinOptions;
-  static override detailValue?: DetailValue = joinKnownOptions;
   /** What can be chosen, as far as it is known. */
   enumOptions: Choice[] = [];
   /** The options are on their way. */

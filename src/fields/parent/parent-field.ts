@@ -6,10 +6,9 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { type PickerEntry, type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
-import type { DetailValue } from '../detail-value';
 import { toChoices } from '../enum/choices';
 import { type ListText, toPlainText } from '../list-text';
-import { buildRecordLink } from '../relate/record-link';
+import { buildRecordLink, followRecordId } from '../relate/record-link';
 import { describeRelated } from '../relate/related-record';
 
 declare module '../../ui/component-registry' {
@@ -21,8 +20,6 @@ declare module '../../ui/component-registry' {
 /** One related record, which can be of one of several modules. */
 export class ParentField extends TarvoField {
   static override listText?: ListText = toPlainText;
-  static override detailValue?: DetailValue = (value, _field, record) =>
-    value || !record.get('parent') ? { value, link: getLink(record) } : undefined;
   /** Leads to the related record's screen. */
   link: string | null = null;
 
@@ -32,6 +29,11 @@ export class ParentField extends TarvoField {
       'click .field': this.onClick,
       ...own,
     });
+  }
+
+  override bindDataChange(): void {
+    super.bindDataChange();
+    followRecordId(this, 'parent_id');
   }
 
   override onBeforeRender(): void {

@@ -1,7 +1,6 @@
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { TarvoField } from '../base/tarvo-field';
-import type { DetailValue } from '../detail-value';
 import { type ListText, toPlainText } from '../list-text';
 
 declare module '../../ui/component-registry' {
@@ -13,7 +12,6 @@ declare module '../../ui/component-registry' {
 /** A phone number. */
 export class PhoneField extends TarvoField {
   static override listText?: ListText = toPlainText;
-  static override detailValue?: DetailValue = (value) => ({ value });
   override direction = 'ltr' as const;
   override fieldType = 'tel';
 

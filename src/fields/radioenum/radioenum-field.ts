@@ -1,7 +1,6 @@
 import $ from 'jquery';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { TarvoField } from '../base/tarvo-field';
-import type { DetailValue } from '../detail-value';
 import { getOptionText } from '../enum/option-text';
 import type { ListText } from '../list-text';
 
@@ -14,7 +13,6 @@ declare module '../../ui/component-registry' {
 /** One of a few options, which are all on show as buttons. */
 export class RadioenumField extends TarvoField {
   static override listText?: ListText = getOptionText;
-  static override detailValue?: DetailValue = (value, field) => ({ value: getOptionText(value, field) });
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .btn-group .btn': this.onClick, ...own });

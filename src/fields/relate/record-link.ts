@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import type { Field } from '../../framework/components/field';
 
 /** The address of a related record's screen; null when the user can't open it. */
 export function buildRecordLink(module: string, id: unknown, contextModule = ''): string | null {
@@ -11,4 +12,13 @@ export function buildRecordLink(module: string, id: unknown, contextModule = '')
     app.acl.hasAccess('view', module) &&
     app.navigation.manager.canLoadModuleScreen({ module: target });
   return canOpen ? `#${app.router.buildRoute(target, String(id))}` : null;
+}
+
+/** Draws a field anew when its value is another record of the same name: the link leads elsewhere then. */
+export function followRecordId(field: Field, idName = ''): void {
+  const { model, name } = field;
+  if (!model) return;
+  field.listenTo(model, `change:${idName}`, () => {
+    if (!field.disposed && !model.hasChanged(name)) field.render();
+  });
 }

@@ -1,4 +1,4 @@
-import { isEmpty, without } from 'lodash-es';
+import { without } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
@@ -8,10 +8,9 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
-import type { DetailValue } from '../detail-value';
 import { type ListText, toPlainText } from '../list-text';
 import { type Population, readPopulateList } from './populate-list';
-import { buildRecordLink } from './record-link';
+import { buildRecordLink, followRecordId } from './record-link';
 import { describeRelated } from './related-record';
 
 declare module '../../ui/component-registry' {
@@ -23,12 +22,6 @@ declare module '../../ui/component-registry' {
 /** One related record of a module that the field is for. */
 export class RelateField extends TarvoField {
   static override listText?: ListText = toPlainText;
-  static override detailValue?: DetailValue = (value, field, record) => {
-    const { module = '', id_name = '', link = '' } = field;
-    // The name of a record that is there may have been erased.
-    if (!value && !isEmpty(record.get(link))) return undefined;
-    return { value, link: buildRecordLink(module, record.get(id_name), record.module) };
-  };
   /** Leads to the related record's screen. */
   link: string | null = null;
   /** Values of the chosen record are taken over without a question. */
@@ -50,6 +43,7 @@ export class RelateField extends TarvoField {
   override bindDataChange(): void {
     super.bindDataChange();
     if (this.model) this.listenTo(this.model, `change:${this.def.link ?? '_erased_fields'}`, this.render);
+    followRecordId(this, this.def.id_name);
   }
 
   override onBeforeRender(): void {

@@ -5,7 +5,6 @@ import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
-import type { DetailValue } from '../detail-value';
 import type { ListText } from '../list-text';
 import { SelectableListField } from '../selectable/selectable-list-field';
 
@@ -21,7 +20,6 @@ export class TagField extends SelectableListField {
     readTags(value)
       .map(({ name }) => name)
       .join(', ');
-  static override detailValue?: DetailValue = (value) => (readTags(value).length ? undefined : { value: [] });
 
   override initActions(): void {
     super.initActions();

@@ -4,7 +4,6 @@ import type { FieldOptions } from '../../framework/components/field';
 import { pick } from '../../ui/pick';
 import { getIconClass } from '../../ui/template-helpers/module-icon';
 import { TarvoField } from '../base/tarvo-field';
-import type { DetailValue } from '../detail-value';
 import { isOn } from '../is-on';
 import type { ListText } from '../list-text';
 import { addTeams, getTeamName, isTeam, readTeams, sortTeams, type TeamEntry } from './teams';
@@ -18,7 +17,6 @@ declare module '../../ui/component-registry' {
 /** The teams that may see the record. */
 export class TeamsetField extends TarvoField {
   static override listText?: ListText = joinTeams;
-  static override detailValue?: DetailValue = (value) => ({ value: joinTeams(value) });
   override cacheDisabled = true;
   /** The record can have the rights of some of its teams. */
   isTBAEnabled = false;

@@ -1,6 +1,5 @@
 import type { DomEvents } from '../../framework/components/element-owner';
 import { TarvoField } from '../base/tarvo-field';
-import type { DetailValue } from '../detail-value';
 import { type ListText, toPlainText } from '../list-text';
 
 declare module '../../ui/component-registry' {
@@ -9,16 +8,9 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Up to this length a text in one piece fits into the first lines, however large its letters are. */
-const SHORT = 150;
-
 /** A text of several lines. A record's screen shows the first ones of a long text, and the rest when it is tapped. */
 export class TextareaField extends TarvoField {
   static override listText?: ListText = toPlainText;
-  static override detailValue?: DetailValue = (value) => {
-    const text = String(value ?? '');
-    return text.length > SHORT || text.includes('\n') ? undefined : { value };
-  };
   override fieldTag = 'textarea';
 
   override events(own?: DomEvents): DomEvents {

@@ -3,7 +3,6 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import { _normalizeUrl } from '../../framework/utils/urls';
 import { TarvoField } from '../base/tarvo-field';
-import type { DetailValue } from '../detail-value';
 import { type ListText, toPlainText } from '../list-text';
 
 declare module '../../ui/component-registry' {
@@ -15,8 +14,6 @@ declare module '../../ui/component-registry' {
 /** A web address. */
 export class UrlField extends TarvoField {
   static override listText?: ListText = toPlainText;
-  static override detailValue?: DetailValue = (value, { isPlatformDependentUrl }) =>
-    isPlatformDependentUrl ? undefined : { value, link: getLink(value) };
   /** Fits values that can be opened: with a scheme that runs nothing, or a host and a path. */
   static readonly regexp = /^(?!javascript:)(?:[a-z][a-z+.-]*:\/\/\S|[^\s:/]+\.\S)/i;
   override fieldType = 'url';

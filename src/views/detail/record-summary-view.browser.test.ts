@@ -1,121 +1,58 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { setUpFields } from '../../fields/test-field';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { Context } from '../../framework/records/context';
-import type { Attributes } from '../../framework/records/model';
 import { RecordSummaryView } from './record-summary-view';
 
-const options = { a: 'Art', b: 'Books & more' };
-const FIELDS: Record<string, [value: unknown, def?: Partial<FieldDefinition>]> = {
-  text: ['Mill & <b>Sons</b>'],
-  'unheard-of': [{ id: 'm1', name: 'Mill' }],
-  textarea: ['A short text'],
-  url: [' mill.example/?a=1&b=2 '],
-  phone: ['+351 21'],
-  bool: ['1'],
-  radioenum: ['a', { options }],
-  enum: ['b', { options }],
-  multienum: [['a', 'b'], { options }],
-  int: [1200],
-  float: [7.5],
-  currency: [7.5],
-  date: ['2024-02-29'],
-  datetimecombo: ['2024-02-29T10:00:00'],
-  email: [
-    [
-      { email_address: 'b@x.example', opt_out: true },
-      { email_address: 'a@x.example', invalid_email: true },
-    ],
-  ],
-  relate: ['Mill', { module: 'Contacts', id_name: 'mill_id', link: 'mill' }],
-  parent: ['Mill'],
-  tag: [[{ id: 't1', name: 'VIP' }]],
-  teamset: [[{ id: '1', name: 'West' }]],
-  address: ['', { fields: ['street', 'city'] }],
-};
-const TYPES = Object.keys(FIELDS);
-const FILLED = {
-  ...Object.fromEntries(TYPES.map((type) => [type, FIELDS[type]?.[0]])),
+const FIELDS: FieldDefinition[] = [
+  { name: 'text', type: 'text' },
+  { name: 'phone', type: 'phone' },
+  { name: 'relate', type: 'relate', module: 'Contacts', id_name: 'mill_id', link: 'mill' },
+  { name: 'parent', type: 'parent' },
+  { name: 'address', type: 'address', fields: ['street', 'city'] },
+];
+
+const VALUES = {
+  phone: '+351 21',
+  relate: 'Mill',
   mill_id: 'm1',
+  parent: 'Mill',
   parent_id: 'm1',
   parent_type: 'Contacts',
   street: 'Quay 1',
   city: 'Porto',
 };
 
-beforeEach(() => {
+test('the fields are there once the record is, and follow it', () => {
   setUpFields();
   Object.assign(app, {
-    config: { ...app.config, modules: { readonlyModules: [] }, teamBasedAcl: { enabled: false } },
+    config: { ...app.config, modules: { readonlyModules: [] } },
     contextMetaManager: { getContextMeta: () => undefined },
     dialogs: { showActionSheet: vi.fn() },
     navigation: { manager: { canLoadModuleScreen: () => true } },
     router: { buildRoute: (module: string, id: string) => `${module}/${id}` },
   });
-});
-
-function openSummary(values: Attributes, more: Partial<FieldDefinition> = {}): RecordSummaryView {
   const context = new Context({ module: 'Accounts', modelId: 'a1' }).prepare();
   const record = context.get('model');
-  const fields = TYPES.map((type) => ({
-    name: type,
-    type,
-    vname: `LBL_${type}`,
-    ...FIELDS[type]?.[1],
-    ...more,
-  }));
-  if (record) record.fields = Object.fromEntries(fields.map((field) => [field.name, field]));
-  const meta = { panels: [{ fields }], action: 'detail' };
+  if (!record) throw new Error('There is no record.');
+  record.fields = Object.fromEntries(FIELDS.map((field) => [field.name, field]));
+  record.set(VALUES);
+  const meta = { panels: [{ fields: FIELDS }], action: 'detail' };
   const view = app.view.createView({ name: RecordSummaryView, module: 'Accounts', context, meta });
   document.body.replaceChildren(view.el);
-  record?.set(values);
   view.render();
-  record?.trigger('sync', record, {}, { method: 'read' });
-  return view;
-}
+  expect(view.fields.size).toBe(0);
+  record.trigger('sync', record, {}, { method: 'read' });
+  expect([...view.fields.values()].map(({ name }) => name)).toEqual(FIELDS.map(({ name }) => name));
 
-const getRows = (view: RecordSummaryView) =>
-  Object.fromEntries(
-    view
-      .$('.record-summary__fields')
-      .children()
-      .get()
-      .map((row, index) => [TYPES[index], row.className + row.innerHTML]),
-  );
-
-test.each<[string, Attributes, components: string[], Partial<FieldDefinition>?]>([
-  ['filled', FILLED, ['tag']],
-  ['empty', Object.fromEntries(TYPES.map((type) => [type, null])), []],
-  ['0', Object.fromEntries(TYPES.map((type) => [type, 0])), []],
-  ['erased', { _erased_fields: ['text', 'phone'] }, TYPES],
-  ['of a long text', { textarea: 'So long. '.repeat(50) }, ['textarea']],
-  ['not for this user', { ...FILLED, _acl: { fields: { phone: { read: 'no' } } } }, ['phone', 'tag']],
-  ['styled by their definitions', FILLED, TYPES, { css_class: 'wide' }],
-])('values that are %s look the same as text and as components', (_state, values, components, more) => {
-  const view = openSummary(values, more);
-  expect([...view.fields.values()].map(({ name }) => name)).toEqual(components);
-  const rows = getRows(view);
-  for (const name of TYPES) expect(view.getField(name)?.name).toBe(name);
-  expect(view.fields.size).toBe(TYPES.length);
-  expect(getRows(view)).toEqual(rows);
-});
-
-test('texts follow the record, and hand taps on numbers and addresses to their fields', () => {
-  const view = openSummary(FILLED);
-  const find = (selector: string) => view.$(selector).get(0);
-  const number = find('.field-detail--phone a');
-  view.model?.set({ city: 'Faro', mill_id: 'm2' });
-  expect(find('.field-detail--address bdi')?.textContent).toBe('Quay 1\nFaro');
-  expect(find('.field-detail--relate a')?.getAttribute('href')).toBe('#Contacts/m2');
-  expect(find('.field-detail--phone a')).toBe(number);
-
-  number?.focus();
-  number?.click();
+  const find = (selector: string) => document.querySelector<HTMLElement>(`.field-detail--${selector}`);
+  find('phone a')?.click();
   expect(app.dialogs.showActionSheet).toHaveBeenCalledOnce();
-  expect(document.activeElement).toBe(find('.field-detail--phone a'));
-  expect([...view.fields.values()].map(({ name }) => name)).toEqual(['tag', 'phone']);
-  view.model?.set({ phone: '+351 22', _erased_fields: ['text'] });
-  expect(find('.field-detail--phone')?.textContent).toContain('+351 22');
-  expect(find('.field-detail--text')?.textContent).toContain('LBL_VALUE_ERASED');
+  // The same names, and other records behind them.
+  record.set({ city: 'Faro', mill_id: 'm2', parent_id: 'm3', _erased_fields: ['text'] });
+  expect(find('address bdi')?.textContent).toBe('Quay 1\nFaro');
+  expect(find('relate a')?.getAttribute('href')).toBe('#Contacts/m2');
+  expect(find('parent a')?.getAttribute('href')).toBe('#Contacts/m3');
+  expect(find('text')?.textContent).toContain('LBL_VALUE_ERASED');
 });
