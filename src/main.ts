@@ -47,13 +47,18 @@ import { MathHelper } from './framework/format/math';
 import { Language } from './framework/language/language';
 import { createBaseMetadata } from './framework/metadata/base/base-metadata';
 import { MetadataManager } from './framework/metadata/metadata-manager';
+import { Bean } from './framework/records/bean';
+import { BeanCollection } from './framework/records/bean-collection';
 import { ConnectorsManager } from './framework/records/connectors';
+import { Context } from './framework/records/context';
 import { ContextMetaManager } from './framework/records/context-meta';
 import { DataManager } from './framework/records/data-manager';
 import { EnumOptionsManager } from './framework/records/enum-options';
+import { MixedBeanCollection } from './framework/records/mixed-bean-collection';
 import { PluginManager } from './framework/records/plugin-manager';
 import { relationshipUtils } from './framework/records/relations/relationships';
 import { subpanelUtils } from './framework/records/relations/subpanels';
+import { TarvoBean } from './framework/records/tarvo-bean';
 import { validation } from './framework/records/validation';
 import { utils } from './framework/utils/for-extensions';
 import { detectPlatform } from './framework/utils/platform';
@@ -107,6 +112,7 @@ TarvoLogger.start(app.config.logger);
 app.augment('logger', frameworkLogger);
 
 // Values that survive a restart
+app.augment('Cache', Cache);
 app.augment('cache', new Cache());
 app.augment('cookie', new CookieStore());
 app.augment('settingsStore', new SettingsStore());
@@ -147,7 +153,12 @@ app.augment('date', createDateHelper());
 app.augment('currency', new CurrencyHelper());
 app.augment('math', new MathHelper());
 
-// Records
+// Records, and their classes for extensions
+app.augment('Bean', Bean);
+app.augment('TarvoBean', TarvoBean);
+app.augment('BeanCollection', BeanCollection);
+app.augment('MixedBeanCollection', MixedBeanCollection);
+app.augment('Context', Context);
 app.augment('plugins', new PluginManager());
 app.augment('validation', validation);
 app.augment('data', new DataManager());

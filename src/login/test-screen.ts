@@ -32,7 +32,7 @@ export function showScreen<View extends TarvoView>(
   options: object = {},
 ): View {
   const context = new Context({ module, create: true }).prepare();
-  const view = app.view.createView({ ...options, name, module, context });
+  const view = app.view.createView<TarvoView>({ ...options, name, module, context }) as View;
   document.body.replaceChildren(view.el);
   view.render();
   view.onAfterShow();

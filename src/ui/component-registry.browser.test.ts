@@ -74,6 +74,11 @@ test.each<[string, Row[], Record<string, ComponentClass | undefined>]>([
   }
 });
 
+test('a misspelt name finds nothing, and does not compile', () => {
+  // @ts-expect-error: the name of the form for repeating meetings has two "r".
+  expect(app.componentRegistry.getViewClass('recurence-edit')).toBeUndefined();
+});
+
 test('answers with the base class only when asked to', () => {
   const { componentRegistry, view } = app;
   const unknown = { baseType: 'unknown' };

@@ -20,7 +20,7 @@ beforeEach(() => {
 function openView<View extends TarvoView>(viewClass: new () => View, options: TarvoViewOptions = {}): View {
   const context = new Context({ module: 'Accounts', modelId: 'a1' }).prepare();
   const { name, type, ...others } = options;
-  return app.view.createView({ context, ...others, name: viewClass });
+  return app.view.createView<TarvoView>({ context, ...others, name: viewClass }) as View;
 }
 
 function toMeta(...fields: (string | ViewField)[]): ViewMetadata {
@@ -33,6 +33,12 @@ test('a view made from its class goes by its own type name, and finds its metada
   const view = openView(Edit);
   expect([view.name, view.type, view.action]).toEqual(['edit', 'edit', 'edit']);
   expect(getView).toHaveBeenCalledWith('Accounts', 'edit');
+});
+
+test('an option that the class of a view does not know does not compile', () => {
+  // @ts-expect-error: it is called "korvelLogicEnabled".
+  const view = app.view.createView({ name: Edit, korvelLogicEnabeld: false });
+  expect(view.plugins).toEqual(['KorvelLogic']);
 });
 
 test.each<[typeof TarvoView, boolean | null | undefined, unknown[]]>([

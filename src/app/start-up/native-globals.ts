@@ -1,10 +1,34 @@
-import { app } from '../../framework/app';
+import { HttpError } from '../../framework/api/http-error';
+import { HttpRequest } from '../../framework/api/http-request';
+import { RestClient } from '../../framework/api/rest-client';
+import { type App, app } from '../../framework/app';
 import { type NativeError, onNativeError } from '../device/native-errors';
 import { hubHandlers } from './hub-handlers';
 
-/** Functions that the native side of the app, and extensions, call by name. */
+/** The client for the server, with its classes. */
+const api = {
+  getInstance: () => app.api,
+  createInstance(options?: ConstructorParameters<typeof RestClient>[0]): RestClient {
+    app.api = new RestClient(options);
+    return app.api;
+  },
+  HttpError,
+  HttpRequest,
+};
+
+declare global {
+  interface Window {
+    /** What the app shares with scripts of others. Whoever adds a member leaves the present ones. */
+    KORVEL?: { App?: App; Api?: typeof api };
+  }
+}
+
+/** What the native side of the app, and extensions, reach by name. */
 export function publishGlobals(): void {
   Object.assign(window, {
+    app,
+    App: app,
+    KORVEL: Object.assign(window.KORVEL ?? {}, { App: app, Api: api }),
     alert: (message: string, options?: object) => app.dialogs.showAlert(message, options),
     onNativeError: (error: NativeError, callback?: () => void) => onNativeError(error, callback),
     shouldRotateToOrientation,

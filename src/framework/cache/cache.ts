@@ -5,6 +5,8 @@ import { BrowserStore } from './browser-store';
 declare module '../app' {
   interface Services {
     cache: Cache;
+    /** The class as extensions reach it. */
+    Cache: typeof Cache;
   }
 }
 

@@ -38,6 +38,15 @@ export interface NewLayoutOptions extends CommonLayoutOptions {
   type?: string | LayoutClass;
 }
 
+/** The options that a component names itself, without whatever else it takes along. */
+type DeclaredOptions<Type extends { options: object }> = {
+  [Name in keyof Type['options'] as string extends Name
+    ? never
+    : Name extends 'name'
+      ? never
+      : Name]: Type['options'][Name];
+};
+
 interface PluginQuestion extends ClassLookup {
   type?: 'view' | 'layout';
   name?: string;
@@ -73,9 +82,9 @@ export class ViewManager {
 
   #fieldId = 0;
 
-  /** Makes a view, by its name or its class. */
-  createView<Type extends View>(options: NewViewOptions & { name: ViewClass<Type> }): Type;
-  createView(options: NewViewOptions): View;
+  /** Makes a view, by its name or its class. A class says which options there are. */
+  createView<Type extends View>(options: DeclaredOptions<Type> & { name: ViewClass<Type> }): Type;
+  createView(options: NewViewOptions & { name?: string }): View;
   createView(options: NewViewOptions): View {
     const settings = complete(options, (...place) => app.metadata.getView(...place));
     const name = findClassAmong(options.type, options.name) ?? settings.type ?? '';

@@ -10,7 +10,7 @@ import type { TarvoBean } from './tarvo-bean';
 declare module '../app' {
   interface Services {
     /** The class as extensions reach it. */
-    Context?: typeof Context;
+    Context: typeof Context;
   }
 }
 

@@ -22,10 +22,10 @@ declare module '../app' {
   interface Services {
     data: DataManager;
     // The classes as extensions reach them. The app's own code imports them.
-    Bean?: typeof Bean;
-    TarvoBean?: typeof TarvoBean;
-    BeanCollection?: typeof BeanCollection;
-    MixedBeanCollection?: typeof MixedBeanCollection;
+    Bean: typeof Bean;
+    TarvoBean: typeof TarvoBean;
+    BeanCollection: typeof BeanCollection;
+    MixedBeanCollection: typeof MixedBeanCollection;
   }
 }
 

@@ -53,7 +53,7 @@ afterEach(() => {
 
 function open<View extends HeaderView>(config: HeaderConfig, viewClass: new () => View): View {
   const parentView = app.view.createView({ name: CalendarScreen, model });
-  const header = app.view.createView({ name: viewClass, config, model, parentView });
+  const header = app.view.createView<HeaderView>({ name: viewClass, config, model, parentView }) as View;
   document.querySelector('#wrapper')?.append(header.el);
   header.render();
   header.onAfterShow();

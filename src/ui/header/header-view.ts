@@ -1,6 +1,6 @@
 import $ from 'jquery';
 import type { HeaderButton, HeaderConfig } from '../../app/screens/header-config';
-import type { ScreenHeader } from '../../app/screens/screen-layout';
+import type { ScreenComponent, ScreenHeader } from '../../app/screens/screen-layout';
 import { getOfflineStatusClass, isOnline } from '../../app/utils/connection';
 import { isDirectionLTR } from '../../app/utils/page';
 import { HttpError } from '../../framework/api/http-error';
@@ -24,7 +24,7 @@ declare module '../component-registry' {
 export interface HeaderOptions extends TarvoViewOptions {
   config?: HeaderConfig;
   /** The screen's own view. */
-  parentView?: TarvoView;
+  parentView?: ScreenComponent;
 }
 
 /** What a tap on an element asks of the screen. */
@@ -202,7 +202,8 @@ export class HeaderView extends StaticView implements ScreenHeader {
   #createRightMenu(model: TarvoBean): RightMenuView | undefined {
     const name = app.componentRegistry.getViewClass('right-menu');
     const { context, module } = this;
-    const { parentView } = this.options;
+    // Every view of a screen stands on the app's own base class.
+    const parentView = this.options.parentView as TarvoView | undefined;
     return name && app.view.createView({ name, context, module, model, parentView, headerRef: this });
   }
 
