@@ -151,5 +151,9 @@ export const opportunities: ModuleDefinition = {
     },
   ],
   labels: dealFilterLabels,
-  settings: recordSettings('green', { isTBAEnabled: true, config: { opps_view_by: 'RevenueLineItems' } }),
+  settings: recordSettings('green', {
+    activityStreamEnabled: true,
+    isTBAEnabled: true,
+    config: { opps_view_by: 'RevenueLineItems' },
+  }),
 };
