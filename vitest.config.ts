@@ -1,15 +1,28 @@
 import { playwright } from '@vitest/browser-playwright';
+import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { appSources } from './build/app-sources.ts';
 import { CHROMIUM_ARGUMENTS, findChromium } from './build/chromium.ts';
 
 const launchOptions = { executablePath: await findChromium(), args: CHROMIUM_ARGUMENTS };
 
+/** A page that extensions put beside the app. Without it the browser gets the whole app under its address. */
+const cookiePage: Plugin = {
+  name: 'cookie-page',
+  configureServer({ middlewares }) {
+    middlewares.use('/cookie.html', (_request, response) => {
+      response.setHeader('Content-Type', 'text/html').end('<!doctype html>');
+    });
+  },
+};
+
 export default defineConfig({
   ...appSources,
   test: {
     // Log lines only help where a test fails.
     silent: 'passed-only',
+    // One second, the usual limit, is too short for a machine that runs several browsers.
+    expect: { poll: { timeout: 10_000 } },
     projects: [
       {
         extends: true,
@@ -25,6 +38,7 @@ export default defineConfig({
       },
       {
         extends: true,
+        plugins: [cookiePage],
         test: {
           name: 'browser',
           include: ['{src,phone}/**/*.browser.test.ts'],

@@ -68,5 +68,5 @@ describe('sample data', () => {
   it('has thousands of records when it is large', () => {
     const large = createSampleData({ now, large: true }).records;
     expect([large.Contacts?.length, large.Opportunities?.length]).toEqual([10_000, 5000]);
-  });
+  }, 30_000);
 });

@@ -152,5 +152,5 @@ export const accounts: ModuleDefinition = {
     LBL_SHIPPING_ADDRESS: texts('Delivery address', 'Lieferadresse'),
     LBL_FILTER_CUSTOMERS: texts('Customers', 'Kunden'),
   },
-  settings: recordSettings('ocean', { activityStreamEnabled: true, dupCheckEnabled: true }),
+  settings: recordSettings('ocean', { dupCheckEnabled: true }),
 };

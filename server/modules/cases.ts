@@ -169,7 +169,6 @@ export const cases: ModuleDefinition = {
     },
   ],
   settings: recordSettings('coral', {
-    activityStreamEnabled: true,
     isEscalatable: true,
     dropdownViews: { edit: { status: { Closed: { meta: solved } } } },
   }),

@@ -127,9 +127,5 @@ export const contacts: ModuleDefinition = {
     LBL_PRIMARY_ADDRESS: texts('Address', 'Adresse'),
     LBL_ALT_ADDRESS: texts('Other address', 'Weitere Adresse'),
   },
-  settings: recordSettings('purple', {
-    activityStreamEnabled: true,
-    dupCheckEnabled: true,
-    nameFormat: personNameFormat,
-  }),
+  settings: recordSettings('purple', { dupCheckEnabled: true, nameFormat: personNameFormat }),
 };

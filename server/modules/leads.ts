@@ -158,9 +158,5 @@ export const leads: ModuleDefinition = {
     LBL_PRIMARY_ADDRESS: texts('Address', 'Adresse'),
     LBL_FILTER_OPEN: texts('Open leads', 'Offene Leads'),
   },
-  settings: recordSettings('orange', {
-    activityStreamEnabled: true,
-    dupCheckEnabled: true,
-    nameFormat: personNameFormat,
-  }),
+  settings: recordSettings('orange', { dupCheckEnabled: true, nameFormat: personNameFormat }),
 };

@@ -151,9 +151,5 @@ export const opportunities: ModuleDefinition = {
     },
   ],
   labels: dealFilterLabels,
-  settings: recordSettings('green', {
-    activityStreamEnabled: true,
-    isTBAEnabled: true,
-    config: { opps_view_by: 'RevenueLineItems' },
-  }),
+  settings: recordSettings('green', { isTBAEnabled: true, config: { opps_view_by: 'RevenueLineItems' } }),
 };

@@ -202,7 +202,7 @@ describe('the check of a server', () => {
       app.loginManager.setTempSetting({ loginUrl: 'crm.example', ...wanted }),
     );
     const check = app.loginManager.verifyLoginSettings();
-    await vi.waitFor(() => network.last('ping').answer(answer, status));
+    await (await network.next('ping')).answer(answer, status);
     expect((await check).problems).toEqual(problems);
   });
 
@@ -215,7 +215,7 @@ describe('the check of a server', () => {
       app.loginManager.setTempSetting({ loginUrl: 'crm.example', useHttps });
       app.api.serverUrl = url.replace('/ping', '');
       const check = app.loginManager.verifyLoginSettings();
-      await vi.waitFor(() => network.last('ping').answer(REFUSAL, 401));
+      await (await network.next('ping')).answer(REFUSAL, 401);
       expect((await check).problems).toEqual(problems);
     },
   );

@@ -58,7 +58,7 @@ test('a call is offered once when it is over, and logged when the user wants it'
   expect(showConfirm).toHaveBeenCalledOnce();
   expect(app.controller.navigate).not.toHaveBeenCalled();
   answer(true);
-  await vi.waitFor(() => expect(app.controller.navigate).toHaveBeenCalledOnce());
+  await expect.poll(() => app.controller.navigate).toHaveBeenCalledOnce();
   expect(app.controller.navigate).toHaveBeenCalledWith(
     expect.stringMatching(/^createCall\?direction\/Outbound\/.*\/parent_type\/Contacts\/link\/calls$/),
   );

@@ -1,6 +1,5 @@
 import type { Texts } from '../../module-definition.ts';
 import { calendar } from './calendar.ts';
-import { dashboardLabels } from './dashboards.ts';
 import { device } from './device.ts';
 import { errors } from './errors.ts';
 import { general } from './general.ts';
@@ -17,7 +16,6 @@ export const appStrings: Record<string, Texts> = {
   ...listLabels,
   ...device,
   ...calendar,
-  ...dashboardLabels,
   ...settings,
   ...errors,
   ...time,

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { setUpNavigation } from './test-app';
 
@@ -19,7 +19,7 @@ test("the browser shows the screen, and its Back is the app's", async () => {
   expect(location.hash).toBe('#Accounts/1/edit');
   for (const expected of ['#Accounts/1', '#Accounts']) {
     history.back();
-    await vi.waitFor(() => expect(shown.at(-1)).toBe(expected));
+    await expect.poll(() => shown.at(-1)).toBe(expected);
     expect(location.hash).toBe(expected);
   }
   // Behind the first screen there is nothing: the user stays in the app.
@@ -38,9 +38,9 @@ test('a reload keeps the screen and the way back, and a typed address opens anot
   const { shown } = load();
   expect(shown).toEqual(['#Contacts/2']);
   history.back();
-  await vi.waitFor(() => expect(shown.at(-1)).toBe('#Accounts'));
+  await expect.poll(() => shown.at(-1)).toBe('#Accounts');
   location.hash = '#Contacts';
-  await vi.waitFor(() => expect(shown).toEqual(['#Contacts/2', '#Accounts', '#Contacts']));
+  await expect.poll(() => shown).toEqual(['#Contacts/2', '#Accounts', '#Contacts']);
 });
 
 test.each(['', '#%E0%A4%A', '#__proto__', `#Accounts/${'x/'.repeat(5000)}`])(

@@ -54,7 +54,7 @@ test.each([
   tell('pause');
   vi.advanceTimersByTime(row.seconds * 1000);
   tell('resume');
-  await vi.waitFor(() => expect(form.onAppResume).toHaveBeenCalledOnce());
+  await expect.poll(() => form.onAppResume).toHaveBeenCalledOnce();
   expect([list.loadData.mock.calls.length, form.loadData.mock.calls.length]).toEqual([row.loads, 0]);
 });
 

@@ -48,12 +48,12 @@ test('a new user sees each step once for a sign-in', async () => {
   const done = vi.fn();
   assistant.show(done);
   for (const name of ['caller id', 'finger', 'bulk load']) {
-    await vi.waitFor(() => expect(getShown().at(-1)).toBe(name));
+    await expect.poll(() => getShown().at(-1)).toBe(name);
     expect([assistant.isActive(), done.mock.calls.length]).toEqual([true, 0]);
     if (name === 'bulk load') isLoaded = true;
     await finishScreen();
   }
-  await vi.waitFor(() => expect(done).toHaveBeenCalledOnce());
+  await expect.poll(() => done).toHaveBeenCalledOnce();
   expect(assistant.isActive()).toBe(false);
   expect(app.loginManager.getSetting('setupBuddy')).toEqual({
     viewed: { callerId: true, localSecurity: true },
@@ -61,7 +61,7 @@ test('a new user sees each step once for a sign-in', async () => {
   expect(assistant.isSetupBuddyItemCompleted('bulkLoad')).toBe(true);
 
   assistant.show(done);
-  await vi.waitFor(() => expect(done).toHaveBeenCalledTimes(2));
+  await expect.poll(() => done).toHaveBeenCalledTimes(2);
   expect(screens).toHaveLength(3);
 });
 
@@ -72,7 +72,7 @@ test('a step that is not possible now is offered at another time, one that is no
   holdsPassword = false;
   isLoaded = true;
   assistant.show(done);
-  await vi.waitFor(() => expect(done).toHaveBeenCalled());
+  await expect.poll(() => done).toHaveBeenCalled();
   expect(screens).toEqual([]);
   expect(app.loginManager.getSetting('setupBuddy')).toEqual({ viewed: { callerId: true } });
 });
@@ -85,7 +85,7 @@ test('a user who follows a link away from a step can go on there, and is offered
   await Promise.resolve();
   expect(assistant.isActive()).toBe(true);
   app.events.trigger('app:view:change', { module: 'Contacts' });
-  await vi.waitFor(() => expect(done).toHaveBeenCalledOnce());
+  await expect.poll(() => done).toHaveBeenCalledOnce();
   expect([assistant.isActive(), assistant.isSetupBuddyItemCompleted('callerId')]).toEqual([false, false]);
   expect(getShown()).toEqual(['caller id']);
 });
@@ -99,12 +99,12 @@ test('who comes back to the app stays at the step, unless it was done elsewhere'
 
   isExtensionEnabled = true;
   assistant.resume(third);
-  await vi.waitFor(() => expect(getShown()).toEqual(['caller id', 'finger']));
+  await expect.poll(() => getShown()).toEqual(['caller id', 'finger']);
   screens[0]?.finish();
   await finishScreen();
-  await vi.waitFor(() => expect(getShown()).toEqual(['caller id', 'finger', 'bulk load']));
+  await expect.poll(() => getShown()).toEqual(['caller id', 'finger', 'bulk load']);
   await finishScreen();
-  await vi.waitFor(() => expect(third).toHaveBeenCalledOnce());
+  await expect.poll(() => third).toHaveBeenCalledOnce();
   expect([first.mock.calls.length, second.mock.calls.length]).toEqual([0, 0]);
 });
 

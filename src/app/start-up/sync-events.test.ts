@@ -44,7 +44,7 @@ test.each([
 ])('after another failed request "try again: $answer" does just that', async (row) => {
   vi.mocked(app.dialogs.showConfirm).mockResolvedValue(row.answer);
   onSyncError(failWith(500));
-  await vi.waitFor(() => expect(app.alert.dismissAlerts).toHaveBeenCalled());
+  await expect.poll(() => app.alert.dismissAlerts).toHaveBeenCalled();
   expect(app.sync).toHaveBeenCalledTimes(row.syncs);
   expect(app.loginManager.logout).toHaveBeenCalledTimes(row.logouts);
 });

@@ -49,7 +49,9 @@ describe.each(backEnds)('$Store.name', ({ Store, fill }) => {
     await restart(Store);
   });
 
-  afterEach(() => {
+  afterEach(async () => {
+    vi.restoreAllMocks();
+    await setFreeSpace();
     worker?.terminate();
     worker = undefined;
   });
@@ -89,7 +91,8 @@ describe.each(backEnds)('$Store.name', ({ Store, fill }) => {
     const large = 'x'.repeat(5_000_000);
     await expect(dashlets.set('d1', large)).rejects.toBeTruthy();
     settings.set('theme', large);
-    await expect.poll(() => log.mock.calls.flat().join()).toContain('theme');
+    await written();
+    expect(log.mock.calls.flat().join()).toContain('theme');
     expect(settings.get('theme')).toBe(large);
 
     vi.restoreAllMocks();

@@ -52,7 +52,7 @@ test('options that only the server knows appear when they come, and are asked fo
   const field = open();
   expect([isHidden(), lastRequest().line]).toEqual([true, 'read Accounts/enum/size']);
   lastRequest().fail(500);
-  await vi.waitFor(() => expect(field.$('.field.hide')).toHaveLength(1));
+  await expect.poll(() => field.$('.field.hide')).toHaveLength(1);
   open();
   expect(requests).toHaveLength(2);
   lastRequest().answer({ s: 'Small', l: 'Large' });

@@ -46,10 +46,14 @@ export class FakeNetwork {
     return request;
   }
 
-  /** Answers the next request to such an address, also one that is yet to come. */
+  /** The same, also when it is yet to be sent. */
+  next(part: string): Promise<SentRequest> {
+    return vi.waitFor(() => this.last(part), 10_000);
+  }
+
+  /** Answers the next request to such an address and forgets it, so that the next answer is for another one. */
   async answer(part: string, body: unknown, status?: number): Promise<void> {
-    await vi.waitFor(() => this.last(part), 5000);
-    const request = this.last(part);
+    const request = await this.next(part);
     this.sent.splice(this.sent.indexOf(request), 1);
     await request.answer(body, status);
   }

@@ -71,14 +71,14 @@ test('without a server the app asks for that first', async () => {
 
   await address.fill('nowhere.example');
   await next.click();
-  await vi.waitFor(() => network.last('https://nowhere.example').fail('error'));
-  await vi.waitFor(() => expect(app.error.handleHttpError).toHaveBeenCalledOnce());
+  await (await network.next('https://nowhere.example')).fail('error');
+  await expect.poll(() => app.error.handleHttpError).toHaveBeenCalledOnce();
   expect(app.loginManager.getTempSetting().siteUrl).toBe('');
 
   await address.clear();
   await address.click();
   await userEvent.keyboard('crm.example/{Enter}');
-  await vi.waitFor(() => network.last('https://crm.example').answer({ error: 'need_login' }, 401));
+  await (await network.next('https://crm.example')).answer({ error: 'need_login' }, 401);
   await expect.element(userName).toBeVisible();
   await expect.element(page.getByRole('button', { name: 'Login Settings, crm.example' })).toBeVisible();
 });
@@ -91,7 +91,7 @@ test('a server that is not there leaves the same user with all settings', async 
   const settings = showScreen(LoginSettingsScreenView, 'Login');
   settings.$('#login_settings_server_url').val('nowhere.example').trigger('input');
   const check = settings.updateLoginSettings();
-  await vi.waitFor(() => network.last('nowhere.example').fail('error'));
+  await (await network.next('nowhere.example')).fail('error');
   expect(await check).toBe(false);
 
   view = showScreen(LoginView, 'Login');
@@ -113,7 +113,7 @@ test('a user whom the phone recognises signs in without the password, another on
   await recognise.click();
   await userName.fill('sally');
   await recognise.click();
-  await vi.waitFor(() => expect(getSentLogin()).toMatchObject({ username: 'sally', password: 's3cret' }));
+  await expect.poll(() => getSentLogin()).toMatchObject({ username: 'sally', password: 's3cret' });
   expect(authenticate).toHaveBeenCalledOnce();
   expect(network.sent).toHaveLength(1);
 });

@@ -64,12 +64,12 @@ test('a swipe to another page switches once it rests; one that comes back does n
   const area = find('.area');
   area.dispatchEvent(new Event('touchstart'));
   area.scrollTo({ left: 302 });
-  await vi.waitFor(() => expect(app.tarvo.isSwiping).toBe(true));
+  await expect.poll(() => app.tarvo.isSwiping).toBe(true);
   area.dispatchEvent(new Event('touchend'));
-  await vi.waitFor(() => expect(onSwitch.mock.calls).toEqual([[{ index: 1 }]]));
+  await expect.poll(() => onSwitch.mock.calls).toEqual([[{ index: 1 }]]);
   expect(app.tarvo.isSwiping).toBe(false);
   area.scrollTo({ left: 320 });
-  await vi.waitFor(() => expect(getPosition()).toBe(302));
+  await expect.poll(() => getPosition()).toBe(302);
   expect(onSwitch).toHaveBeenCalledTimes(1);
 });
 
@@ -86,7 +86,7 @@ test('ends with its bar, and with a swipe that is under way', async () => {
   const switcher = open();
   find('.area').dispatchEvent(new Event('touchstart'));
   find('.area').scrollTo({ left: 302 });
-  await vi.waitFor(() => expect(app.tarvo.isSwiping).toBe(true), { interval: 5 });
+  await expect.poll(() => app.tarvo.isSwiping, { interval: 5 }).toBe(true);
   switcher.dispose();
   expect(app.tarvo.isSwiping).toBe(false);
   expect(document.body.classList).not.toContain('has-pagination');

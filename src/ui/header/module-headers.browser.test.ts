@@ -64,7 +64,7 @@ test.each<[state: string, change: object, isKept: boolean | undefined, action: s
     const email = openEmail(state);
     email.set(change);
     tap('cancel');
-    await vi.waitFor(() => expect(onAction.mock.calls).toEqual([[action]]));
+    await expect.poll(() => onAction.mock.calls).toEqual([[action]]);
     expect(showConfirm).toHaveBeenCalledTimes(isKept === undefined ? 0 : 1);
     expect(email.get('state')).toBe(end);
   },

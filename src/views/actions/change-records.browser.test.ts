@@ -13,8 +13,8 @@ const getItems = () =>
   [...document.querySelectorAll<HTMLElement>('article')].map(({ dataset }) => dataset.id);
 
 async function press(selector: string): Promise<void> {
-  const button = await vi.waitUntil(() => document.querySelector<HTMLElement>(selector));
-  button.click();
+  await expect.poll(() => document.querySelector(selector)).not.toBeNull();
+  document.querySelector<HTMLElement>(selector)?.click();
 }
 
 test('a record stays in the list until the server has deleted it, or has none any more', async () => {
@@ -24,7 +24,7 @@ test('a record stays in the list until the server has deleted it, or has none an
     requests.length = 0;
     await press(`[data-id="${id}"] .grip`);
     await press(`[data-id="${id}"] [action="delete"]`);
-    await vi.waitUntil(() => requests.length);
+    await expect.poll(() => requests.length).toBeTruthy();
     expect(lastRequest().line).toBe(`delete Accounts/${id}`);
     return lastRequest();
   };
@@ -93,7 +93,7 @@ test.each([
   const call = app.data.createBean('Calls', { id: 'c1', status: 'Planned', date_modified: '1' });
   const closing = closeRecord({}, call);
   lastRequest().fail(409, { record: { id: 'c1', name: 'Renamed', status, date_modified: '2' } });
-  await vi.waitFor(() => expect(requests).toHaveLength(sent));
+  await expect.poll(() => requests).toHaveLength(sent);
   if (sent > 1) lastRequest().answer({ id: 'c1', status: 'Held' });
   await closing;
   expect(call.attributes).toMatchObject({ name: 'Renamed', status: expected });

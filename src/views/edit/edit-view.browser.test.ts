@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
@@ -43,7 +43,7 @@ test('a value that the server refuses is marked at its field', async () => {
   const view = openStored();
   type('employees', '8');
   const saving = view.save();
-  await vi.waitFor(() => expect(lastRequest().line).toBe('update Accounts/a1'));
+  await expect.poll(() => lastRequest().line).toBe('update Accounts/a1');
   lastRequest().fail(422, { error: 'invalid_parameter', error_message: 'Invalid value for employees' });
   await saving;
   expect(document.querySelector('.field.error')?.textContent).toContain('Invalid value for employees');
@@ -151,7 +151,7 @@ async function answerAll(
 ): Promise<string[]> {
   requests.length = 0;
   for (const [index, answer] of answers.entries()) {
-    await vi.waitFor(() => expect(requests.length).toBeGreaterThan(index));
+    await expect.poll(() => requests.length).toBeGreaterThan(index);
     const request = requests[index];
     if (request) answer(request);
   }

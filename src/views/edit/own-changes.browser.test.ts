@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { lastRequest, requests } from '../../framework/records/test-app';
 import { read } from '../../ui/layout/test-screens';
@@ -38,7 +38,7 @@ test('news of the record leave alone what the user has entered, and what is bein
   lastRequest().answer({ ...STORED, name: 'Forge', status: 'Gone', employees: 7 });
   expect(['name', 'status', 'employees'].map((name) => getInput(name)?.value)).toEqual(['Mill', 'Old', '7']);
   view.save();
-  await vi.waitFor(() => expect(lastRequest().body).toEqual({ id: 'a1', name: 'Mill', status: 'Old' }));
+  await expect.poll(() => lastRequest().body).toEqual({ id: 'a1', name: 'Mill', status: 'Old' });
 });
 
 test.each<[what: string, modified: string, answer: boolean | undefined, name: string]>([
@@ -52,7 +52,7 @@ test.each<[what: string, modified: string, answer: boolean | undefined, name: st
   requests.length = 0;
   const change = { module: 'Accounts', id: 'a1', action: 'update', date_modified } as const;
   app.events.trigger('offline:data:updated', change);
-  await vi.waitFor(() => expect(lastRequest().params).toMatchObject({ skipServerSync: true }));
+  await expect.poll(() => lastRequest().params).toMatchObject({ skipServerSync: true });
   lastRequest().answer({ ...STORED, name: 'Forge', employees: 7 });
   expect([getInput('name')?.value, getInput('employees')?.value]).toEqual([name, '7']);
   expect(view.getFieldsToSave()).toEqual(name === 'Mill' ? ['name'] : []);
@@ -65,7 +65,7 @@ test('a proposed value is set after each read, until the user decides otherwise'
   expect(getInput('status')?.value).toBe('Proposed');
   type('status', 'Own');
   const saving = view.save();
-  await vi.waitFor(() => expect(lastRequest().body).toEqual({ id: 'a1', status: 'Own' }));
+  await expect.poll(() => lastRequest().body).toEqual({ id: 'a1', status: 'Own' });
   lastRequest().fail(500);
   expect(await saving).toMatchObject({ result: 'error', error: { status: 500 } });
   view.loadData({ forceFetch: true });
@@ -101,12 +101,12 @@ test.each<[what: string, line: string, begin: (view: EditView) => unknown]>([
   const view = openStored();
   type('name', 'Mill');
   begin(view);
-  await vi.waitFor(() => expect(lastRequest().line).toBe(line));
+  await expect.poll(() => lastRequest().line).toBe(line);
   app.controller.handleBackButton();
   getInput('name')?.focus();
   expect([showConfirm.mock.calls.length, document.activeElement]).toEqual([0, document.body]);
   lastRequest().answer(STORED);
-  await vi.waitFor(() => expect(read()).toContain('list'));
+  await expect.poll(() => read()).toContain('list');
   expect(showConfirm).not.toHaveBeenCalled();
 });
 
@@ -136,7 +136,7 @@ test('what was entered when the session ended is there again for the same user',
 
   // What a colleague has changed meanwhile is found as if the session had gone on.
   const saving = getForm().save();
-  await vi.waitFor(() => expect(lastRequest().line).toBe('update Accounts/a1'));
+  await expect.poll(() => lastRequest().line).toBe('update Accounts/a1');
   expect(lastRequest().options?.headers).toEqual({ 'X-TIMESTAMP': '2026-01-01' });
   showConfirm.mockResolvedValueOnce(true);
   lastRequest().fail(409, { record: { ...STORED, ...changed } });

@@ -128,7 +128,7 @@ test('says how long ago something was, and keeps it true while nothing loads', a
     '<article class="list-item" data-id="{{itemId}}">{{relativeTime model.attributes.date_modified}}</article>';
   app.template.add('item', compile(item));
   open({ listItemTpl: 'item' });
-  await vi.waitUntil(() => requests.length);
+  await expect.poll(() => requests.length).toBeTruthy();
   answerPage(makeAccounts(1));
   const getText = () => list.$('time').text();
   expect(getText()).toBe('5 minutes ago');
@@ -138,7 +138,7 @@ test('says how long ago something was, and keeps it true while nothing loads', a
   vi.advanceTimersByTime(60_000);
   expect(getText()).toBe('3 minutes ago');
   list.loadData({ forceFetch: true });
-  await vi.waitUntil(() => requests.length > 1);
+  await expect.poll(() => requests.length).toBeGreaterThan(1);
   vi.advanceTimersByTime(120_000);
   expect(getText()).toBe('3 minutes ago');
 });

@@ -1,5 +1,5 @@
 import { range } from 'lodash-es';
-import { vi } from 'vitest';
+import { expect, vi } from 'vitest';
 import { SyncableViewsManager } from '../../app/errors/syncable-views-manager';
 import { ActiveComponents } from '../../app/screens/active-components';
 import { SettingsStore } from '../../app/stores/settings-store';
@@ -89,7 +89,7 @@ export async function openList(options: InnerListOptions = {}): Promise<InnerLis
   list.render();
   list.loadData();
   // The owner of a list can take its time to say what to load.
-  await vi.waitUntil(() => list.collection.getFetchRequest());
+  await expect.poll(() => list.collection.getFetchRequest()).toBeTruthy();
   return list;
 }
 

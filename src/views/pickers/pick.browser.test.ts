@@ -73,9 +73,10 @@ test('one record can be marked and thought over until "Done"', async () => {
 test('whoever has begun to choose can search again only without a choice, and no record moves', async () => {
   await open({ multiselect: true });
   await tap('.searchBtn');
-  await userEvent.keyboard('ac');
+  // More than one key could be more than one search: the browser may take its time between them.
+  await userEvent.keyboard('a');
   await waitForRequests(2);
-  expect(lastRequest().params?.filter).toEqual([{ name: { $starts: 'ac' } }]);
+  expect(lastRequest().params?.filter).toEqual([{ name: { $starts: 'a' } }]);
   answerPage(makeAccounts(2));
   const look = () => ['.searchBtn', '.view__filters', '.search-query'].map(isShown);
   const getPlace = () => Math.round(find('.list-item').getBoundingClientRect().top);

@@ -49,7 +49,7 @@ test('a record’s files and attachments are found and get addresses with a plac
     },
     secret: { name: 'hidden.pdf', uri: 'rest/v10/Notes/n1/file/secret' },
   });
-  await vi.waitFor(() => expect(lastRequest().line).toBe('read Notes/n1'));
+  await expect.poll(() => lastRequest().line).toBe('read Notes/n1');
   lastRequest().answer({ attachment_list: [{ id: 'f1', name: 'plan.pdf' }] });
   expect(await documents).toEqual([
     {
