@@ -89,12 +89,8 @@ export function scroller(): Scroller {
       const background = wrap.select<SVGGraphicsElement>('.fv-background-wrap');
       const target = keepChild(background, 'rect', 'fv-scroll-target').attr('fill', 'transparent');
       const handle = enable ? panHandler : null;
-      onPan(target, handle);
-      onPan(scrollWrap, handle);
-      // The other way, a finger scrolls the page.
-      const touchAction = enable ? (vertical ? 'pan-y' : 'pan-x') : 'auto';
-      target.style('touch-action', touchAction);
-      scrollWrap.style('touch-action', touchAction);
+      onPan(target, vertical ? 'x' : 'y', handle);
+      onPan(scrollWrap, vertical ? 'x' : 'y', handle);
       scrollWrap.attr('clip-path', enable ? `url(#fv-edge-clip-scroll-${id})` : null);
       layOut(background, target);
     }

@@ -270,9 +270,12 @@ export function axis(): Axis {
     const lines = marks.select('line');
     resizeLines = (size) => lines.attr(upright ? 'x2' : 'y2', ({ isEnd }) => (isEnd ? 0 : sense * size));
     resizeLines(tickSizeInner);
+    const getMark = (label: PlacedLabel) => {
+      if (isAtEnd(label)) return settings.showMaxMin ? 'extent' : null;
+      return highlightZero && isZero(label.value) ? 'zero' : null;
+    };
     lines
-      .classed('extent', (label) => settings.showMaxMin && isAtEnd(label))
-      .classed('zero', (label) => highlightZero && isZero(label.value) && !isAtEnd(label))
+      .attr('class', getMark)
       // The line at the start of the axis would lie over the axis of the other side.
       .attr('stroke-opacity', ({ place }) => (!settings.showMaxMin && place === start ? 0 : null));
     drawLabels(marks, layout);

@@ -217,8 +217,8 @@ export class MenuPanel {
       .attr('clip-path', null)
       .attr('transform', translation(x + margin.left + symbolStart, margin.top + PADDING));
     list.attr('transform', null);
-    onPan(background, null);
-    onPan(list, null);
+    onPan(background, 'y', null);
+    onPan(list, 'y', null);
 
     const getPlace = (index: number) => layout.places[index] ?? { start: 0, span: 0, row: 0 };
     items.attr('transform', (_entry, index) => {
@@ -290,8 +290,8 @@ export class MenuPanel {
       scroll(alongLargerAxis(step));
     };
     scroll(0);
-    onPan(background, pan);
-    onPan(list, pan);
+    onPan(background, 'y', pan);
+    onPan(list, 'y', pan);
   }
 
   private drawSymbols(

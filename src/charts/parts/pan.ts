@@ -11,30 +11,46 @@ export interface PanStep {
 /** Less than this is a click with an unsteady hand. */
 const STILL = 4;
 
-/** Tells how an element is dragged. Without a handler it isn't any more. A drag doesn't end in a click. */
-export function onPan(element: Node, handle: ((step: PanStep) => void) | null): void {
+/**
+ * Tells how an element is dragged along an axis. Without a handler it isn't any more. A finger that moves the other
+ * way scrolls the page, and a drag doesn't end in a click.
+ */
+export function onPan(element: Node, axis: 'x' | 'y', handle: ((step: PanStep) => void) | null): void {
   if (!handle) {
-    element.on('pointerdown.pan', null).on('wheel.pan', null).on('click.pan', null);
+    for (const name of ['pointerdown', 'touchmove', 'click', 'wheel']) element.on(`${name}.pan`, null);
     return;
   }
+  let start = { clientX: 0, clientY: 0 };
   let hasMoved = false;
+  const getWay = (to: { clientX: number; clientY: number }) => ({
+    x: to.clientX - start.clientX,
+    y: to.clientY - start.clientY,
+  });
   element
-    .on('pointerdown.pan', (start: PointerEvent) => {
-      if (!start.isPrimary || start.button !== 0) return;
+    .on('pointerdown.pan', (down: PointerEvent) => {
+      if (!down.isPrimary || down.button !== 0) return;
+      start = down;
       hasMoved = false;
-      let last = start;
-      const move = (event: PointerEvent) => {
-        if (event.pointerId !== start.pointerId) return;
-        hasMoved ||= Math.hypot(event.clientX - start.clientX, event.clientY - start.clientY) >= STILL;
-        if (!hasMoved) return;
-        handle({ x: event.clientX - last.clientX, y: event.clientY - last.clientY, event });
-        last = event;
-      };
+      let last = { x: 0, y: 0 };
       const end = new AbortController();
       const stop = () => end.abort();
+      const move = (event: PointerEvent) => {
+        if (event.pointerId !== down.pointerId) return;
+        const way = getWay(event);
+        hasMoved ||= Math.hypot(way.x, way.y) >= STILL;
+        if (!hasMoved) return;
+        handle({ x: way.x - last.x, y: way.y - last.y, event });
+        last = way;
+      };
       window.addEventListener('pointermove', move, { signal: end.signal });
       window.addEventListener('pointerup', stop, { signal: end.signal });
       window.addEventListener('pointercancel', stop, { signal: end.signal });
+    })
+    .on('touchmove.pan', (event: TouchEvent) => {
+      const [touch] = event.touches;
+      if (!touch || !event.cancelable) return;
+      const { x, y } = getWay(touch);
+      if (Math.abs(x) > Math.abs(y) === (axis === 'x')) event.preventDefault();
     })
     .on(
       'click.pan',
@@ -44,9 +60,7 @@ export function onPan(element: Node, handle: ((step: PanStep) => void) | null): 
       },
       true,
     )
-    .on('wheel.pan', (event: WheelEvent) => {
-      handle({ x: -event.deltaX, y: -event.deltaY, event });
-    });
+    .on('wheel.pan', (event: WheelEvent) => handle({ x: -event.deltaX, y: -event.deltaY, event }));
 }
 
 /** The way along the axis on which more of it was made. */

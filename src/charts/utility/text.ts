@@ -1,5 +1,4 @@
 import type { Node } from '../base/selections';
-import { keepChild } from '../base/selections';
 
 const MEASURING = 'tmp-text-strings';
 const DOTS = '...';
@@ -22,7 +21,7 @@ export function measureTexts(
   container: Node,
   classes = '',
 ): { width: number; height: number }[] {
-  const group = keepChild(container, 'g', MEASURING);
+  const group = container.append('g').attr('class', MEASURING);
   const written = new Map<string, Node>();
   const samples = texts.map((value) => {
     const text = String(value ?? '');
@@ -33,7 +32,7 @@ export function measureTexts(
   });
   // Unlike the box on the screen, this one doesn't depend on where the drawing is.
   const boxes = samples.map((sample) => sample.node()?.getBBox() ?? { width: 0, height: 0 });
-  for (const sample of written.values()) sample.remove();
+  group.remove();
   return boxes;
 }
 
@@ -44,15 +43,11 @@ export function maxStringSetLength(texts: readonly unknown[], container: Node, c
 /** Cuts a text to a width, with dots at its end. */
 export function stringEllipsify(value: unknown, container: Node, width: number): string {
   const text = String(value ?? '');
-  const sample = getSample(container).attr('class', MEASURING).style('display', 'inline');
-  const getWidth = (part: string) => getBox(sample.text(part)).width;
+  const sample = container.append<SVGGraphicsElement>('text').attr('class', MEASURING);
+  const getWidth = (part: string) => sample.text(part).node()?.getBBox().width ?? 0;
   const fullWidth = getWidth(text);
-  if (fullWidth <= width) {
-    sample.text('');
-    return text;
-  }
-  // The longest beginning that fits, found by halving: labels can be long, and each try measures text.
   const dots = getWidth(DOTS);
+  // The longest beginning that fits, found by halving: labels can be long, and each try measures text.
   const limit = Math.max(width, SHORTEST);
   const letters = Array.from(text);
   let fitting = fullWidth > limit ? 0 : letters.length;
@@ -62,8 +57,8 @@ export function stringEllipsify(value: unknown, container: Node, width: number):
     if (getWidth(letters.slice(0, middle).join('')) + dots <= limit) fitting = middle;
     else tooLong = middle;
   }
-  sample.text('');
-  return letters.slice(0, fitting).join('') + DOTS;
+  sample.remove();
+  return fullWidth <= width ? text : letters.slice(0, fitting).join('') + DOTS;
 }
 
 /** Cuts the texts that are too wide. All are measured at once. */
@@ -88,8 +83,5 @@ export const strip = (text: string) => text.replace(/[\s&]/g, '');
 
 /** Whether a text holds a letter that is written from right to left. */
 export const isRTLChar = (text: string) => /[\u0591-\u07ff\ufb1d-\ufdff\ufe70-\ufefc]/.test(text);
-
-/** The hidden text of a container with which others are measured. */
-const getSample = (container: Node) => keepChild(keepChild(container, 'g', MEASURING), 'text', MEASURING);
 
 const getBox = (element: Node) => element.node()?.getBoundingClientRect() ?? new DOMRect();
