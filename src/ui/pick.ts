@@ -56,8 +56,8 @@ export async function pick(options: PickOptions): Promise<TarvoBean[] | null> {
 
 type Resolve = (records: TarvoBean[] | null) => void;
 
-function openStep(options: PickOptions, depth: number, resolve: Resolve): void {
-  const picker = openScreen(options);
+async function openStep(options: PickOptions, depth: number, resolve: Resolve): Promise<void> {
+  const picker = await openScreen(options);
   if (!picker) {
     resolve(null);
     return;
@@ -97,9 +97,10 @@ function getChosenRecords(picker: Picker, module?: string): TarvoBean[] {
   return ids.map((id) => known[id] ?? app.data.createBean(module, { id }));
 }
 
-function openScreen(options: PickOptions): Picker | undefined {
+async function openScreen(options: PickOptions): Promise<Picker | undefined> {
   const { title, module, entries, endpoint, header, fullScreen, screen, next, ...settings } = options;
-  const view = app.componentRegistry.getViewClass(screen ?? 'selection-list');
+  // The list in it can be the module's own.
+  const view = await app.areas.loadViewForUser({ baseType: screen ?? 'selection-list', module });
   if (!view) return undefined;
   const isFixedSet = Boolean(entries || endpoint);
   const [picker] = app.controller.loadScreen({

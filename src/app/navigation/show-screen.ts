@@ -13,7 +13,7 @@ export function showScreen(step: StepRecord, screen: ScreenOptions): void {
     return;
   }
   const isWanted = () => app.navigation.history.getCurrentStep() === step;
-  app.areas.loadViews(places).then(
+  app.areas.loadScreen(places).then(
     () => isWanted() && app.controller._loadScreen(screen),
     (error) => {
       logError(error);

@@ -60,9 +60,14 @@ export class AreaLoader {
     return !this.#findMissing(places).length;
   }
 
-  /** Loads what `hasLoaded` misses. The user, who has asked for a screen, sees it when that takes long. */
+  /** Loads what `hasLoaded` misses. */
   async loadViews(places: Place[]): Promise<void> {
-    await coverWhile(Promise.all(this.#findMissing(places).map((name) => this.#load(name))));
+    await Promise.all(this.#findMissing(places).map((name) => this.#load(name)));
+  }
+
+  /** The same for a whole screen: the app is covered meanwhile, which the user sees when it takes long. */
+  loadScreen(places: Place[]): Promise<void> {
+    return coverWhile(this.loadViews(places));
   }
 
   /** A screen of a module has parts that the module can have variants of: its list, its header. */
@@ -91,7 +96,7 @@ export class AreaLoader {
   ): Promise<ViewTypes[Name] | undefined> {
     const place: Place = typeof lookup === 'string' ? { baseType: lookup } : lookup;
     const isThere =
-      this.hasLoaded([place]) || (await loadPatiently(() => this.loadViews([place]).then(() => true)));
+      this.hasLoaded([place]) || (await loadPatiently(() => this.loadScreen([place]).then(() => true)));
     return isThere ? app.componentRegistry.getViewClass(lookup) : undefined;
   }
 

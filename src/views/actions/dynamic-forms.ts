@@ -11,9 +11,11 @@ import type { TarvoView } from '../../ui/tarvo-view';
 import { EditView } from '../edit/edit-view';
 
 /** Opens a form for a new record over the present screen. */
-function openForm(module: string, values: ContextAttributes, headerConfig?: HeaderConfig) {
+async function openForm(module: string, values: ContextAttributes, headerConfig?: HeaderConfig) {
+  const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
+  if (!view) return undefined;
   const [form] = app.controller.loadScreen({
-    view: app.componentRegistry.getViewClass({ baseType: 'edit', module }) ?? EditView,
+    view,
     baseType: 'edit',
     module,
     action: 'create',
@@ -42,8 +44,11 @@ export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
 }
 
 /** Lets the user make the record that a picker is to choose. */
-export function createForPicker(picker: ActionView & TarvoView, { module }: BeanCollection): void {
-  const form = openForm(module, { create: true });
+export async function createForPicker(
+  picker: ActionView & TarvoView,
+  { module }: BeanCollection,
+): Promise<void> {
+  const form = await openForm(module, { create: true });
   if (!form) return;
   form.skipNavigationAfterSave = true;
   form.on('component:action', ({ name }: ComponentAction) => {
