@@ -7,6 +7,7 @@ import { DeviceOrientationManager, Orientation } from './app/device/orientation-
 import { SyncAlertManager } from './app/errors/sync-alert-manager';
 import { SyncableViewsManager } from './app/errors/syncable-views-manager';
 import { TarvoErrorService } from './app/errors/tarvo-error-service';
+import { korvelLogicPlugin } from './app/field-rules/korvel-logic-plugin';
 import { frameworkLogger } from './app/logger';
 import { NavigationHistory } from './app/navigation/navigation-history';
 import { NavigationManager } from './app/navigation/navigation-manager';
@@ -160,6 +161,7 @@ app.augment('BeanCollection', BeanCollection);
 app.augment('MixedBeanCollection', MixedBeanCollection);
 app.augment('Context', Context);
 app.augment('plugins', new PluginManager());
+app.plugins.register('KorvelLogic', 'view', korvelLogicPlugin);
 app.augment('validation', validation);
 app.augment('data', new DataManager());
 app.augment('subpanelUtils', subpanelUtils);

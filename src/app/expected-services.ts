@@ -1,7 +1,5 @@
 import type { ComponentClass } from '../framework/components/component-classes';
 import type { ServerInfo } from '../framework/metadata/metadata-types';
-import type { Bean } from '../framework/records/bean';
-import type { BeanCollection } from '../framework/records/bean-collection';
 import type { Attributes } from '../framework/records/model';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
 import type { LocalNotification } from '../plugins/device-services';
@@ -101,7 +99,7 @@ export interface ImageToResize {
   callback: (result: { binary?: ArrayBuffer; message?: string }) => void;
 }
 
-// Dashboards, and the server's rules for fields
+// Dashboards
 
 interface Dashboards {
   DashletView: ComponentClass;
@@ -120,18 +118,6 @@ interface Dashboards {
   isDashletAvailable(dashboardId: string, dashletId: string): boolean;
 }
 
-/** The server's rules for fields, at work for one record in a view. */
-export interface ExpressionContext {
-  initialize(dependencies: unknown[]): void;
-  dispose(): void;
-}
-
-type ExpressionContextClass = new (
-  view: object,
-  record: Bean,
-  collection: BeanCollection,
-) => ExpressionContext;
-
 declare module '../framework/app' {
   interface Services {
     bulkLoader?: BulkLoader;
@@ -139,7 +125,6 @@ declare module '../framework/app' {
     callerId?: CallerId;
     callerIdSetup?: { isRequired(): boolean; setup(done: () => void): void };
     callerIdStorage?: { migratePatchTable(): Promise<void> };
-    DorvaneExpressionContext?: ExpressionContextClass;
     mapsApps?: MapsApps;
     offline?: OfflineMode;
     offlineCleanUp?: { cleanUp(): Promise<void> };

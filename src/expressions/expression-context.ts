@@ -1,7 +1,6 @@
 import { formatDate } from '../framework/format/date-formats.ts';
 import { type Expression, ValueExpression } from './expression.ts';
 import { FunctionCall } from './function-call.ts';
-import type { ForecastsConfig } from './functions/forecasts.ts';
 import { related } from './functions/related-records.ts';
 import type { Rollup } from './rollup.ts';
 import type { DateValue, Value } from './values.ts';
@@ -39,7 +38,7 @@ export class ExpressionContext {
     return label;
   }
 
-  getForecastsConfig(): ForecastsConfig | undefined {
+  getForecastsConfig(): Record<string, unknown> | undefined {
     return undefined;
   }
 

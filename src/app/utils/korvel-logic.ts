@@ -3,13 +3,13 @@ import type { Emitter } from '../../framework/emitter';
 import type { Bean } from '../../framework/records/bean';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { getLinkNames } from '../../framework/records/link-names';
-import type { ExpressionContext } from '../expected-services';
+import { DorvaneExpressionContext, type RuledView } from '../field-rules/dorvane-expression-context';
 
 /** A view that shows the records in the collection-type fields of its record. */
-export interface RelatedRecordsView extends Emitter {
+export interface RelatedRecordsView extends Emitter, RuledView {
   model?: Bean;
   /** The rules at work for each related record, by the record's `cid`. */
-  _korvelLogicContexts?: Map<string, ExpressionContext> | null;
+  _korvelLogicContexts?: Map<string, DorvaneExpressionContext> | null;
 }
 
 /** Makes the server's rules for fields apply to the related records that a view shows. */
@@ -28,10 +28,9 @@ function setupForView(view: RelatedRecordsView): void {
 }
 
 function addContexts(view: RelatedRecordsView, collection: BeanCollection): void {
-  const { DorvaneExpressionContext } = app;
   const contexts = view._korvelLogicContexts;
   const dependencies = getDependencies(collection.module);
-  if (!DorvaneExpressionContext || !contexts || !dependencies.length) return;
+  if (!contexts || !dependencies.length) return;
   for (const record of collection.models.filter(({ cid }) => !contexts.has(cid))) {
     const context = new DorvaneExpressionContext(view, record, collection);
     contexts.set(record.cid, context);

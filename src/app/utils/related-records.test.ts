@@ -7,6 +7,8 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { addCollectionFieldValidator } from './collection-validation';
 import { korvelLogic, type RelatedRecordsView } from './korvel-logic';
 
+const copyName = { action: 'SetValue', params: { target: 'notes', value: '$name' } };
+
 const modules: Record<string, ModuleMetadata> = {
   Quotes: {
     fields: {
@@ -16,7 +18,7 @@ const modules: Record<string, ModuleMetadata> = {
   },
   Groups: {
     fields: { name: { name: 'name', required: true }, notes: { name: 'notes', required: true } },
-    dependencies: ['total'],
+    dependencies: [{ triggerFields: ['name'], actions: [copyName] }],
   },
 };
 
@@ -25,13 +27,14 @@ let quote: TarvoBean;
 beforeEach(() => {
   Object.assign(app, {
     config: {},
+    acl: { hasAccessToModel: () => true },
     data: new DataManager(),
     error: { handleValidationError() {} },
     metadata: {
       getField: ({ module, name }: { module: string; name: string }) => modules[module]?.fields?.[name],
       getModule: (module: string, part?: string) => (part ? modules[module]?.[part] : modules[module]),
       getRelationship: () => ({ lhs_module: 'Quotes', rhs_module: 'Groups' }),
-      getView: () => ({ dependencies: ['discount'] }),
+      getView: () => ({}),
     },
     plugins: { attach() {} },
     validation: {
@@ -66,20 +69,21 @@ test('a record is valid only with its related records, each of which shows its o
 });
 
 test('the rules for fields apply to related records from the start, when they are added, and no longer than the view', () => {
-  const initialize = vi.fn();
-  const dispose = vi.fn();
-  class Rules {
-    initialize = initialize;
-    dispose = dispose;
-  }
-  Object.assign(app, { DorvaneExpressionContext: Rules });
-  const view: RelatedRecordsView = Object.assign(new Emitter(), { model: quote });
+  const view: RelatedRecordsView = Object.assign(new Emitter(), {
+    name: 'edit',
+    disposed: false,
+    model: quote,
+    onFieldStatesChange() {},
+  });
   korvelLogic.setupForView(view);
-  expect(initialize.mock.calls).toEqual([[['total', 'discount']]]);
   const groups = quote.getRelatedCollection('groups');
   groups.add({ id: 'g2' });
-  expect([...(view._korvelLogicContexts?.keys() ?? [])]).toEqual(groups.models.map(({ cid }) => cid));
+  const name = (value: string) => {
+    for (const group of groups.models) group.set('name', value);
+    return groups.pluck('notes');
+  };
+  expect(name('Software')).toEqual(['Software', 'Software']);
   view.trigger('view:dispose');
-  expect(dispose).toHaveBeenCalledTimes(2);
+  expect(name('Services')).toEqual(['Software', 'Software']);
   expect(view._korvelLogicContexts).toBeNull();
 });

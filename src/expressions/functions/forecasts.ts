@@ -1,16 +1,15 @@
+import { membersOf } from '../../framework/utils/members.ts';
 import type { FunctionTable } from '../function-call.ts';
 import { ExpressionError, isTruthy, toBoolean, type Value } from '../values.ts';
 
-/** What the server's forecasts are set up with. `forecast_ranges` names the set of ranges in use. */
+/**
+ * What the server's forecasts are set up with: `sales_stage_won`, `sales_stage_lost`, `commit_stages_included`, and the
+ * ranges of probability of each commit stage, in the set that `forecast_ranges` names.
+ */
 export interface ForecastsConfig {
-  sales_stage_won?: string[];
-  sales_stage_lost?: string[];
-  commit_stages_included?: string[];
-  forecast_setup?: number;
-  forecast_ranges?: string;
   /** The module whose records are added up. */
   forecast_by?: string;
-  [ranges: `${string}_ranges`]: Record<string, { min: number; max: number }> | string | undefined;
+  [member: string]: unknown;
 }
 
 const WON = ['Closed Won'];
@@ -23,8 +22,8 @@ export const forecastFunctions: FunctionTable = {
     compute: ([withWon, withLost], context) => {
       const stages = Object.keys(context.getAppListStrings('sales_stage_dom'));
       const hidden = [
-        ...(isTruthy(withWon) ? [] : (demand(context.getForecastsConfig()).sales_stage_won ?? [])),
-        ...(isTruthy(withLost) ? [] : (demand(context.getForecastsConfig()).sales_stage_lost ?? [])),
+        ...(isTruthy(withWon) ? [] : toTexts(demand(context.getForecastsConfig()).sales_stage_won)),
+        ...(isTruthy(withLost) ? [] : toTexts(demand(context.getForecastsConfig()).sales_stage_lost)),
       ];
       return stages.filter((stage) => !hidden.includes(stage));
     },
@@ -32,7 +31,7 @@ export const forecastFunctions: FunctionTable = {
   forecastIncludedCommitStages: {
     type: 'enum',
     count: 0,
-    compute: (_none, context) => demand(context.getForecastsConfig()).commit_stages_included,
+    compute: (_none, context) => toTexts(demand(context.getForecastsConfig()).commit_stages_included),
   },
   forecastCommitStage: {
     type: 'enum',
@@ -45,8 +44,7 @@ export const forecastFunctions: FunctionTable = {
     takes: ['string'],
     compute: ([stage], context) => {
       const config = context.getForecastsConfig() ?? { sales_stage_won: WON, sales_stage_lost: LOST };
-      const { sales_stage_won = [], sales_stage_lost = [] } = config;
-      return isOneOf([...sales_stage_won, ...sales_stage_lost], stage);
+      return isOneOf([...toTexts(config.sales_stage_won), ...toTexts(config.sales_stage_lost)], stage);
     },
   },
   isForecastClosedWon: {
@@ -61,20 +59,26 @@ export const forecastFunctions: FunctionTable = {
   },
 };
 
-function demand(config: ForecastsConfig | undefined): ForecastsConfig {
+function demand(config: Record<string, unknown> | undefined): Record<string, unknown> {
   if (config) return config;
   throw new ExpressionError('The server has no settings for forecasts');
 }
 
-function isOneOf(stages: string[], stage: Value): 'true' | 'false' {
-  return toBoolean(stages.some((candidate) => candidate === stage));
+function isOneOf(stages: unknown, stage: Value): 'true' | 'false' {
+  return toBoolean(toTexts(stages).some((candidate) => candidate === stage));
 }
 
-function findRange(config: ForecastsConfig, probability: number): string | undefined {
-  const ranges = config.forecast_setup === 0 ? undefined : config[`${config.forecast_ranges}_ranges`];
-  if (typeof ranges !== 'object') return undefined;
-  return Object.keys(ranges).find((name) => {
-    const { min = 0, max = 0 } = ranges[name] ?? {};
-    return min <= probability && probability <= max;
-  });
+function toTexts(list: unknown): string[] {
+  return Object.values(membersOf(list)).map(String);
+}
+
+function findRange(config: Record<string, unknown>, probability: number): string | undefined {
+  if (config.forecast_setup === 0) return undefined;
+  const ranges = Object.entries(membersOf(config[`${config.forecast_ranges}_ranges`]));
+  const [name] =
+    ranges.find(([, range]) => {
+      const { min, max } = membersOf(range);
+      return Number(min) <= probability && probability <= Number(max);
+    }) ?? [];
+  return name;
 }

@@ -2,6 +2,7 @@ import { isEmpty, isNumber, isPlainObject, isString, result } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { Field, type FieldOptions } from '../../framework/components/field';
+import type { FieldState } from '../../framework/components/field-states';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import { isNameErased } from '../../framework/records/record-names';
 import { deepCopy } from '../../framework/utils';
@@ -45,6 +46,8 @@ export class TarvoField extends Field {
 
   /** The template's view that the field was made for, before a value was erased. */
   #viewName = '';
+  /** A rule of the server keeps the field from being changed. */
+  #isLockedByRule = false;
 
   override initialize(options: FieldOptions): void {
     super.initialize(options);
@@ -78,10 +81,30 @@ export class TarvoField extends Field {
   }
 
   protected override _render(): void {
+    this.#followRules();
     this.onBeforeRender();
     keepFocus(this.$el, () => super._render());
+    this.getFieldElement().toggleClass('vis_action_hidden', Boolean(this.ruledState.isHidden));
     this.onAfterRender();
     this.trigger('field:after:render');
+  }
+
+  /** What the server's rules make of the field in this view. */
+  get ruledState(): FieldState {
+    return this.view.getFieldState(this.model, this.name);
+  }
+
+  #followRules(): void {
+    const { isLocked, options } = this.ruledState;
+    if (options) this.def = { ...this.def, options };
+    if (isLocked && !this.isDisabled()) {
+      this._previousAction = this.action;
+      this.action = 'disabled';
+      this.#isLockedByRule = true;
+    } else if (!isLocked && this.#isLockedByRule) {
+      this.action = this._previousAction;
+      this.#isLockedByRule = false;
+    }
   }
 
   onBeforeRender(): void {
@@ -185,7 +208,7 @@ export class TarvoField extends Field {
   }
 
   isRequired(): boolean {
-    return Boolean(this.def.required);
+    return Boolean(this.ruledState.isRequired ?? this.def.required);
   }
 
   /** Makes the value required or not, for this field alone: others have the same definition. */

@@ -1,6 +1,7 @@
 import { isString } from 'lodash-es';
 import { app } from '../app';
 import type { ComponentDefinition, ViewField, ViewMetadata } from '../metadata/metadata-types';
+import type { Bean } from '../records/bean';
 import type { BeanCollection } from '../records/bean-collection';
 import type { Context } from '../records/context';
 import type { TarvoBean } from '../records/tarvo-bean';
@@ -8,8 +9,10 @@ import { deepCopy } from '../utils/objects';
 import { Component, type ComponentOptions } from './component';
 import type { Field } from './field';
 import type { FieldSettings } from './field-settings';
+import type { FieldState, FieldStates } from './field-states';
 import { type LoadOptions, loadContext } from './load-context';
 import { findPanelField, getPanelFieldNames } from './panel-fields';
+import { redrawField } from './redraw-field';
 import { render, type Template } from './template-registry';
 
 export interface CommonViewOptions extends ComponentOptions {
@@ -51,6 +54,8 @@ export class View extends Component {
   /** View whose templates serve the field types that have none for this one. */
   fallbackFieldTemplate = 'detail';
   primary = false;
+  /** What the server's rules make of the fields, where some are at work in the view. */
+  fieldStates?: FieldStates;
   /** Name by which the server knows which fields to send. */
   dataView?: string | null;
   modulePlural = '';
@@ -165,6 +170,17 @@ export class View extends Component {
 
   #allFields(): Field[] {
     return [...this.fields.values(), ...this.nestedFields.values()];
+  }
+
+  getFieldState(record: Bean | undefined, name: string): FieldState {
+    return (record && this.fieldStates?.get(record, name)) ?? {};
+  }
+
+  /** Shows the new states of some fields of a record. */
+  onFieldStatesChange(record: Bean, names: string[]): void {
+    for (const field of this.#allFields()) {
+      if (field.model === record && names.includes(field.name)) redrawField(field);
+    }
   }
 
   /** A panel's entry for a field; with the flag also an entry inside a fieldset. */

@@ -1,6 +1,7 @@
 import { isEmpty, isEqual, isObject, omit, pickBy } from 'lodash-es';
 import type { RequestHandle, RequestMethod } from '../api/record-requests';
 import { app } from '../app';
+import { lookUp } from '../metadata/look-up';
 import type { FieldDefinition, FieldDefinitions } from '../metadata/metadata-types';
 import { deepCopy } from '../utils/objects';
 import { copyAttributes, getAccessChanges } from './bean-changes';
@@ -117,7 +118,7 @@ export class Bean extends Model {
 
   /** A field's definition, to be read only. */
   getFieldDefinition(name: string): FieldDefinition | undefined {
-    return (this.ownFields ?? this.moduleFields)?.[name];
+    return lookUp(this.ownFields ?? this.moduleFields, name);
   }
 
   fieldsOfType(type: string): FieldDefinition[] {

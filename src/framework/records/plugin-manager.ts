@@ -1,4 +1,4 @@
-import { isFunction } from 'lodash-es';
+import { isEmpty, isFunction } from 'lodash-es';
 
 /** Kinds of component that plugins can be mixed into. */
 export type PluginKind = 'view' | 'field' | 'layout' | 'model' | 'collection';
@@ -32,7 +32,9 @@ export class PluginManager {
   /** Mixes in the plugins that the component names, except those that it refuses. */
   attach(component: Pluggable, kind: PluginKind): void {
     for (const { plugin, options } of this.#getPluginsOf(component, kind)) {
-      const events = { ...getEvents(component), ...plugin.events, ...options?.events };
+      const own = { ...plugin.events, ...options?.events };
+      // A component without further events goes on choosing its own.
+      const events = isEmpty(own) ? component.events : { ...getEvents(component), ...own };
       Object.assign(component, plugin, options, { events });
       plugin.onAttach?.call(component, component, plugin);
     }

@@ -3,6 +3,7 @@ import { buildRoute } from '../../app/utils/routes';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { Bean } from '../../framework/records/bean';
 import type { ContextMeta } from '../../framework/records/context-meta';
 import { getRecordName } from '../../framework/records/record-names';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
@@ -95,6 +96,11 @@ export class RecordCardView extends RecordView implements ActionView {
     super.onAfterRender();
     this.#buttons = '';
     if (this.head) this._renderActionButtons();
+  }
+
+  override onFieldStatesChange(record: Bean, names: string[]): void {
+    super.onFieldStatesChange(record, names);
+    this.#showChange();
   }
 
   #showChange(): void {

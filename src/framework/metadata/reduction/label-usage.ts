@@ -1,3 +1,5 @@
+import { isObject } from 'lodash-es';
+
 /** Labels and lists of texts that the metadata was found to use. What nothing uses is dropped. */
 export class LabelUsage {
   readonly app = new Set<string>();
@@ -14,7 +16,7 @@ export class LabelUsage {
     if (typeof name === 'string' && name) this.lists.add(name);
   }
 
-  /** Marks what a formula shows: `translateLabel('KEY', 'Module')` and `getDropdownValue('LIST', ...)`. */
+  /** Marks what a formula shows: `translateLabel('KEY', 'Module')`, `getDropdownValue('LIST', ...)` and the like. */
   markFormula(formula: unknown): void {
     if (typeof formula !== 'string') return;
     for (const [, , key = '', , module] of formula.matchAll(TRANSLATED_LABEL)) {
@@ -22,8 +24,18 @@ export class LabelUsage {
       else this.app.add(key);
     }
     for (const [, , list] of formula.matchAll(DROPDOWN_LIST)) this.markList(list);
+    if (formula.includes('forecastSalesStages(')) this.markList('sales_stage_dom');
+  }
+
+  /** Marks what a rule for fields shows: its parameters are formulas, and one can be nothing but the name of a list. */
+  markRule(rule: unknown): void {
+    if (isObject(rule)) for (const part of Object.values(rule)) this.markRule(part);
+    this.markFormula(rule);
+    const [, , text] = typeof rule === 'string' ? (WHOLE_TEXT.exec(rule) ?? []) : [];
+    this.markList(text);
   }
 }
 
-const TRANSLATED_LABEL = /translateLabel\(\s*(["'])(.*?)\1\s*,\s*(["'])(.*?)\3/g;
-const DROPDOWN_LIST = /getDropdown(?:Value|KeySet|ValueSet)\(\s*(["'])(.*?)\1/g;
+const TRANSLATED_LABEL = /\btranslate(?:Label)?\(\s*(["'])(.*?)\1\s*,\s*(["'])(.*?)\3/g;
+const DROPDOWN_LIST = /\bget(?:DD|DDValue|TransDD|Dropdown(?:Value|KeySet|ValueSet))\(\s*(["'])(.*?)\1/g;
+const WHOLE_TEXT = /^\s*(["'])(\w+)\1\s*$/;

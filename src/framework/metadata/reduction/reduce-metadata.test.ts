@@ -292,11 +292,19 @@ test('drops labels and lists that nothing shows', () => {
         fields: { a: field('a', { vname: 'NTC_FIELD', options: 'field_dom', formula }) },
         views: { list: { meta: { panels: [{ fields: [{ name: 'a', label: 'TPL_PANEL' }] }] } } },
         filters: { basic: { meta: { filters: [{ name: 'NTC_FILTER' }] } } },
+        dependencies: [{ actions: [{ params: { keys: 'getDD("keys_dom")', labels: '"rule_dom"' } }] }],
       },
     },
     mod_strings: { Accounts: texts, Bugs: texts },
     app_strings: { TPL_PANEL: 'x', TPL_RECORD_SHARE_SUBJECT: 'x', TPL_UNUSED: 'x', LBL_UNUSED: 'x' },
-    app_list_strings: { field_dom: {}, formula_dom: {}, moduleList: {}, unused_dom: {} },
+    app_list_strings: {
+      field_dom: {},
+      formula_dom: {},
+      keys_dom: {},
+      rule_dom: {},
+      moduleList: {},
+      unused_dom: {},
+    },
   });
   expect(Object.keys(metadata.mod_strings?.Accounts ?? {})).toEqual([
     'NTC_FIELD',
@@ -310,7 +318,8 @@ test('drops labels and lists that nothing shows', () => {
     'TPL_RECORD_SHARE_SUBJECT',
     'LBL_UNUSED',
   ]);
-  expect(Object.keys(metadata.app_list_strings ?? {})).toEqual(['field_dom', 'formula_dom', 'moduleList']);
+  expect(metadata.app_list_strings).not.toHaveProperty('unused_dom');
+  expect(Object.keys(metadata.app_list_strings ?? {})).toHaveLength(5);
 });
 
 test('says which fields a list loads', () => {

@@ -18,6 +18,7 @@ const STEPS: ModuleStep[] = [
   reduceLayouts,
   reduceFields,
   reduceViews,
+  markRules,
   convertLegacySubpanels,
   dropServerCode,
 ];
@@ -27,6 +28,12 @@ export function reduceModules(reduction: Reduction): void {
   for (const [name, module] of getNewModules(reduction)) {
     for (const step of STEPS) step(module, name, reduction);
   }
+}
+
+/** The rules for fields, whose lists and labels the app needs. */
+function markRules({ dependencies, views = {} }: ModuleMetadata, _name: string, { labels }: Reduction): void {
+  labels.markRule(dependencies);
+  for (const { meta } of Object.values(views)) labels.markRule(meta?.dependencies);
 }
 
 function reduceSettings(module: ModuleMetadata, name: string, { config }: Reduction): void {

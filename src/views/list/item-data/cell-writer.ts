@@ -44,6 +44,7 @@ export class CellWriter {
     const { field, write } = this.#getColumn(viewField, record.module);
     const { name, type = '' } = field;
     if (!name || !app.acl.hasAccessToModel(this.#list.action, record, name)) return undefined;
+    if (this.#list.getFieldState(record, name).isHidden) return undefined;
     if (isErased(record, field)) {
       return { name, type, text: app.lang.get('LBL_VALUE_ERASED', record.module), isErased: true };
     }

@@ -1,0 +1,77 @@
+import { union } from 'lodash-es';
+import { isTruthy, toList, type Value } from '../../expressions/values';
+import { app } from '../../framework/app';
+import type { FieldNotes } from '../../framework/components/field-states';
+import { lookUp } from '../../framework/metadata/look-up';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { assignToUser } from './assign-to-user';
+import { ValueMissing } from './related-values';
+
+/** What an action works with. */
+export interface ActionRun {
+  record: TarvoBean;
+  /** The field that the action is for. */
+  target: string;
+  evaluate(formula: unknown): Value;
+  /** Whether the rule may now change the field's value: looking at a record doesn't. */
+  canSetValue(): boolean;
+  setValue(value: Value): void;
+  note(notes: FieldNotes): void;
+}
+
+type Params = Record<string, unknown>;
+
+/** What rules can do to fields, by the names that the server has for it. */
+export const ACTIONS = new Map<string, (run: ActionRun, params: Params) => void>([
+  ['SetValue', setValue],
+  ['SetVisibility', (run, { value }) => run.note({ isVisible: isTruthy(run.evaluate(value)) })],
+  ['SetRequired', (run, { value }) => run.note({ isRequired: isTruthy(run.evaluate(value)) })],
+  ['ReadOnly', (run, { value }) => run.note({ isLocked: run.evaluate(value) === 'true' })],
+  ['SetOptions', setOptions],
+  [
+    'AssignTo',
+    (run, { value }) => {
+      if (run.canSetValue()) assignToUser(run.record, String(run.evaluate(value)));
+    },
+  ],
+  // The app's forms are one panel, and have styles of their own.
+  ['SetPanelVisibility', ({ target }) => console.log(`unable to find panel ${target}`)],
+  ['Style', () => {}],
+]);
+
+function setValue(run: ActionRun, { value, errorValue }: Params): void {
+  if (!run.canSetValue()) return;
+  try {
+    run.setValue(run.evaluate(value));
+  } catch (error) {
+    if (error instanceof ValueMissing) throw error;
+    if (errorValue !== undefined && errorValue !== null) run.setValue(String(errorValue));
+  }
+}
+
+/** Leaves some of the choices. A value that can't be changed now can be kept in any case. */
+function setOptions(run: ActionRun, { keys, labels }: Params): void {
+  const present = toTexts(run.record.get(run.target));
+  const canSetValue = run.canSetValue();
+  const wanted = toTexts(run.evaluate(keys));
+  const offered = canSetValue ? wanted : union(wanted, present);
+  const options = offered.some(Boolean) ? nameOptions(offered, run.evaluate(labels)) : [];
+  run.note({ options });
+  if (!canSetValue) return;
+  const kept = present.filter((key) => key && offered.includes(key));
+  const isSingle = run.record.getFieldDefinition(run.target)?.type !== 'multienum';
+  run.setValue(kept.length || !isSingle ? kept : (options[0]?.[0] ?? ''));
+}
+
+/** The texts are those of a list of the server, or stand in the same order as the keys. */
+function nameOptions(keys: string[], labels: Value): [key: string, text: string][] {
+  const texts = typeof labels === 'string' ? app.lang.getAppListStrings(labels) : undefined;
+  return keys.map((key, index) => [
+    key,
+    lookUp(texts, key) ?? String(texts ? key : (toList(labels)[index] ?? key)),
+  ]);
+}
+
+function toTexts(value: unknown): string[] {
+  return [value ?? []].flat().map(String);
+}

@@ -1,0 +1,212 @@
+import { isEqual } from 'lodash-es';
+import {
+  ExpressionError,
+  ExpressionParser,
+  type RelatedFieldRequest,
+  type Value,
+} from '../../expressions/index';
+import { app } from '../../framework/app';
+import { FieldStates } from '../../framework/components/field-states';
+import type { View } from '../../framework/components/view';
+import { Emitter } from '../../framework/emitter';
+import type { Bean } from '../../framework/records/bean';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { SyncSettings } from '../../framework/records/sync-options';
+import { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
+import { ACTIONS, type ActionRun } from './actions';
+import { type Dependency, getFormulas, readDependency } from './dependency';
+import { getCollectionFieldOf, RecordFormulas } from './record-formulas';
+import { ValueMissing } from './related-values';
+import { toStoredValue } from './stored-value';
+
+const parser = new ExpressionParser();
+
+/** What the rules need of the view whose fields follow them. */
+export type RuledView = Pick<View, 'name' | 'disposed' | 'fieldStates' | 'onFieldStatesChange'>;
+
+/** Why a rule is at work: the record has come, or somebody has changed it. */
+type Cause = 'load' | 'change';
+
+/** Names of the views in which records are changed. */
+const EDIT_VIEWS = ['edit', 'create'];
+
+/**
+ * Has the fields of a view follow the server's rules, for one record or for all of a list. What rules say of fields
+ * is noted in the view's `fieldStates`; values they set in the record, when that is being changed there.
+ */
+export class DorvaneExpressionContext {
+  readonly #view: RuledView;
+  readonly #record?: TarvoBean;
+  readonly #collection?: BeanCollection;
+  readonly #isEditing: boolean;
+  /** Hears of changes for as long as the context lives. */
+  readonly #listener = new Emitter();
+  #dependencies: Dependency[] = [];
+  #questions: RelatedFieldRequest[] = [];
+  /** The fields that a rule is writing right now: rules that set each other end there. */
+  readonly #writing = new Set<string>();
+  /** What went wrong is told once, not for each record and change. */
+  readonly #reported = new Set<string>();
+
+  /** Without a record, the rules are for all of the collection. */
+  constructor(view: RuledView, record?: TarvoBean, collection?: BeanCollection) {
+    this.#view = view;
+    this.#record = record;
+    this.#collection = collection;
+    this.#isEditing = EDIT_VIEWS.includes(view.name);
+  }
+
+  initialize(definitions: unknown[]): void {
+    this.#dependencies = definitions.map(readDependency);
+    this.#questions = this.#dependencies
+      .flatMap(getFormulas)
+      .flatMap(([formula, target]) => parser.getRelatedFieldsFromFormula(formula, target));
+    this.#view.fieldStates ??= new FieldStates();
+    if (this.#record) this.#followRecord(this.#record);
+    else if (this.#collection) this.#followList(this.#collection, this.#view.fieldStates);
+  }
+
+  dispose(): void {
+    this.#listener.stopListening();
+  }
+
+  // What the rules follow
+
+  #followRecord(record: TarvoBean): void {
+    for (const dependency of this.#dependencies) {
+      for (const name of dependency.triggers) {
+        this.#listener.listenTo(record, `change:${name}`, (_record, _value, options) =>
+          this.#onChange(dependency, record, options),
+        );
+        if (hasOwnRelated(record, name)) this.#followRelated(dependency, record, name);
+      }
+    }
+    this.#listener.listenTo(record, 'sync', (_record, _answer, { method }: SyncSettings = {}) => {
+      if (method === 'read') this.#onLoad(record);
+    });
+    this.#onLoad(record);
+  }
+
+  #followRelated(dependency: Dependency, record: TarvoBean, link: string): void {
+    const collection = record.getRelatedCollection(link);
+    this.#listener.listenTo(collection, 'add remove reset change', (...details: unknown[]) => {
+      this.#onChange(dependency, record, collection.inSync ? { method: 'read' } : details.at(-1));
+    });
+  }
+
+  /** Items are drawn from what the rules say at that moment, and drawn again when their record changes. */
+  #followList(collection: BeanCollection, states: FieldStates): void {
+    const ready = new WeakSet<Bean>();
+    states.onRead = (record) => {
+      if (ready.has(record)) return;
+      ready.add(record);
+      if (record instanceof TarvoBean) this.#onLoad(record);
+    };
+    const triggers = new Set(this.#dependencies.flatMap((dependency) => dependency.triggers));
+    for (const name of triggers) {
+      this.#listener.listenTo(collection, `change:${name}`, (record: Bean) => ready.delete(record));
+    }
+  }
+
+  /** A record that is being read is looked at as a whole, once that has ended. */
+  #onChange(dependency: Dependency, record: TarvoBean, options: unknown): void {
+    if (record.inSync) return;
+    const cause = membersOf(options).method ? 'load' : 'change';
+    if (cause === 'change' || dependency.isOnLoad) this.#fire(dependency, record, cause);
+  }
+
+  #onLoad(record: TarvoBean): void {
+    for (const dependency of this.#dependencies) {
+      if (dependency.isOnLoad || (record.isNew() && this.#isEditing)) this.#fire(dependency, record, 'load');
+    }
+  }
+
+  // What the rules do
+
+  #fire(dependency: Dependency, record: TarvoBean, cause: Cause): void {
+    if (this.#view.disposed) return;
+    const { condition, actions, notActions } = dependency;
+    const changed = new Set<string>();
+    try {
+      const isMet = this.#evaluate(condition, record, '');
+      const due = isMet === 'true' ? actions : isMet === 'false' ? notActions : [];
+      for (const { action, params } of due) {
+        const target = action === 'AssignTo' ? 'assigned_user_name' : String(params.target);
+        ACTIONS.get(action)?.(this.#createRun(record, target, cause, changed), params);
+      }
+    } catch (error) {
+      if (error instanceof ValueMissing) this.#tryAgain(error, () => this.#fire(dependency, record, cause));
+      else this.#report(error);
+    }
+    // An item of a list is being drawn just now.
+    if (changed.size && this.#record) this.#view.onFieldStatesChange(record, [...changed]);
+  }
+
+  /** The rule waits for what it needs to know. Where that can't be had, everything stays as it is. */
+  #tryAgain({ arrival }: ValueMissing, fire: () => void): void {
+    arrival?.then(fire, () => {});
+  }
+
+  #createRun(record: TarvoBean, target: string, cause: Cause, changed: Set<string>): ActionRun {
+    const states = this.#view.fieldStates;
+    return {
+      record,
+      target,
+      evaluate: (formula) => this.#evaluate(formula, record, target),
+      canSetValue: () => this.#canSetValue(record, target, cause),
+      setValue: (value) => this.#setValue(record, target, value),
+      note: (notes) => {
+        if (states?.note(record, target, notes)) changed.add(target);
+      },
+    };
+  }
+
+  #evaluate(formula: unknown, record: TarvoBean, target: string): Value {
+    try {
+      return parser.evaluate(formula, this.#createFormulas(record, target)).evaluate();
+    } catch (error) {
+      if (!(error instanceof ExpressionError)) throw error;
+      throw new ExpressionError(`${error.message}; in Condition: ${formula}`);
+    }
+  }
+
+  #createFormulas(record: TarvoBean, target: string): RecordFormulas {
+    return new RecordFormulas(record, target, { questions: this.#questions, canAsk: Boolean(this.#record) });
+  }
+
+  /** Looking at a record changes nothing in it. */
+  #canSetValue(record: TarvoBean, target: string, cause: Cause): boolean {
+    const isNew = record.isNew();
+    const isDue = this.#isEditing && (isNew || cause === 'change');
+    return isDue && app.acl.hasAccessToModel(isNew ? 'create' : 'edit', record, target);
+  }
+
+  #setValue(record: TarvoBean, name: string, value: Value): void {
+    const field = record.getFieldDefinition(name);
+    const key = `${record.cid} ${name}`;
+    if (!field || value === undefined || this.#writing.has(key)) return;
+    const formulas = this.#createFormulas(record, name);
+    const stored = toStoredValue(value, field, formulas);
+    if (isEqual(stored, toStoredValue(formulas.getValue(name).evaluate(), field, formulas))) return;
+    this.#writing.add(key);
+    try {
+      record.set({ [name]: stored });
+    } finally {
+      this.#writing.delete(key);
+    }
+  }
+
+  #report(error: unknown): void {
+    const message = `ERROR: ${error instanceof Error ? error.message : error}`;
+    if (this.#reported.has(message)) return;
+    this.#reported.add(message);
+    console.error(message);
+  }
+}
+
+/** Whether the records behind a link are entered together with the record. */
+function hasOwnRelated(record: TarvoBean, link: string): boolean {
+  const isLink = record.getFieldDefinition(link)?.type === 'link';
+  return isLink && (record.isNew() || getCollectionFieldOf(record, link) !== undefined);
+}

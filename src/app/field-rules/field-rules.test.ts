@@ -1,0 +1,222 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { startApp } from '../../test-app';
+import { DorvaneExpressionContext, type RuledView } from './dorvane-expression-context';
+
+let network: FakeNetwork;
+const log = vi.spyOn(console, 'error');
+
+beforeEach(() => {
+  network = startApp();
+  Object.assign(app, { network: { type: 'wifi' } });
+  log.mockReset();
+});
+
+const always = { trigger: 'true', onload: true };
+const action = (name: string, target: string, value: string, more = {}) => ({
+  action: name,
+  params: { target, value, ...more },
+});
+const setValue = (target: string, value: string, errorValue?: string) =>
+  action('SetValue', target, value, { errorValue });
+
+/** Opens a record in a view whose fields follow the given rules. */
+function follow(record: TarvoBean, rules: unknown[], name = 'edit'): RuledView {
+  const view: RuledView = { name, disposed: false, onFieldStatesChange: vi.fn() };
+  new DorvaneExpressionContext(view, record).initialize(rules);
+  return view;
+}
+
+function createItem(values?: Attributes): TarvoBean {
+  return app.data.createBean('RevenueLineItems', values);
+}
+
+test('a value follows the fields that it is made of, in the form in which its field keeps it', () => {
+  const item = createItem({ name: 'Oven' });
+  follow(item, [
+    {
+      ...always,
+      triggerFields: ['quantity'],
+      actions: [setValue('likely_case', 'multiply($quantity, 2.5)')],
+    },
+    {
+      ...always,
+      triggerFields: ['quantity'],
+      actions: [setValue('probability', 'multiply($quantity, 2.5)')],
+    },
+    { ...always, triggerFields: ['quantity'], actions: [setValue('service', 'greaterThan($quantity, 2)')] },
+    { ...always, triggerFields: ['quantity'], actions: [setValue('date_closed', 'date("01/31/2027")')] },
+    { ...always, triggerFields: ['quantity'], actions: [setValue('next_step', '$name')] },
+    { ...always, triggerFields: ['quantity'], actions: [setValue('best_case', 'number("none")', '0')] },
+    { ...always, triggerFields: ['quantity'], actions: [setValue('worst_case', 'number("none")')] },
+  ]);
+  item.set('quantity', 3);
+  expect(item.attributes).toMatchObject({
+    likely_case: '7.5',
+    probability: '8',
+    service: true,
+    date_closed: '2027-01-31',
+    next_step: 'Oven',
+    best_case: '0',
+  });
+  expect(item.has('worst_case')).toBe(false);
+  item.set('name', 'x'.repeat(300)).set('quantity', 4);
+  expect(item.get('next_step')).toHaveLength(100);
+});
+
+test.each([
+  ['a saved record that is opened', { id: '1' }, 'edit', false, false],
+  ['a saved record that is changed', { id: '1' }, 'edit', true, true],
+  ['a new record', {}, 'edit', false, true],
+  ['a record that is only looked at', { id: '1' }, 'record-summary', true, false],
+])('%s: does a rule set values?', (_case, values, view, isChanged, isSet) => {
+  const item = createItem({ ...values, next_step: '', sales_stage: 'Proposal' });
+  const actions = [
+    setValue('next_step', '$sales_stage'),
+    action('SetOptions', 'product_group', '', {
+      keys: 'enum("Ovens", "Energy")',
+      labels: '"product_group_dom"',
+    }),
+  ];
+  follow(item, [{ ...always, triggerFields: ['sales_stage'], actions }], view);
+  if (isChanged) item.set('sales_stage', 'Negotiation');
+  else item.trigger('sync', item, {}, { method: 'read' });
+  expect([Boolean(item.get('next_step')), item.get('product_group') === 'Ovens']).toEqual([isSet, isSet]);
+  expect(network.sent).toEqual([]);
+});
+
+test('what rules say of a field is kept apart by kind, and for each record', () => {
+  const [item, other] = [createItem({ id: '1', service: false }), createItem({ id: '2' })];
+  const keys = 'ifElse($service, enum("Ovens"), enum())';
+  const view = follow(item, [
+    {
+      ...always,
+      triggerFields: ['service'],
+      actions: [
+        action('SetVisibility', 'service_end_date', '$service'),
+        action('ReadOnly', 'service_end_date', 'true'),
+        action('SetRequired', 'next_step', '$service'),
+        action('SetOptions', 'product_group', '', { keys, labels: 'enum("Our ovens")' }),
+        action('SetPanelVisibility', 'panel', 'false'),
+        action('Style', 'name', ''),
+        action('constructor', 'name', ''),
+      ],
+    },
+  ]);
+  const read = (name: string) => view.fieldStates?.get(item, name);
+  expect(read('service_end_date')).toMatchObject({ isHidden: true, isLocked: true });
+  expect(read('product_group')).toMatchObject({ isHidden: true });
+  item.set('service', true);
+  expect(read('service_end_date')).toMatchObject({ isHidden: false, isLocked: true });
+  expect(read('next_step')).toMatchObject({ isRequired: true });
+  expect(read('product_group')).toMatchObject({ isHidden: false, options: [['Ovens', 'Our ovens']] });
+  expect(view.fieldStates?.get(other, 'product_group')).toEqual({});
+  expect(other.getFieldDefinition('product_group')?.options).toBe('product_group_dom');
+});
+
+test('rules that set each other come to an end, and a broken one costs a line in the console', () => {
+  const item = createItem();
+  const broken = { triggerFields: ['quantity'], trigger: 'equal($quantity', actions: [] };
+  const unknown = action('SetVisibility', 'next_step', 'guess($quantity)');
+  follow(item, [
+    { triggerFields: ['quantity'], actions: [setValue('discount_price', 'add($quantity, 1)')] },
+    { triggerFields: ['discount_price'], actions: [setValue('quantity', 'add($discount_price, 1)')] },
+    { triggerFields: ['quantity'], actions: [setValue('__proto__', '$constructor'), unknown] },
+    broken,
+  ]);
+  item.set('quantity', 1);
+  item.set('quantity', 5);
+  expect([item.get('quantity'), item.get('discount_price')]).toEqual(['7', '6']);
+  expect(log.mock.calls.map(([line]) => line)).toEqual([
+    'ERROR: guess: No such function defined; in Condition: guess($quantity)',
+    "ERROR: Syntax Error (Expression Format Incorrect 'equal($quantity' ); in Condition: equal($quantity",
+  ]);
+});
+
+test('a record is assigned to the user that a rule names, unless that fails', async () => {
+  const sally = { assigned_user_id: 'sally', assigned_user_name: 'Sally Brandt' };
+  const ticket = app.data.createBean('Cases', { id: '1', ...sally });
+  const rule = { trigger: 'equal($priority, "P1")', actions: [action('AssignTo', '', '"kwame"')] };
+  follow(ticket, [rule]);
+  ticket.set('priority', 'P1');
+  await network.last('user_name').answer({}, 500);
+  expect(app.alert.show).toHaveBeenCalledWith('server-error', expect.anything());
+  expect(ticket.get('assigned_user_id')).toBe('sally');
+  ticket.set('priority', 'P2').set('priority', 'P1');
+  await network.last('user_name').answer({ records: [{ id: 'kwame', full_name: 'Kwame Mensah' }] });
+  expect(ticket.get('assigned_user_name')).toBe('Kwame Mensah');
+});
+
+test('a value of the related record follows the choice, and stays when that record cannot be read', async () => {
+  const contact = app.data.createBean('Contacts', { id: '1', account_id: 'a', service_level: 'Basic' });
+  const value = 'concat($accounts.service_level, related($accounts, "service_level"))';
+  follow(contact, [{ ...always, triggerFields: ['accounts'], actions: [setValue('description', value)] }]);
+  const choose = (id: string) => contact.set({ account_id: id, accounts: { id } });
+  choose('b');
+  await network.last('Accounts/b').answer({}, 500);
+  expect(contact.has('description')).toBe(false);
+  choose('c');
+  expect(network.last('Accounts/c').url).toContain('fields=service_level');
+  await network.last('Accounts/c').answer({ id: 'c', service_level: 'Plus' });
+  expect(contact.get('description')).toBe('PlusPlus');
+  expect(network.sent.filter(({ url }) => url.includes('Accounts/c'))).toHaveLength(1);
+  choose('');
+  expect(contact.get('description')).toBe('');
+});
+
+const rollups = [
+  setValue('amount', 'rollupCurrencySum($revenuelineitems, "likely_case")'),
+  setValue('total_revenue_line_items', 'count($revenuelineitems)'),
+  setValue('closed_revenue_line_items', 'countConditional($revenuelineitems, "sales_stage", enum("Won"))'),
+].map((each) => ({ ...always, triggerFields: ['next_step'], actions: [each] }));
+
+test.each([
+  ['13.1.0', 'POST', ''],
+  ['9.3', 'GET', 'module=Opportunities&fields='],
+])(
+  'a server of version %s is asked for totals once, when they are needed',
+  async (version, method, query) => {
+    app.metadata.getServerInfo().version = version;
+    const deal = app.data.createBean('Opportunities', { id: '1', amount: '20.00', currency_id: '-99' });
+    follow(deal, rollups);
+    expect(network.sent).toEqual([]);
+    deal.set('next_step', 'Call');
+    expect(network.sent).toHaveLength(1);
+    const request = network.last('ExpressionEngine/1/related');
+    expect(request.method).toBe(method);
+    expect(request.url).toContain(query);
+    const asked = JSON.parse(request.body ? String(request.body) : '{}').fields;
+    expect(asked ?? [{}, {}, {}]).toHaveLength(3);
+    expect(deal.get('amount')).toBe('20.00');
+    await request.answer({
+      revenuelineitems: {
+        rollupSum: { likely_case: '150.000000', likely_case_values: [] },
+        count: 3,
+        countConditional: { closed_revenue_line_items: 1 },
+      },
+    });
+    expect(deal.attributes).toMatchObject({
+      amount: '150',
+      total_revenue_line_items: '3',
+      closed_revenue_line_items: '1',
+    });
+  },
+);
+
+test('the totals of a new record are made of what is added to it', () => {
+  const deal = app.data.createBean('Opportunities', { currency_id: 'usd' });
+  follow(
+    deal,
+    rollups.map((rule) => ({ ...rule, triggerFields: ['revenuelineitems'] })),
+  );
+  const items = deal.getRelatedCollection('revenuelineitems');
+  items.add({ likely_case: '10', currency_id: '-99', sales_stage: 'Won' });
+  const last = items.add({ likely_case: '5.4', currency_id: 'usd' });
+  expect(deal.attributes).toMatchObject({ amount: '16.2', total_revenue_line_items: '2' });
+  items.remove(last);
+  expect(deal.attributes).toMatchObject({ amount: '10.8', closed_revenue_line_items: '1' });
+  expect(network.sent).toEqual([]);
+});

@@ -1,0 +1,44 @@
+import type { ExpressionContext, Value } from '../../expressions/index';
+import { app } from '../../framework/app';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import { toDecimal } from '../../framework/utils/decimals';
+
+const MOST_DECIMALS = 6;
+
+type Store = (value: Value, field: FieldDefinition) => unknown;
+
+const toDay: Store = (value) => formatDate(value, (date) => date.formatServer(true));
+const toMoment: Store = (value) => formatDate(value, (date) => date.format());
+const toNumber: Store = (value, { precision }) => roundNumber(value, Number(precision) || MOST_DECIMALS);
+
+/** How the field types that are not kept as texts keep what a formula yields. */
+const STORES = new Map<string, Store>([
+  ['bool', (value) => value === 'true' || value === '1' || value === 1],
+  ['date', toDay],
+  ['datetime', toMoment],
+  ['datetimecombo', toMoment],
+  ['int', (value) => roundNumber(value, 0)],
+  ['decimal', toNumber],
+  ['float', toNumber],
+  ['double', toNumber],
+  ['currency', (value) => roundNumber(value, MOST_DECIMALS)],
+  ['multienum', (value) => value],
+]);
+
+/** What a formula yields in the form in which a field keeps it. */
+export function toStoredValue(value: Value, field: FieldDefinition, context: ExpressionContext): unknown {
+  const store = STORES.get(field.type ?? '');
+  if (store) return value === '' ? '' : store(value, field);
+  const text = Array.isArray(value) ? value.join(', ') : context.toText(value);
+  return field.len ? text.slice(0, Number(field.len)) : text;
+}
+
+function formatDate(value: Value, format: (date: ReturnType<typeof app.date>) => string): string {
+  const date = app.date(Array.isArray(value) ? '' : value);
+  return date.isValid() ? format(date) : '';
+}
+
+/** With a point, whatever the user writes, and no more decimals than there are. */
+function roundNumber(value: Value, precision: number): string {
+  return toDecimal(value)?.round(precision).toFixed() ?? '';
+}
