@@ -3,6 +3,7 @@ import buildForJourneys from '../build/build-for-journeys.ts';
 import { CHROMIUM_ARGUMENTS, findChromium } from '../build/chromium.ts';
 import { startApp } from '../build/start-app.ts';
 import { enter } from '../tests/sign-in.ts';
+import { measureCharts } from './charts.ts';
 import { type Figure, misses, printFigures } from './figures.ts';
 import { measureLists } from './lists.ts';
 import { enlargeForm, measureRecords } from './records.ts';
@@ -27,6 +28,8 @@ await enter(page);
 
 const figures: Figure[] = await measureServer();
 for (const measure of [measureStart, measureLists, measureRecords]) figures.push(...(await measure(page)));
+const openingRecord = figures.find(({ what }) => what === 'Opening a record')?.value ?? Number.NaN;
+figures.push(...(await measureCharts(page, openingRecord)));
 printFigures(figures);
 await browser.close();
 await app.close();
