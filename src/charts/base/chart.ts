@@ -24,40 +24,40 @@ import { type ColorOptions, getColorRules } from './colour-modes';
 import { type Drawable, keepChild, type Node, toNode } from './selections';
 
 /** What a drawing model tells of the pointer on its elements. */
-export type ElementEvents<Event> = {
+export type ElementEvents<Told> = {
   chartClick: [];
-  elementClick: [event: Event];
-  elementDblClick: [event: Event];
-  elementMouseover: [event: Event];
-  elementMouseout: [event?: Event];
+  elementClick: [event: Told];
+  elementDblClick: [event: Told];
+  elementMouseover: [event: Told];
+  elementMouseout: [event?: Told];
   elementMousemove: [e: MouseEvent];
 };
 
 /** What a chart tells its callers, and hears from them. */
-export type ChartEvents<Event> = {
+export type ChartEvents<Told> = {
   chartClick: [];
-  elementClick: [event: Event];
-  tooltipShow: [event: Event];
+  elementClick: [event: Told];
+  tooltipShow: [event: Told];
   tooltipMove: [e: MouseEvent];
   tooltipHide: [];
   stateChange: [state: ChartState];
   changeState: [state: ChartState];
 };
 
-interface ChartSettings<Self, Event> {
+interface ChartSettings<Self, Told> {
   margin: Margin;
   /** The size of the element is taken where none is set. */
   width: number | undefined;
   height: number | undefined;
   tooltips: boolean;
   /** Gives the HTML of a tooltip, in which every value is escaped. */
-  tooltipContent: (event: Event, properties: ChartProperties) => string;
+  tooltipContent: (event: Told, properties: ChartProperties) => string;
   state: ChartState;
   strings: ChartStrings;
   direction: Direction;
   duration: number;
   delay: number;
-  seriesClick: (data: PreparedSeries[], event: Event, chart: Self, labels?: unknown[]) => void;
+  seriesClick: (data: PreparedSeries[], event: Told, chart: Self, labels?: unknown[]) => void;
 }
 
 interface ChartInputs {
@@ -68,11 +68,11 @@ interface ChartInputs {
 type HeadersAccessor = 'showTitle' | 'showControls' | 'showLegend';
 
 /** What every chart offers. It is called on SVG elements that are bound to their data. */
-export interface Chart<Self, Event, Item = ChartSeries>
-  extends Accessors<ChartSettings<Self, Event>, Self, ChartInputs>,
+export interface Chart<Self, Told, Item = ChartSeries>
+  extends Accessors<ChartSettings<Self, Told>, Self, ChartInputs>,
     Forwarded<Headers, HeadersAccessor, Self> {
   (elements: Drawable<SVGSVGElement, ChartData<Item>>): void;
-  dispatch: Dispatch<object, ChartEvents<Event>>;
+  dispatch: Dispatch<object, ChartEvents<Told>>;
   legend: Menu;
   controls: Menu;
   /** The element of the latest drawing. */
@@ -86,8 +86,8 @@ export interface Chart<Self, Event, Item = ChartSeries>
 }
 
 /** What a chart needs of the model that draws its plot. */
-interface MainModel<Event> {
-  dispatch: Dispatch<object, ElementEvents<Event>>;
+interface MainModel<Told> {
+  dispatch: Dispatch<object, ElementEvents<Told>>;
   id(): string | number;
   color(rule: SeriesRule): unknown;
   fill(rule: SeriesRule): unknown;
@@ -114,10 +114,10 @@ export interface PreparedData<Series> {
 }
 
 /** What one kind of chart adds to all that charts have in common. */
-export interface ChartKind<Self, Item, Series, Event, Flags> {
+export interface ChartKind<Self, Item, Series, Told, Flags> {
   /** Gives the chart itself, which doesn't exist yet when its parts are made. */
   self: () => Self;
-  model: MainModel<Event>;
+  model: MainModel<Told>;
   /** Names the groups of the drawing: "fv-chart-pie". */
   type(): string;
   /** The classes of the groups between the title and the menus, in order. */
@@ -126,11 +126,11 @@ export interface ChartKind<Self, Item, Series, Event, Flags> {
   prepare(data: Required<ChartData<Item>>): PreparedData<Series>;
   /** Draws the plot into the layers. */
   draw(plot: Plot, series: Series[]): void;
-  tooltipContent(event: Event, properties: ChartProperties): string;
+  tooltipContent(event: Told, properties: ChartProperties): string;
   /** The side of the tooltip on which the pointer is, when it isn't below. */
-  getGravity?(event?: Event): Gravity;
+  getGravity?(event?: Told): Gravity;
   /** Adds to an event what only the chart knows, like the group of a point. */
-  completeEvent?(event: Event): void;
+  completeEvent?(event: Told): void;
   /** The labels of the groups, for those who hear of clicks. */
   getLabels?(): unknown[];
   gradientFill?(options: ColorOptions): SeriesRule;
@@ -152,14 +152,14 @@ const USUAL_HEIGHT = 400;
 
 /** The part that all charts share: reading the data, headers, layout, events, messages. */
 export function createChart<
-  Self extends Chart<Self, Event, Item>,
+  Self extends Chart<Self, Told, Item>,
   Item,
   Series extends PreparedSeries,
-  Event extends { e: MouseEvent },
+  Told extends { e: MouseEvent },
   Flags extends Partial<Activation>,
->(kind: ChartKind<Self, Item, Series, Event, Flags>) {
+>(kind: ChartKind<Self, Item, Series, Told, Flags>) {
   const { self, model } = kind;
-  const settings: ChartSettings<Self, Event> = {
+  const settings: ChartSettings<Self, Told> = {
     margin: { top: 10, right: 10, bottom: 10, left: 10 },
     width: undefined,
     height: undefined,
@@ -173,7 +173,7 @@ export function createChart<
     seriesClick: () => {},
   };
   const band = headers();
-  const events = dispatch<object, ChartEvents<Event>>(
+  const events = dispatch<object, ChartEvents<Told>>(
     'chartClick',
     'elementClick',
     'tooltipShow',
@@ -203,6 +203,11 @@ export function createChart<
     if (!container) return;
     const { strings, margin, direction } = settings;
     const chart = toNode(container);
+    // A click beside the bars closes open menus.
+    chart.on('click.chart', (event: Event) => {
+      event.stopPropagation();
+      events.call('chartClick', self());
+    });
     const title = properties.title ?? '';
     chart.attr('role', 'group').attr('aria-label', title || prepared.all.map(({ key }) => key).join(', '));
     if (prepared.drawn.length === 0) {
@@ -318,7 +323,7 @@ export function createChart<
     self().update();
   }
 
-  function showTooltip(event: Event): void {
+  function showTooltip(event: Told): void {
     const place = self().container?.parentElement;
     if (!settings.tooltips || !place) return;
     kind.completeEvent?.(event);
@@ -337,7 +342,7 @@ export function createChart<
     tooltip.cleanup();
   }
 
-  function click(event: Event): void {
+  function click(event: Told): void {
     kind.completeEvent?.(event);
     events.call('chartClick', self());
     settings.seriesClick(prepared.all, event, self(), kind.getLabels?.());

@@ -3,10 +3,10 @@ import type { BaseType, Selection } from 'd3-selection';
 import type { ElementEvents } from './chart';
 
 /** Lets the elements of a model tell where the pointer is. */
-export function tellPointer<Datum, Parent extends BaseType, Outer, Event>(
+export function tellPointer<Datum, Parent extends BaseType, Outer, Told>(
   elements: Selection<SVGGElement, Datum, Parent, Outer>,
-  events: Dispatch<object, ElementEvents<Event>>,
-  describe: (e: MouseEvent, datum: Datum) => Event,
+  events: Dispatch<object, ElementEvents<Told>>,
+  describe: (e: MouseEvent, datum: Datum) => Told,
 ): void {
   highlight(elements);
   elements

@@ -308,6 +308,12 @@ export function multibar(): MultibarModel {
       .attr('y', 0)
       .attr(vertical ? 'height' : 'width', getLength)
       .attr(vertical ? 'width' : 'height', thickness);
+    if (textureFill) {
+      bars.each(function (point) {
+        const contrast = getContrast(this, settings.color(point, point.seriesIndex));
+        select(this).select('.fv-texture').attr('fill', contrast);
+      });
+    }
     tellPointer(bars, events, describe);
     drawLabels(bars, getLength, thickness);
   }

@@ -186,7 +186,7 @@ export function pie(): PieModel {
       besideText: isOutside ? LONGEST_LEADER + LABEL_GAP : undefined,
       inset: (isOutside ? 5 : 0) + holeRoom,
     };
-    leader = LONGEST_LEADER;
+    leader = isOutside ? LONGEST_LEADER : 0;
     if (isOutside) leader = clamp(fitRadius(labels, { ...room, leader }) / 12, 10, LONGEST_LEADER);
     const fixed = settings.fixedRadius(self);
     if (fixed) Object.assign(settings, { minRadius: fixed, maxRadius: fixed });
