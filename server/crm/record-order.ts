@@ -5,6 +5,9 @@ import type { Scope } from './scope.ts';
 
 type SortKey = Comparable | undefined;
 
+/** Stands behind every letter. */
+const LAST = '\uffff';
+
 /** One part of an order such as `name:asc,date_modified:desc`. */
 export interface SortPart {
   name: string;
@@ -39,7 +42,9 @@ export function sortKeyOf(scope: Scope, name: string): (record: StoredRecord) =>
   const [first, ...others] = names.map((part) => comparableField(scope, part));
   return (record) => {
     const key = firstOf(first?.read(record));
-    return others.length === 0 ? key : [key, ...others.map(({ read }) => firstOf(read(record)))].join('\n');
+    if (others.length === 0) return key;
+    // Somebody whose name was erased is no one to begin a list with.
+    return [key ?? LAST, ...others.map(({ read }) => firstOf(read(record)))].join('\n');
   };
 }
 

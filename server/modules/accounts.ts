@@ -101,9 +101,9 @@ export const accounts: ModuleDefinition = {
   },
   views: {
     list: listView(
-      ['name', 'date_modified', 'industry', 'billing_address_city'],
+      ['name', 'billing_address_city', 'industry', 'account_type'],
       [
-        'account_type',
+        'date_modified',
         'phone_office',
         'email1',
         'billing_address_country',
@@ -152,5 +152,5 @@ export const accounts: ModuleDefinition = {
     LBL_SHIPPING_ADDRESS: texts('Delivery address', 'Lieferadresse'),
     LBL_FILTER_CUSTOMERS: texts('Customers', 'Kunden'),
   },
-  settings: recordSettings('ocean', { dupCheckEnabled: true }),
+  settings: recordSettings('ocean', 'qicon-account-lg', { dupCheckEnabled: true }),
 };

@@ -31,7 +31,7 @@ export const calendars: ModuleDefinition = {
       'Die Kalender konnten nicht gespeichert werden.',
     ),
   },
-  settings: serviceSettings('coral'),
+  settings: serviceSettings('coral', 'qicon-calendar-lg'),
   tab: false,
   visible: true,
 };

@@ -71,5 +71,5 @@ export const calls: ModuleDefinition = {
     LBL_RELATED_RECORD_DEFAULT_NAME: texts('Call with {0}', 'Anruf: {0}'),
     LBL_MY_SCHEDULED_CALLS: texts('My planned calls', 'Meine geplanten Anrufe'),
   },
-  settings: recordSettings('yellow'),
+  settings: recordSettings('yellow', 'qicon-phone-lg'),
 };

@@ -102,7 +102,7 @@ export const cases: ModuleDefinition = {
   },
   views: {
     list: listView(
-      ['name', 'case_number', 'account_name', 'follow_up_datetime', 'status'],
+      ['name', 'status', 'account_name', 'follow_up_datetime', 'case_number'],
       [
         'priority',
         'type',
@@ -168,7 +168,7 @@ export const cases: ModuleDefinition = {
       actions: [{ action: 'AssignTo', params: { value: '"kwame"' } }],
     },
   ],
-  settings: recordSettings('coral', {
+  settings: recordSettings('coral', 'qicon-case-lg', {
     isEscalatable: true,
     dropdownViews: { edit: { status: { Closed: { meta: solved } } } },
   }),

@@ -23,6 +23,6 @@ export const commentLog: ModuleDefinition = {
   },
   views: {},
   subpanels: [],
-  settings: serviceSettings('army'),
+  settings: serviceSettings('army', 'qicon-comment-lg'),
   tab: false,
 };

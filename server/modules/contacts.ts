@@ -100,8 +100,16 @@ export const contacts: ModuleDefinition = {
   },
   views: {
     list: listView(
-      ['name', 'date_modified', 'account_name', 'title'],
-      ['phone_mobile', 'phone_work', 'email1', 'primary_address_city', 'assigned_user_name', 'date_entered'],
+      ['name', 'title', 'account_name'],
+      [
+        'date_modified',
+        'phone_mobile',
+        'phone_work',
+        'email1',
+        'primary_address_city',
+        'assigned_user_name',
+        'date_entered',
+      ],
       'name:asc',
     ),
     detail: recordView('name', 'picture', ...profile, comments, ...history),
@@ -127,5 +135,8 @@ export const contacts: ModuleDefinition = {
     LBL_PRIMARY_ADDRESS: texts('Address', 'Adresse'),
     LBL_ALT_ADDRESS: texts('Other address', 'Weitere Adresse'),
   },
-  settings: recordSettings('purple', { dupCheckEnabled: true, nameFormat: personNameFormat }),
+  settings: recordSettings('purple', 'qicon-contact-lg', {
+    dupCheckEnabled: true,
+    nameFormat: personNameFormat,
+  }),
 };

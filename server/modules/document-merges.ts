@@ -31,7 +31,7 @@ export const documentTemplates: ModuleDefinition = {
     detail: recordView('name', 'filename', 'template_module', 'assigned_user_name', ...history),
   },
   subpanels: [],
-  settings: serviceSettings('teal'),
+  settings: serviceSettings('teal', 'qicon-copy-lg'),
   tab: false,
   visible: true,
 };
@@ -59,7 +59,7 @@ export const documentMerges: ModuleDefinition = {
     ),
   },
   subpanels: [],
-  settings: serviceSettings('pacific'),
+  settings: serviceSettings('pacific', 'qicon-contracts-lg'),
   tab: false,
   visible: true,
 };

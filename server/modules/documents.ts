@@ -31,11 +31,11 @@ export const documents: ModuleDefinition = {
     ...ownershipFields,
   },
   views: {
-    list: listView(['name', 'date_modified', 'filename'], ['assigned_user_name'], 'date_modified:desc'),
+    list: listView(['name', 'assigned_user_name', 'filename', 'date_modified'], [], 'date_modified:desc'),
     detail: recordView(...profile, ...history),
     edit: recordView(...profile),
   },
   subpanels: [],
   filters: moduleFilters({ search: ['name'], fields: ['name', 'description'] }),
-  settings: recordSettings('army'),
+  settings: recordSettings('army', 'qicon-document-lg'),
 };

@@ -89,7 +89,7 @@ export const emails: ModuleDefinition = {
       'Der Text enthält Platzhalter, aber die E-Mail hat keinen Bezug. Trotzdem senden?',
     ),
   },
-  settings: recordSettings('teal'),
+  settings: recordSettings('teal', 'qicon-email-lg'),
   tab: false,
 };
 

@@ -27,6 +27,6 @@ export const escalations: ModuleDefinition = {
     edit: recordView(...profile),
   },
   subpanels: [],
-  settings: serviceSettings('red'),
+  settings: serviceSettings('red', 'qicon-warning-circle-lg'),
   tab: false,
 };

@@ -33,6 +33,6 @@ export const filters: ModuleDefinition = {
     LBL_COUNTRY: texts('Country', 'Land'),
     LBL_ADD_FILTER: texts('Add a condition', 'Bedingung hinzufügen'),
   },
-  settings: serviceSettings('army'),
+  settings: serviceSettings('army', 'qicon-filter'),
   tab: false,
 };

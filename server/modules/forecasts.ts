@@ -25,6 +25,6 @@ export const forecasts: ModuleDefinition = {
   fields: recordFields,
   views: {},
   subpanels: [],
-  settings: serviceSettings('green', { config: forecastsConfig }),
+  settings: serviceSettings('green', 'qicon-forecasts-lg', { config: forecastsConfig }),
   tab: false,
 };

@@ -26,6 +26,6 @@ export const geocode: ModuleDefinition = {
   },
   views: {},
   subpanels: [],
-  settings: serviceSettings('ocean'),
+  settings: serviceSettings('ocean', 'qicon-map-pin'),
   tab: false,
 };

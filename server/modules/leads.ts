@@ -86,7 +86,7 @@ export const leads: ModuleDefinition = {
   },
   views: {
     list: listView(
-      ['name', 'date_entered', 'account_name', 'title', 'status'],
+      ['name', 'title', 'account_name', 'date_entered', 'status'],
       ['phone_mobile', 'phone_work', 'email1', 'lead_source', 'assigned_user_name', 'date_modified'],
       'date_entered:desc',
     ),
@@ -158,5 +158,8 @@ export const leads: ModuleDefinition = {
     LBL_PRIMARY_ADDRESS: texts('Address', 'Adresse'),
     LBL_FILTER_OPEN: texts('Open leads', 'Offene Leads'),
   },
-  settings: recordSettings('orange', { dupCheckEnabled: true, nameFormat: personNameFormat }),
+  settings: recordSettings('orange', 'qicon-lead-lg', {
+    dupCheckEnabled: true,
+    nameFormat: personNameFormat,
+  }),
 };

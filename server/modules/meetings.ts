@@ -67,5 +67,5 @@ export const meetings: ModuleDefinition = {
     ...appointmentLabels,
     LBL_MY_SCHEDULED_MEETINGS: texts('My planned meetings', 'Meine geplanten Termine'),
   },
-  settings: recordSettings('pink'),
+  settings: recordSettings('pink', 'qicon-meetings-lg'),
 };

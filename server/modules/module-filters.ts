@@ -16,8 +16,6 @@ interface FilterOptions {
   special?: Record<string, Record<string, unknown>>;
   /** Ready-made filters beside those that every module has. */
   ready?: ReadyFilter[];
-  /** The filter a list opens with. */
-  initial?: string;
 }
 
 const readyForAll: ReadyFilter[] = [
@@ -42,13 +40,7 @@ const fieldsForAll = {
 };
 
 /** What a module says about searching and filtering its records. */
-export function moduleFilters({
-  search,
-  fields,
-  special,
-  ready = [],
-  initial,
-}: FilterOptions): FilterMetadata {
+export function moduleFilters({ search, fields, special, ready = [] }: FilterOptions): FilterMetadata {
   return {
     basic: {
       meta: {
@@ -59,7 +51,7 @@ export function moduleFilters({
     },
     default: {
       meta: {
-        default_filter: initial ?? 'all_records',
+        default_filter: 'all_records',
         fields: { ...Object.fromEntries(fields.map((name) => [name, {}])), ...special, ...fieldsForAll },
       },
     },

@@ -45,7 +45,7 @@ export const notes: ModuleDefinition = {
   },
   views: {
     list: listView(
-      ['name', 'date_modified', 'parent_name', 'contact_name'],
+      ['name', 'parent_name', 'contact_name', 'date_modified'],
       ['filename', 'assigned_user_name', 'date_entered'],
       'date_modified:desc',
     ),
@@ -58,5 +58,5 @@ export const notes: ModuleDefinition = {
     fields: ['name', 'parent_name', 'contact_name', 'description'],
   }),
   labels: { LBL_ATTACHMENTS: attachments },
-  settings: recordSettings('army'),
+  settings: recordSettings('army', 'qicon-note-lg'),
 };

@@ -114,7 +114,7 @@ export const opportunities: ModuleDefinition = {
     list: listView(
       ['name', 'amount', 'account_name', 'date_closed', 'sales_stage'],
       ['probability', 'next_step', 'opportunity_type', 'assigned_user_name', 'date_modified', 'date_entered'],
-      'date_closed:asc',
+      'date_closed:desc',
     ),
     detail: recordView(...profile, comments, ...history),
     edit: recordView(...profile),
@@ -133,7 +133,6 @@ export const opportunities: ModuleDefinition = {
       'opportunity_type',
     ],
     ready: dealFilters,
-    initial: 'open_deals',
   }),
   dependencies: [
     {
@@ -151,5 +150,8 @@ export const opportunities: ModuleDefinition = {
     },
   ],
   labels: dealFilterLabels,
-  settings: recordSettings('green', { isTBAEnabled: true, config: { opps_view_by: 'RevenueLineItems' } }),
+  settings: recordSettings('green', 'qicon-opportunity-lg', {
+    isTBAEnabled: true,
+    config: { opps_view_by: 'RevenueLineItems' },
+  }),
 };

@@ -16,6 +16,6 @@ export const pdfManager: ModuleDefinition = {
   },
   views: {},
   subpanels: [],
-  settings: serviceSettings('army'),
+  settings: serviceSettings('army', 'qicon-document-lg'),
   tab: false,
 };

@@ -57,7 +57,7 @@ export const processInbox: ModuleDefinition = {
     LBL_ZULO_DUE: texts('Due', 'Fällig'),
     LBL_ZULO_DUE_ON: texts('Due on', 'Fällig am'),
   },
-  settings: serviceSettings('coral'),
+  settings: serviceSettings('coral', 'qicon-sync-lg'),
   tab: false,
   visible: true,
 };

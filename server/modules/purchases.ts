@@ -79,7 +79,7 @@ export const purchases: ModuleDefinition = {
     LBL_ACTIVE_SUBSCRIPTIONS_FIELD_TIMEREMAINING: texts('Time left', 'Restzeit'),
     LBL_ACTIVE_SUBSCRIPTIONS_FIELD_DURATION: texts('Duration', 'Laufzeit'),
   },
-  settings: recordSettings('purple'),
+  settings: recordSettings('purple', 'qicon-purchase-lg'),
   tab: false,
 };
 
@@ -168,6 +168,6 @@ export const purchasedLineItems: ModuleDefinition = {
   },
   subpanels: [],
   filters: moduleFilters({ search: ['name'], fields: ['name', 'purchase_name', 'date_closed', 'service'] }),
-  settings: recordSettings('purple'),
+  settings: recordSettings('purple', 'qicon-purchase-lg'),
   tab: false,
 };

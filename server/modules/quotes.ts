@@ -174,7 +174,7 @@ export const quotes: ModuleDefinition = {
     LBL_QUOTE_TO_OPPORTUNITY_LABEL: texts('Create opportunity', 'Verkaufschance anlegen'),
     LBL_QUOTE_TO_OPPORTUNITY_STATUS: texts('Creating the opportunity', 'Verkaufschance wird angelegt'),
   },
-  settings: recordSettings('purple', {
+  settings: recordSettings('purple', 'qicon-quote-lg', {
     config: {
       worksheet_columns: itemColumns,
       footer_rows: totals.map((name) => ({ name, type: 'currency' })),
@@ -254,7 +254,7 @@ export const products: ModuleDefinition = {
     LBL_DISCOUNT_AMOUNT: discount,
     LBL_TOTAL_AMOUNT: total,
   },
-  settings: serviceSettings('teal'),
+  settings: serviceSettings('teal', 'qicon-quoted-line-items-lg'),
   tab: false,
 };
 
@@ -305,7 +305,7 @@ export const productTemplates: ModuleDefinition = {
   },
   subpanels: [],
   filters: searchOnly(['name']),
-  settings: serviceSettings('teal'),
+  settings: serviceSettings('teal', 'qicon-products-lg'),
   tab: false,
 };
 
@@ -321,6 +321,6 @@ export const taxRates: ModuleDefinition = {
   },
   views: { list: listView(['name', 'value'], [], 'list_order:asc') },
   subpanels: [],
-  settings: serviceSettings('army'),
+  settings: serviceSettings('army', 'qicon-products-lg'),
   tab: false,
 };

@@ -104,7 +104,7 @@ export const revenueLineItems: ModuleDefinition = {
     list: listView(
       ['name', 'likely_case', 'account_name', 'date_closed', 'sales_stage'],
       ['opportunity_name', 'quantity', 'product_group', 'probability', 'assigned_user_name', 'date_modified'],
-      'date_closed:asc',
+      'date_closed:desc',
     ),
     detail: recordView(...profile, ...history),
     edit: recordView(...profile),
@@ -122,7 +122,6 @@ export const revenueLineItems: ModuleDefinition = {
       'product_group',
     ],
     ready: dealFilters,
-    initial: 'open_deals',
   }),
   labels: {
     ...dealFilterLabels,
@@ -146,5 +145,5 @@ export const revenueLineItems: ModuleDefinition = {
       })),
     },
   ],
-  settings: recordSettings('teal'),
+  settings: recordSettings('teal', 'qicon-revenue-line-items-lg'),
 };

@@ -1,11 +1,17 @@
 type Color =
   'army' | 'coral' | 'green' | 'ocean' | 'orange' | 'pacific' | 'pink' | 'purple' | 'red' | 'teal' | 'yellow';
 
+/** One of the app's icon classes. */
+type IconClass = `qicon-${string}`;
+
 /** How a module of everyday records looks, and what its users can do: mark, follow, search. */
-export function recordSettings(color: Color, more: Record<string, unknown> = {}): Record<string, unknown> {
+export function recordSettings(
+  color: Color,
+  icon: IconClass,
+  more: Record<string, unknown> = {},
+): Record<string, unknown> {
   return {
-    color,
-    display_type: 'abbreviation',
+    ...serviceSettings(color, icon),
     favoritesEnabled: true,
     followingEnabled: true,
     ftsEnabled: true,
@@ -15,6 +21,10 @@ export function recordSettings(color: Color, more: Record<string, unknown> = {})
 }
 
 /** How a module that serves the others looks; its records are neither marked nor searched for. */
-export function serviceSettings(color: Color, more: Record<string, unknown> = {}): Record<string, unknown> {
-  return { color, display_type: 'abbreviation', ...more };
+export function serviceSettings(
+  color: Color,
+  icon: IconClass,
+  more: Record<string, unknown> = {},
+): Record<string, unknown> {
+  return { color, display_type: 'icon', icon, ...more };
 }

@@ -26,6 +26,6 @@ export const tags: ModuleDefinition = {
   },
   subpanels: [],
   filters: searchOnly(['name']),
-  settings: serviceSettings('yellow'),
+  settings: serviceSettings('yellow', 'qicon-tag-lg'),
   tab: false,
 };

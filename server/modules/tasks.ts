@@ -56,7 +56,7 @@ export const tasks: ModuleDefinition = {
     list: listView(
       ['name', 'date_due', 'parent_name', 'contact_name', 'status'],
       ['priority', 'assigned_user_name', 'date_modified', 'date_entered'],
-      'date_due:asc',
+      'date_due:desc',
     ),
     detail: recordView(...profile, ...history),
     edit: recordView(...profile),
@@ -73,11 +73,10 @@ export const tasks: ModuleDefinition = {
         filter_definition: [open, { date_due: { $dateRange: 'today' } }],
       },
     ],
-    initial: 'my_open_tasks',
   }),
   labels: {
     LBL_FILTER_MY_OPEN: texts('My open tasks', 'Meine offenen Aufgaben'),
     LBL_FILTER_DUE_TODAY: texts('Due today', 'Heute fällig'),
   },
-  settings: recordSettings('pacific'),
+  settings: recordSettings('pacific', 'qicon-task-lg'),
 };

@@ -24,6 +24,6 @@ export const teams: ModuleDefinition = {
   },
   subpanels: ['users'],
   filters: searchOnly(['name']),
-  settings: serviceSettings('army'),
+  settings: serviceSettings('army', 'qicon-user-group-lg'),
   tab: false,
 };

@@ -46,6 +46,6 @@ export const users: ModuleDefinition = {
   subpanels: ['meetings', 'calls', 'teams'],
   filters: searchOnly([['first_name', 'last_name'], 'user_name']),
   labels: { LBL_ADDRESS: texts('Address', 'Adresse') },
-  settings: serviceSettings('red', { nameFormat: personNameFormat }),
+  settings: serviceSettings('red', 'qicon-user-lg', { nameFormat: personNameFormat }),
   tab: false,
 };

@@ -14,7 +14,10 @@ export const errors = {
     'Interner Fehler ({{{code}}}). Bitte später noch einmal versuchen.',
   ),
   ERR_MOBILE_NOT_AUTHORIZED: texts('Access not authorized.', 'Kein Zugriff.'),
-  ERR_MOBILE_NOT_FOUND: texts('Resource not found.', 'Nicht gefunden.'),
+  ERR_MOBILE_NOT_FOUND: texts(
+    'This is gone, or you may not see it.',
+    'Das gibt es nicht mehr, oder Sie dürfen es nicht sehen.',
+  ),
   ERR_MOBILE_SESSION_EXPIRED: texts('Your session expired.', 'Bitte melden Sie sich wieder an.'),
   ERR_MOBILE_TIMEOUT: texts('Server is not responding.', 'Der Server antwortet nicht.'),
   ERR_MOBILE_CONNECTION_FAILED: texts("Can't reach the server.", 'Der Server ist nicht erreichbar.'),

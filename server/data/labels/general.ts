@@ -70,7 +70,7 @@ export const general = {
   LBL_DATE_MODIFIED: texts('Date Modified', 'Zuletzt geändert'),
   LBL_CURRENCY: texts('Currency', 'Währung'),
   LBL_MOBILE_TIME: texts('Time', 'Uhrzeit'),
-  LBL_MOBILE_ADD_EMAIL: texts('Add an address', 'Adresse hinzufügen'),
+  LBL_MOBILE_ADD_EMAIL: texts('Add an email address', 'E-Mail-Adresse hinzufügen'),
 
   LBL_MOBILE_MAIN_MENU: texts('Main menu', 'Hauptmenü'),
   LBL_MOBILE_MODULES: texts('Modules', 'Module'),
@@ -91,6 +91,7 @@ export const general = {
   ),
   LBL_MOBILE_KEEP_EDITING: texts('Keep editing', 'Weiter bearbeiten'),
   LBL_MOBILE_DISCARD: texts('Discard', 'Verwerfen'),
+  LBL_MOBILE_MERGE: texts('Merge', 'Zusammenführen'),
   LBL_MOBILE_CHANGES_MERGED: texts(
     'Your changes are merged, but not saved yet.',
     'Ihre Änderungen sind eingefügt, aber noch nicht gespeichert.',

@@ -2,16 +2,20 @@ import { texts } from '../../modules/texts.ts';
 
 /** Lists, what narrows them, and what can be done with several records at once. */
 export const listLabels = {
-  LBL_MOBILE_NO_RECORDS: texts('Nothing here yet', 'Hier ist noch nichts'),
+  LBL_MOBILE_NO_RECORDS: texts('Nothing here', 'Hier ist nichts'),
   LBL_MOBILE_NO_RECORDS_HINT: texts('Pull down to look again.', 'Zum Aktualisieren nach unten ziehen.'),
   LBL_MOBILE_NOTHING_FITS_HINT: texts(
     'Pull down to look again, or change the filter.',
     'Zum Aktualisieren nach unten ziehen, oder den Filter ändern.',
   ),
+  LBL_MOBILE_FILTER_FITS_NOTHING: texts(
+    'Nothing fits the filter “{{{filter}}}”.',
+    'Nichts passt zum Filter „{{{filter}}}“.',
+  ),
   LBL_MOBILE_NOTHING_FOUND: texts('Nothing found for “{{{text}}}”', 'Nichts gefunden zu „{{{text}}}“'),
   LBL_MOBILE_NOTHING_FOUND_HINT: texts(
-    'Try fewer letters, or another filter.',
-    'Versuchen Sie weniger Buchstaben oder einen anderen Filter.',
+    'The search finds names by their beginning. Try fewer letters, or another filter.',
+    'Die Suche findet Namen nach ihrem Anfang. Versuchen Sie weniger Buchstaben oder einen anderen Filter.',
   ),
   ERR_MOBILE_LIST_NOT_LOADED: texts(
     'The records could not be loaded.',

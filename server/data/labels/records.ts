@@ -22,11 +22,8 @@ export const records = {
   LBL_MAP_BUTTON: texts('Map', 'Karte'),
   LBL_FILE_BUTTON: texts('File', 'Datei'),
   LBL_RECORD_SHARE_BUTTON: texts('Share', 'Teilen'),
-  LBL_CLOSE_BUTTON_TITLE: texts('Close', 'Schließen'),
-  LBL_CLOSE_AND_SAVE_BUTTON: texts(
-    'Close {{moduleSingular}} and save',
-    '{{moduleSingular}} abschließen und speichern',
-  ),
+  LBL_CLOSE_BUTTON_TITLE: texts('Complete', 'Erledigen'),
+  LBL_CLOSE_AND_SAVE_BUTTON: texts('Complete and save', 'Erledigen und speichern'),
   LBL_ESCALATE_BUTTON_LABEL: texts('Escalate', 'Eskalieren'),
   LBL_CONVERT: texts('Convert', 'Umwandeln'),
   LBL_MOBILE_PDF_DOWNLOAD: texts('Download {{{pdfTemplateName}}} PDF', 'PDF laden: {{{pdfTemplateName}}}'),
@@ -60,7 +57,10 @@ export const records = {
     'The selected {{entityName}} has related values: {{localizedFieldNames}}. Cancel to keep existing values. Confirm to overwrite with new values.',
     'Ausgewählt wurde: {{entityName}}. Dazu gibt es Werte für {{localizedFieldNames}}. Sollen sie die vorhandenen ersetzen?',
   ),
-  LBL_CASCADE_RLI_EDIT: texts('Update Open Revenue Line Items', 'Offene Positionen anpassen'),
+  LBL_CASCADE_RLI_EDIT: texts(
+    'Change it here and in the open line items',
+    'Hier und in den offenen Positionen ändern',
+  ),
   LBL_RLI_MISSING_ERROR: texts('{{{moduleName}}} cannot be empty.', '{{{moduleName}}} dürfen nicht fehlen.'),
 
   LBL_LEAD_CONVERSION_SUCCESS: texts(
