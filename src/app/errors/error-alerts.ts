@@ -74,10 +74,10 @@ function isUnstoredChange(module: string | undefined, method: unknown): boolean 
   return !module || !app.offline?.isModuleOfflineEnabled(module);
 }
 
-/** Before the sign-in a failure most likely means that the address of the server is wrong. */
-function chooseLabel({ request }: HttpError, label: string): string {
+/** Whatever answers a sign-in like this is another server: the address is most likely wrong. */
+function chooseLabel({ request, status }: HttpError, label: string): string {
   const isSignIn = /\/oauth2\/token|\/ping/.test(request.params?.url ?? '');
-  return isSignIn ? 'ERR_MOBILE_NOT_FOUND_LOGIN' : label;
+  return isSignIn && status ? 'ERR_MOBILE_NOT_FOUND_LOGIN' : label;
 }
 
 /** The screen that the request was for: its alert shows there only. */

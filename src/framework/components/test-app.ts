@@ -17,7 +17,7 @@ export function compile(source: string): Template {
 export function setUpApp(templates: Record<string, string> = {}): void {
   setUpRecords();
   Object.assign(app, {
-    alert: { show: vi.fn(), dismissAll: vi.fn() },
+    alert: { show: vi.fn(), dismiss: vi.fn(), dismissAll: vi.fn(), get: () => undefined },
     componentRegistry: { getFieldClass: () => undefined, getViewClass: () => undefined },
     config: { ...app.config, appId: 'tarvo', platform: 'mobile', ui: { vibrateOn: {} } },
     error: { ...app.error, handleRenderError: vi.fn() },

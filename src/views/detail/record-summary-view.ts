@@ -1,3 +1,4 @@
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import { RepeatFieldNames } from '../../fields/recurrence/repeat-fields';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -30,6 +31,8 @@ export class RecordSummaryView extends StaticView {
   override className = 'view__record-summary scroll';
   /** The fields are drawn once, when their values are there; until then a notice has their place. */
   state: 'loading' | 'failed' | 'loaded' = 'loading';
+  /** Why the record could not be loaded. */
+  failureText = '';
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -78,7 +81,9 @@ export class RecordSummaryView extends StaticView {
     // A value that was empty already doesn't tell of it.
     this.listenTo(model, 'change:_erased_fields', () => this.isLoaded && this.render());
     this.listenTo(model, 'data:sync:error', (method: RequestMethod) => {
-      if (method === 'read' && this.state === 'loading') this.#enter('failed');
+      if (method !== 'read' || this.state !== 'loading') return;
+      this.failureText = takeFailureText();
+      this.#enter('failed');
     });
   }
 

@@ -23,7 +23,9 @@ export async function confirmDuplicates(record: TarvoBean, newId: string): Promi
   const question = `${first.toUpperCase()}${rest.join('').toLowerCase()}?`;
   // Nothing is being saved until the user has answered.
   app.syncAlertManager.hideSyncAlert();
-  const isWanted = await app.dialogs.showConfirm(`${found} ${question}`);
+  const isWanted = await app.dialogs.showConfirm(`${found} ${question}`, {
+    action: app.lang.get('LBL_SAVE_BUTTON_LABEL'),
+  });
   if (isWanted) app.syncAlertManager.showSyncAlert('update', record);
   return isWanted;
 }

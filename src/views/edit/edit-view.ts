@@ -1,4 +1,5 @@
 import { difference, isEmpty, isString, omit, union } from 'lodash-es';
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
 import { isOnline } from '../../app/utils/connection';
@@ -288,7 +289,9 @@ export class EditView extends RecordView implements ActionHandlers {
     try {
       await super.loadData(options);
     } catch {
-      this.$el.toggleClass(FAILED, !this._modelBackup && !this.overlayIsShown);
+      const isNoticeShown = !this._modelBackup && !this.overlayIsShown;
+      if (isNoticeShown) this.$('.edit__failure > p').text(takeFailureText());
+      this.$el.toggleClass(FAILED, isNoticeShown);
     }
     this.#isLoading = false;
     this.#closeComingFields();
@@ -344,7 +347,9 @@ export class EditView extends RecordView implements ActionHandlers {
   /** Reading another version leaves alone what the user has entered, unless that is given up. */
   override async readStoredRecord(change: OfflineChange): Promise<void> {
     if (this.#isOtherVersion(change.date_modified) && this.hasUnsavedChanges()) {
-      const isMerged = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_MERGE_DATA_CONFIRM'));
+      const isMerged = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_MERGE_DATA_CONFIRM'), {
+        buttonLabels: [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_MOBILE_MERGE')],
+      });
       if (!isMerged) this.discardChanges();
     }
     super.readStoredRecord(change);
@@ -633,7 +638,8 @@ export class EditView extends RecordView implements ActionHandlers {
 
   async onDeleteClick(): Promise<void> {
     const question = app.lang.get('LBL_MOBILE_DELETE_CONFIRM');
-    if (await app.dialogs.showConfirm(question, { isDestructive: true })) this.deleteRecord();
+    const action = app.lang.get('LBL_DELETE_BUTTON');
+    if (await app.dialogs.showConfirm(question, { action, isDestructive: true })) this.deleteRecord();
   }
 
   deleteRecord(): void {

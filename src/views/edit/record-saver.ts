@@ -83,6 +83,7 @@ export class RecordSaver {
     const own = this.#getOwnValues();
     let isClosed = false;
     const isMerged = await app.dialogs.showConfirm(app.lang.get('ERR_MOBILE_CONFLICT'), {
+      buttonLabels: [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_MOBILE_MERGE')],
       callback: (button) => {
         isClosed = !button;
       },

@@ -170,6 +170,15 @@ describe('filter and order', () => {
     answerPage(makeAccounts(3));
   });
 
+  test('a filter that nothing fits is named', async () => {
+    await open([]);
+    expect(screen.$('.no-records-found').text()).not.toContain('Everything');
+    choose('Mine');
+    await waitForRequests(2);
+    answerPage([]);
+    expect(screen.$('.no-records-found').text()).toContain('“Mine”');
+  });
+
   test('a filter stays when a later load fails', async () => {
     await open();
     choose('Mine');

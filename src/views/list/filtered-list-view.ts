@@ -9,7 +9,7 @@ import { FiltersView } from '../filters/filters-view';
 import { SearchBoxView } from '../filters/search-box-view';
 import { type TagFilterChange, TagPanelView } from '../filters/tag-panel-view';
 import { type FilteredListOptions, ListPartsView } from './list-parts-view';
-import type { ListLoadOptions } from './list-state';
+import { hasConditions, type ListLoadOptions, type ListState } from './list-state';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -80,10 +80,17 @@ export class FilteredListView extends ListPartsView {
   /** Tells the list what is asked for. Where two views speak of the same, the later one counts. */
   updateListViewState(): void {
     const parts = [this.searchBox, this.filterBar, this.tagPanel];
-    const list = this.getCurrentList();
-    list?.setCurrentState(Object.assign({}, ...parts.map((part) => part?.getPreparedState())));
-    list?.setSortByField();
+    this.#tellList(Object.assign({}, ...parts.map((part) => part?.getPreparedState())));
     this.onSearchTyping();
+  }
+
+  #tellList(state: ListState): void {
+    const list = this.getCurrentList();
+    if (!list) return;
+    const bar = this.filterBar;
+    list.setCurrentState(state);
+    list.setSortByField();
+    list.filterName = bar && hasConditions(bar.getPreparedState()) ? bar.getActiveFilter()?.name : undefined;
   }
 
   // Search and tags

@@ -225,6 +225,7 @@ describe('a list without records', () => {
     await list._deleteRecord(list.collection.at(0) ?? app.data.createBean('Accounts'));
     expect(vi.mocked(app.dialogs.showConfirm).mock.lastCall?.[1]).toEqual({
       title: 'Account 0',
+      action: 'LBL_DELETE_BUTTON',
       isDestructive: true,
     });
     expect(getNames()).toHaveLength(1);

@@ -215,7 +215,8 @@ export class InnerListView extends ItemListView implements MenuOwner {
     const question = isUnlink ? 'LBL_MOBILE_UNLINK_CONFIRM' : 'LBL_MOBILE_DELETE_CONFIRM';
     const text = app.lang.get(question, record.module);
     const title = getRecordName(record) || undefined;
-    const isConfirmed = await app.dialogs.showConfirm(text, { title, isDestructive: true });
+    const action = app.lang.get(isUnlink ? 'LBL_UNLINK_BUTTON' : 'LBL_DELETE_BUTTON');
+    const isConfirmed = await app.dialogs.showConfirm(text, { title, action, isDestructive: true });
     const error = (_record: TarvoBean, { status }: HttpError) => {
       // Somebody else was faster.
       if (status === 404) this.collection.removeOutdated(record);

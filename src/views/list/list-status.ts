@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { ListState } from './list-state';
 import type { PagedListView } from './paged-list-view';
 
@@ -50,7 +51,14 @@ export class ListStatus {
   /** Says why there are no records, or no longer says so. */
   showNotice(notice?: Notice): void {
     this.#notice = notice;
+    if (notice === 'list-error' && !this.#list.collection.length) this.#explainFailure();
     this.#update();
+  }
+
+  /** Of one failure the list may hear twice. */
+  #explainFailure(): void {
+    const text = takeFailureText();
+    if (text) this.#list.findPart('.list-error').children('p').text(text);
   }
 
   #update(): void {

@@ -90,6 +90,9 @@ export abstract class PagedListView extends SyncedListView {
     return hasConditions(this._currentState);
   }
 
+  /** Name of the filter above the list, while that keeps records out. */
+  filterName?: string;
+
   /** How a page is loaded as the list is set now. */
   _applyCurrentStateParams(options: ListLoadOptions = {}): ListLoadOptions {
     const collectionFields = this.displayFields.filter((field) => field.isCollection).map(({ name }) => name);

@@ -1,6 +1,7 @@
 import $ from 'jquery';
 import { isEmpty, mapValues, omitBy } from 'lodash-es';
 import { closeKeyboard } from '../../app/device/close-keyboard';
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { OfflineChange } from '../../app/screens/record-events';
 import { isModelSynchronized } from '../../app/utils/records';
 import { HttpError } from '../../framework/api/http-error';
@@ -100,6 +101,8 @@ export class RecordView extends SyncView {
     closeKeyboard();
     const message = (record.link ? MISSING_BEHIND_LINK : MISSING)[status];
     if (!message) return;
+    // The notice says it in the place where the record would be.
+    takeFailureText();
     this.overlayIsShown = true;
     app.overlayManager.show(this.getOverlayKey(), {
       template: 'overlay-record',

@@ -1,0 +1,11 @@
+import { app } from '../../framework/app';
+
+/** Alerts about a request that failed. Any other, such as the end of the session, is told on the next screen too. */
+const KEYS = ['network_error', 'system_error', 'not_found_error'];
+
+/** Takes down the alert about the load that has just failed, and gives its text to the notice in the records' place. */
+export function takeFailureText(): string {
+  const alerts = KEYS.flatMap((key) => app.alert.get(key) ?? []);
+  for (const { key } of alerts) app.alert.dismiss(key);
+  return alerts.flatMap(({ options }) => options.messages ?? []).join(' ');
+}
