@@ -6,6 +6,8 @@ interface Dialog {
   /** Choices above the buttons, one below the other. */
   choices?: string[];
   buttonLabels: string[];
+  /** The last button takes something away. */
+  isDestructive?: boolean;
   /** What makes the dialog's text input differ from an empty one. */
   input?: Partial<HTMLInputElement>;
 }
@@ -31,8 +33,8 @@ export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
     async alert(message, title, buttonLabel) {
       await ask({ message, title, buttonLabels: [buttonLabel] });
     },
-    async confirm(message, title, buttonLabels) {
-      const { button } = await ask({ message, title, buttonLabels });
+    async confirm(message, title, buttonLabels, isDestructive) {
+      const { button } = await ask({ message, title, buttonLabels, isDestructive });
       return button;
     },
     async prompt(message, title, buttonLabels, defaultText, inputStyle) {
@@ -48,7 +50,14 @@ export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
 };
 
 /** Shows a dialog until a button closes it. */
-export function ask({ message, title, choices = [], buttonLabels, input }: Dialog): Promise<DialogAnswer> {
+export function ask({
+  message,
+  title,
+  choices = [],
+  buttonLabels,
+  isDestructive = false,
+  input,
+}: Dialog): Promise<DialogAnswer> {
   const dialog = create('dialog', { className: 'popup', ariaLabel: title || message });
   const form = create('form', { method: 'dialog' });
   const field = create('input', { className: 'popup__input', ariaLabel: message || title, ...input });
@@ -65,6 +74,7 @@ export function ask({ message, title, choices = [], buttonLabels, input }: Dialo
   // The Enter key in the text presses the form's first button that submits.
   if (last) last.type = 'submit';
   if (!choices.length) last?.classList.add('popup__button--main');
+  last?.classList.toggle('popup__danger', isDestructive);
   if (title) form.append(create('h2', { className: 'popup__title', textContent: title }));
   if (message) form.append(create('p', { className: 'popup__message', textContent: message }));
   if (input) form.append(field);

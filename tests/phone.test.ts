@@ -31,7 +31,8 @@ journey('the page around the phone reaches the app with what happens to a phone'
 
   await page.getByRole('group', { name: 'Network' }).getByLabel('None').check();
   await openLink('Leads');
-  await phone.getByText('Internet connection unavailable.').waitFor();
+  await phone.getByRole('alert').getByText('Internet connection unavailable.').waitFor();
+  expect(await phone.locator('#alerts').textContent()).toBe('');
   await page.getByLabel('Wi-Fi').check();
   await phone.getByText('Try again').click();
   await phone.locator('#content article').first().waitFor();

@@ -42,13 +42,13 @@ journey('a record is copied, and gets a task that is closed at once', async ({ p
   await page.getByLabel('Name').fill('Amber Coast Bricks');
   await page.getByRole('button', { name: 'Save' }).click();
   // The original is similar.
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
   await getTitle(page, 'Amber Coast Bricks').waitFor();
   await act('Create a related record');
   await page.getByRole('button', { name: 'Tasks' }).click();
   await page.getByLabel('Subject').fill('Ask for bricks');
   await page.getByRole('button', { name: 'What would you like to do?' }).click();
-  await page.getByRole('button', { name: 'Close Task and save' }).click();
+  await page.getByRole('button', { name: 'Complete and save' }).click();
   await getTitle(page, 'Ask for bricks').waitFor();
   await page.getByText('Done', { exact: true }).waitFor();
 });

@@ -30,7 +30,7 @@ journey('what a colleague has changed meanwhile stays, or the user decides', asy
   await change({ title: 'Trainee' });
   await save(page);
   await page.getByText('Someone has edited the same record on the server.').waitFor();
-  await page.getByRole('button', { name: 'No' }).click();
+  await page.getByRole('button', { name: 'Discard' }).click();
   await expect.poll(() => page.getByLabel('Job title').inputValue()).toBe('Trainee');
   await page.getByRole('button', { name: 'Cancel' }).click();
   await page.getByRole('tabpanel').getByText('Trainee').waitFor();

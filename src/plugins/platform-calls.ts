@@ -32,7 +32,7 @@ export interface PlatformCalls {
   /** Buttons are numbered from 1 in the order of their labels. */
   Dialogs: {
     alert(message: string, title: string, buttonLabel: string): void;
-    confirm(message: string, title: string, buttonLabels: string[]): number;
+    confirm(message: string, title: string, buttonLabels: string[], isDestructive?: boolean): number;
     prompt(
       message: string,
       title: string,

@@ -4,6 +4,7 @@ export const editing = {
   LBL_MOBILE_UNSAVED_TEXT: 'What you have changed here will be lost.',
   LBL_MOBILE_KEEP_EDITING: 'Keep editing',
   LBL_MOBILE_DISCARD: 'Discard',
+  LBL_MOBILE_MERGE: 'Merge',
   LBL_MOBILE_CHANGES_MERGED: 'Your changes are merged, but not saved yet.',
   LBL_MOBILE_EMAIL_SAVE_DRAFT_TITLE: 'Save this email as a draft?',
   LBL_MOBILE_EMAIL_SAVE_DRAFT_CANCEL: "Don't save",

@@ -5,7 +5,7 @@ export const fields = {
   LBL_CURRENCY: 'Currency',
   LBL_VALUE_ERASED: 'Value erased',
   LBL_MOBILE_TIME: 'Time',
-  LBL_MOBILE_ADD_EMAIL: 'Add an address',
+  LBL_MOBILE_ADD_EMAIL: 'Add an email address',
   LBL_EMAIL_ACTION_SET_PRIMARY: 'Primary',
   LBL_EMAIL_ACTION_SET_OPT_IN: 'Opt-in',
   LBL_EMAIL_ACTION_SET_OPT_OUT: 'Opt-out',

@@ -1,7 +1,6 @@
 /** What lies over a screen: alerts, dialogs, questions and the panel of the first sync. */
 export const overlays = {
   LBL_MOBILE_WAIT: 'Please wait...',
-  LBL_CLOSE_BUTTON_TITLE: 'Close',
   LBL_SELECT_ACTION_LABEL: 'Select action',
   LBL_MOBILE_SYNC_TITLE: 'Getting your app ready',
   LBL_MOBILE_SYNC_TEXT: 'Modules, fields and texts are coming from your server.',

@@ -1,4 +1,3 @@
-import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import type { SqlStatement } from '../../plugins/platform-calls';
 
@@ -46,7 +45,7 @@ export class OfflineError extends Error {
     try {
       return app.lang.get(this.label ?? 'ERR_OFFLINE');
     } catch (error) {
-      logError('Failed to localize offline error. ', error);
+      app.logger.error('Failed to localize offline error. ', error);
       return 'Offline Error';
     }
   }

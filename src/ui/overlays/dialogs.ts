@@ -17,6 +17,8 @@ export interface AlertDialogOptions {
 /** Buttons count from 1, and the second one means yes. */
 export interface ConfirmOptions {
   title?: string;
+  /** What happens when the user agrees, as the text of the second button: a verb. The first one cancels. */
+  action?: string;
   buttonLabels?: string[];
   callback?: (buttonIndex: number) => void;
   /** Yes takes something away for good, and looks like it. */
@@ -85,7 +87,13 @@ export class Dialogs {
 
   /** True when the second button was pressed. */
   async showConfirm(message: string, options: ConfirmOptions = {}): Promise<boolean> {
-    const { title = app.lang.get('LBL_CONFIRM'), buttonLabels = getTexts('LBL_NO', 'LBL_YES') } = options;
+    const {
+      title = app.lang.get('LBL_CONFIRM'),
+      action,
+      buttonLabels = action
+        ? [...getTexts('LBL_CANCEL_BUTTON_LABEL'), action]
+        : getTexts('LBL_NO', 'LBL_YES'),
+    } = options;
     const isDestructive = Boolean(options.isDestructive);
     const buttonIndex = await this.#platform.showConfirm(message, title, buttonLabels, isDestructive);
     options.callback?.(buttonIndex);

@@ -2,11 +2,13 @@ import { app } from '../../framework/app';
 import { callNative } from '../../plugins/native-bridge';
 import type { DialogPlatform } from './dialogs';
 
-/** The dialogs of the phone, which itself decides how they look. */
+/** The dialogs of the phone, which itself decides how they look. What takes something away is only a hint to it. */
 export const nativeDialogs: DialogPlatform = {
   showAlert: (...dialog) => callNative('Dialogs', 'alert', ...dialog),
-  showConfirm: (message, title, buttonLabels) =>
-    callNative('Dialogs', 'confirm', message, title, buttonLabels),
+  showConfirm: (message, title, buttonLabels, isDestructive) =>
+    isDestructive
+      ? callNative('Dialogs', 'confirm', message, title, buttonLabels, true)
+      : callNative('Dialogs', 'confirm', message, title, buttonLabels),
   showPrompt: (...dialog) => callNative('Dialogs', 'prompt', ...dialog),
 
   async showActionSheet(labels, title) {

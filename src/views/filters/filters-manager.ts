@@ -63,7 +63,8 @@ export class FiltersManager {
   /** Deletes the filter that is being edited, when the user confirms it, and closes the editor. */
   async deleteCurrentFilter(): Promise<void> {
     const question = app.lang.get('LBL_DELETE_FILTER_CONFIRMATION');
-    const isConfirmed = await app.dialogs.showConfirm(question, { isDestructive: true });
+    const action = app.lang.get('LBL_DELETE_BUTTON');
+    const isConfirmed = await app.dialogs.showConfirm(question, { action, isDestructive: true });
     if (!isConfirmed || !(await this.#delete())) return;
     app.controller.goBack();
     app.trigger('app:filters:changed');

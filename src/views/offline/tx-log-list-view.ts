@@ -50,7 +50,10 @@ export class TxLogListView extends InnerListView {
 
   async #rollBack(transaction: TarvoBean): Promise<void> {
     if (isSending()) return;
-    const isConfirmed = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_ROLLBACK_PROMPT'));
+    const isConfirmed = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_ROLLBACK_PROMPT'), {
+      action: app.lang.get('LBL_ROLLBACK_BUTTON'),
+      isDestructive: true,
+    });
     // The change may have been sent while the user was asked.
     if (!isConfirmed || !this.collection?.has(transaction) || isSending()) return;
     app.offline?.storage?.rollbackTransaction(transaction.attributes, {}, (error) =>
