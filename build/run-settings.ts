@@ -20,6 +20,7 @@ export interface RunSettings {
  *     SERVER_VERSION=12.0    version that the sample server reports
  *     TOKEN_LIFE=60          seconds until an access token expires
  *     FIRST_LAUNCH=1         no server is set up yet
+ *     FORECASTS=0            forecasts are not set up
  *     SCHEME=e2e             build scheme
  */
 export function readRunSettings(env: NodeJS.ProcessEnv = process.env): RunSettings {
@@ -31,6 +32,7 @@ export function readRunSettings(env: NodeJS.ProcessEnv = process.env): RunSettin
     server: {
       large: Boolean(env.LARGE),
       serverVersion: env.SERVER_VERSION,
+      withoutForecasts: env.FORECASTS === '0',
       accessTokenLife: toNumber(env.TOKEN_LIFE),
     },
   };

@@ -6,8 +6,16 @@ import { findRoute } from './http/router.ts';
 import type { MetadataSource } from './metadata/metadata-source.ts';
 import { openRoutes, recordRoutes, userRoutes } from './routes.ts';
 
-/** Finds the endpoint for a request, checks whether its client may call it, and returns what it answers. */
-export function dispatch(crm: Crm, metadata: MetadataSource, request: ApiRequest): unknown {
+/**
+ * Finds the endpoint for a request, checks whether its client may call it, and returns what it answers. `beforePart`
+ * runs before each part of a request that holds several.
+ */
+export function dispatch(
+  crm: Crm,
+  metadata: MetadataSource,
+  request: ApiRequest,
+  beforePart: (part: ApiRequest) => Promise<void> = async () => {},
+): unknown {
   const path = pathInApi(request.path);
   const open = findRoute(openRoutes, request.method, path);
   if (open) return open.handler({ request, names: open.names, crm, metadata });
@@ -23,7 +31,10 @@ export function dispatch(crm: Crm, metadata: MetadataSource, request: ApiRequest
     crm,
     metadata,
     user,
-    dispatch: (other) => dispatch(crm, metadata, other),
+    dispatch: async (part) => {
+      await beforePart(part);
+      return dispatch(crm, metadata, part);
+    },
   });
 }
 

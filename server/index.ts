@@ -5,9 +5,9 @@ import { readNewField } from './control/new-field.ts';
 import { RequestLog } from './control/request-log.ts';
 import { Crm } from './crm/crm.ts';
 import { dispatch, pathInApi } from './dispatch.ts';
-import { sendAnswer, sendError, sendJson } from './http/answer.ts';
+import { ForcedAnswer, sendAnswer, sendError, sendJson } from './http/answer.ts';
 import { ApiError } from './http/api-error.ts';
-import { readBody, readHead } from './http/api-request.ts';
+import { type ApiRequest, readBody, readHead } from './http/api-request.ts';
 import { MetadataSource, type NewField } from './metadata/metadata-source.ts';
 import type { SampleData, SampleOptions } from './module-definition.ts';
 import { texts } from './modules/texts.ts';
@@ -22,12 +22,21 @@ export interface SampleServerOptions extends SampleOptions {
   mapsKey?: string;
   /** The version that the server reports; clients choose their REST version by it. */
   serverVersion?: string;
+  /** Forecasts are not set up. */
+  withoutForecasts?: boolean;
   /** The edition that the server reports. */
   edition?: string;
   /** Seconds until an access token expires. */
   accessTokenLife?: number;
   /** Seconds until a refresh token expires and the user has to sign in again. */
   refreshTokenLife?: number;
+}
+
+/** A part of a bulk request can be late or refused. Its connection is that of the whole request: it can't be cut. */
+async function meetInBulk(faults: Faults, { method, path }: ApiRequest): Promise<void> {
+  const { delay, status, body } = faults.meet(method, pathInApi(path)) ?? {};
+  if (delay) await sleep(delay);
+  if (status) throw new ForcedAnswer(status, body);
 }
 
 export interface SampleServer {
@@ -39,10 +48,10 @@ const HOUR = 60 * 60;
 
 /** Makes a CRM server over sample data in memory. It listens to no port by itself: see `listen`. */
 export function createSampleServer(options: SampleServerOptions = {}): SampleServer {
-  const { serverVersion = '13.1.0', edition = 'GOLB', ...rest } = options;
+  const { serverVersion = '13.1.0', edition = 'GOLB', withoutForecasts = false, ...rest } = options;
   const { accessTokenLife = HOUR, refreshTokenLife = 14 * 24 * HOUR } = options;
   const crm = new Crm({ ...rest, accessTokenLife, refreshTokenLife });
-  const metadata = new MetadataSource({ serverVersion, edition });
+  const metadata = new MetadataSource({ serverVersion, edition, withoutForecasts });
   const faults = new Faults();
   const log = new RequestLog();
 
@@ -62,7 +71,7 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
       return;
     }
     try {
-      const answer = await dispatch(crm, metadata, request);
+      const answer = await dispatch(crm, metadata, request, (part) => meetInBulk(faults, part));
       if (!fault?.drop) sendAnswer(response, answer);
     } finally {
       // The news of a refusal can get lost as well.

@@ -2,12 +2,15 @@ import * as buttons from './endpoints/action-buttons.ts';
 import { answerBulk } from './endpoints/bulk.ts';
 import * as calendar from './endpoints/calendar.ts';
 import type { OpenRoute, UserRoute } from './endpoints/call.ts';
+import * as drive from './endpoints/cloud-drive.ts';
 import { mergeDocument } from './endpoints/document-merge.ts';
 import { findDuplicates } from './endpoints/duplicates.ts';
+import * as envelopes from './endpoints/envelopes.ts';
 import { downloadExport, prepareExport } from './endpoints/export.ts';
 import { listRelatedValues } from './endpoints/expressions.ts';
 import { listFieldOptions, listMailAccounts } from './endpoints/field-options.ts';
 import { deleteFile, downloadFile, listFiles, uploadAhead, uploadFile } from './endpoints/files.ts';
+import * as forecasts from './endpoints/forecasts.ts';
 import { convertLead } from './endpoints/lead-conversion.ts';
 import * as links from './endpoints/links.ts';
 import { listNearby, readMapsKey } from './endpoints/maps.ts';
@@ -18,9 +21,12 @@ import * as profile from './endpoints/profile.ts';
 import { createOpportunity, printByLayout, printPlain } from './endpoints/quotes.ts';
 import { enterAddress, findRecipients } from './endpoints/recipients.ts';
 import * as records from './endpoints/records.ts';
-import { listReportRecords } from './endpoints/reports.ts';
+import { readReportChart } from './endpoints/report-chart.ts';
+import { readReportTable } from './endpoints/report-table.ts';
+import * as reports from './endpoints/reports.ts';
 import { listRecent, searchEverywhere } from './endpoints/search.ts';
 import * as session from './endpoints/session.ts';
+import { listActivitiesOf, readFeed, showCanteenMenu } from './endpoints/stream.ts';
 
 /*
  * Every endpoint is a row here and a function in `endpoints/`. Paths follow `/rest/v<version>/`; the first row that
@@ -32,6 +38,9 @@ export const openRoutes: OpenRoute[] = [
   ['POST', 'oauth2/token', session.grantTokens],
   ['POST', 'oauth2/logout', session.signOut],
   ['GET', 'metadata/public', metadata.readPublicMetadata],
+  ['GET', 'pages/canteen', showCanteenMenu],
+  ['GET', 'signing/:id', envelopes.showSigningPage],
+  ['POST', 'signing/:id', envelopes.showSigningPage],
 ];
 
 /** Answered to whoever is signed in, however old the metadata of their client is: this is how it catches up. */
@@ -61,7 +70,11 @@ export const recordRoutes: UserRoute[] = [
   ['GET', 'Mail/recipients/find', findRecipients],
   ['POST', 'EmailAddresses', enterAddress],
   ['GET', 'maps/getApiKey/bing', readMapsKey],
-  ['GET', 'Reports/:id/records', listReportRecords],
+  ['GET', 'Reports/:id/records', reports.listReportRecords],
+  ['GET', 'Reports/:id/filter', reports.readReportFilter],
+  ['GET', 'Reports/:id/chart', readReportChart],
+  ['POST', 'Reports/:id/chart', readReportChart],
+  ['POST', 'Reports/retrieveSavedReportsRecords', readReportTable],
   ['GET', 'ExpressionEngine/:id/related', listRelatedValues],
   ['POST', 'ExpressionEngine/:id/related', listRelatedValues],
   ['POST', 'Calendar/calendars', calendar.listCalendars],
@@ -83,6 +96,45 @@ export const recordRoutes: UserRoute[] = [
   ['GET', 'zulo_Inbox/caseRecord/:module/:id', records.readRecord],
   ['PUT', 'zulo_Inbox/engine_claim', inbox.claimTask],
   ['PUT', 'zulo_Inbox/engine_route', inbox.finishTask],
+
+  ['GET', 'Forecasts/init', forecasts.startForecasts],
+  ['GET', 'Forecasts/enum/selectedTimePeriod', forecasts.listTimePeriods],
+  ['GET', 'Forecasts/:id/progressManager/:relatedId', forecasts.readManagerProgress],
+  ['GET', 'Forecasts/:id/progressRep/:relatedId', forecasts.readSellerProgress],
+  ['GET', 'TimePeriods/:id', forecasts.findTimePeriod],
+  ['GET', 'ForecastWorksheets/chart/:id/:relatedId', forecasts.chartWorksheet],
+  ['GET', 'ForecastManagerWorksheets/chart/:id/:relatedId', forecasts.chartManagerWorksheet],
+  ['GET', ':module/chart/pipeline/:id/:relatedId', forecasts.chartPipeline],
+  ['GET', ':module/:id/opportunity_stats', forecasts.readDealStatistics],
+
+  ['GET', 'CloudDrive/path', drive.readDrivePath],
+  ['POST', 'CloudDrive/list/files', drive.listDriveFiles],
+  ['POST', 'CloudDrive/list/folders', drive.listDriveFolders],
+  ['GET', 'CloudDrive/file/:id', drive.readDriveItem],
+  ['POST', 'CloudDrive/file', drive.uploadDriveFile],
+  ['POST', 'CloudDrive/folder', drive.createDriveFolder],
+  ['POST', 'CloudDrive/shared/link', drive.shareDriveFile],
+  ['POST', 'CloudDrive/download', drive.downloadDriveFile],
+  ['POST', 'CloudDrive/createKorvelDocument', drive.createDocument],
+  ['POST', 'CloudDrive/delete', drive.deleteDriveItem],
+  ['POST', 'CloudDrive/files/syncAll', drive.copyDocuments],
+  ['POST', 'CloudDrive/files/syncFile', drive.copyDocuments],
+
+  ['GET', 'DocuSign/checkEAPM', envelopes.checkAccount],
+  ['GET', 'DocuSign/getGlobalConfig', envelopes.readSettings],
+  ['GET', 'DocuSign/getListOfPossibleRecipients', envelopes.listRecipients],
+  ['POST', 'DocuSign/send', envelopes.sendEnvelope],
+  ['POST', 'DocuSign/stats', envelopes.countEnvelopes],
+  ['POST', 'DocuSign/updateEnvelope', envelopes.updateEnvelope],
+  ['POST', 'DocuSign/resendEnvelope', envelopes.resendEnvelope],
+  ['POST', 'DocuSign/removeEnvelope', envelopes.removeEnvelope],
+  ['POST', 'DocuSign/getCompletedDocument', envelopes.fetchSignedDocument],
+  ['POST', 'DocuSign/downloadDocument', envelopes.prepareDownload],
+  ['GET', 'DocuSign/downloadDocument', envelopes.downloadEnvelope],
+  ['GET', 'DocuSignEnvelopes', envelopes.listEnvelopes],
+
+  ['GET', 'connector/twitter/:id', readFeed],
+  ['GET', ':module/:id/link/activities', listActivitiesOf],
 
   ['GET', ':module/count', records.countRecords],
   ['GET', ':module/maps', listNearby],

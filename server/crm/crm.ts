@@ -2,6 +2,7 @@ import { createSampleData, users as sampleUsers } from '../data/index.ts';
 import type { SampleData, SampleOptions } from '../module-definition.ts';
 import { modules, relationships } from '../modules/index.ts';
 import { AddressBook } from './address-book.ts';
+import { Drives } from './drives.ts';
 import { FileStore } from './file-store.ts';
 import { Marks } from './marks.ts';
 import { OrderedLists } from './ordered-lists.ts';
@@ -33,6 +34,7 @@ export class Crm {
   declare marks: Marks;
   declare addresses: AddressBook;
   declare files: FileStore;
+  declare drives: Drives;
 
   constructor(options: CrmOptions) {
     this.sessions = new Sessions(options);
@@ -54,5 +56,7 @@ export class Crm {
     this.marks = new Marks(this.schema, this.records, this.users.ids());
     this.addresses = new AddressBook(this.schema, this.records);
     this.files = new FileStore(this.schema, this.records, data.files ?? []);
+    const customers = [...this.records.all('Accounts')].slice(0, 3);
+    this.drives = new Drives(customers.map(({ name }) => String(name)));
   }
 }

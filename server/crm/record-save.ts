@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import type { Currency } from '../../src/framework/metadata/metadata-types.ts';
 import { currencies } from '../data/index.ts';
 import { ApiError } from '../http/api-error.ts';
@@ -12,6 +13,7 @@ import { readValues, type Values } from './record-values.ts';
 import { passOn } from './rollups.ts';
 import type { Link } from './schema.ts';
 import type { Scope } from './scope.ts';
+import { tellStream } from './stream.ts';
 import { enterTags } from './tags.ts';
 
 /**
@@ -41,12 +43,14 @@ export function planSave(
 
   return () => {
     const saved = record ?? crm.records.create(module, body.id);
+    const before = record && pick(record, Object.keys(values));
     for (const [name, value] of Object.entries(values)) setValue(scope, saved, name, value);
     calculateFields(scope, saved, body);
     for (const change of changes) change(saved);
     saved.modified_user_id = user.id;
     if (record) crm.records.touch(saved);
     else crm.records.onChange(saved);
+    tellStream(scope, saved, before);
     return saved;
   };
 }

@@ -31,6 +31,15 @@ const ROLLUPS: Rollup[] = [
   // A quote adds up its groups, and these their line items, by the formulas that clients get as well.
   { module: 'Products', values: totalsOf(products) },
   { module: 'ProductBundles', source: 'Products', key: 'bundle_id', values: totalsOf(productBundles) },
+  {
+    module: 'Activities',
+    source: 'Comments',
+    key: 'parent_id',
+    values: (comments) => ({
+      comment_count: comments.length,
+      last_comment: describeComment(comments.at(-1)),
+    }),
+  },
   { module: 'PurchasedLineItems', values: totalsOf(purchasedLineItems) },
   {
     module: 'Purchases',
@@ -93,4 +102,8 @@ function isClosed({ sales_stage }: StoredRecord): boolean {
 
 function rateOf({ base_rate }: StoredRecord): number {
   return Number(base_rate) || 1;
+}
+
+function describeComment(comment: StoredRecord | undefined): object {
+  return comment ? pick(comment, ['id', 'data', 'date_entered', 'created_by']) : {};
 }

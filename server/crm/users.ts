@@ -1,5 +1,6 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { ModuleAccess, SampleUser } from '../data/index.ts';
+import { firstStates } from '../data/reports.ts';
 
 /** Someone who can sign in: what belongs to them beside their record in the module Users. */
 export interface CrmUser {
@@ -42,7 +43,7 @@ export class Users {
         acl,
         cookieConsent: cookie_consent === true,
         mailAccounts: mail_accounts,
-        lastStates: {},
+        lastStates: firstStates(id),
       });
     }
   }

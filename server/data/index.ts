@@ -1,4 +1,5 @@
 import type { SampleData, SampleOptions } from '../module-definition.ts';
+import { addDashboards } from './dashboards.ts';
 import { addAccounts } from './records/accounts.ts';
 import { addAppointments } from './records/appointments.ts';
 import { addCalendars, addRushDays } from './records/calendars.ts';
@@ -11,6 +12,7 @@ import { addPortraits } from './records/files.ts';
 import { addLeads } from './records/leads.ts';
 import { addMerges } from './records/merges.ts';
 import { addNotes } from './records/notes.ts';
+import { addEnvelopes, addPosts } from './records/posts.ts';
 import { addProcesses, addPurchases } from './records/processes.ts';
 import { addQuotes } from './records/quotes.ts';
 import { addTasks } from './records/tasks.ts';
@@ -51,6 +53,9 @@ export function createSampleData({ large = false, now = new Date() }: SampleOpti
   addQuotes(world, companies, deals);
   addPurchases(world, companies);
   addProcesses(world, deals, people);
+  addDashboards(world);
+  addEnvelopes(world, companies);
+  addPosts(world, companies);
   return world.data;
 }
 

@@ -48,6 +48,13 @@ const channels: Choices = {
   Visit: ['Visit', 'Besuch'],
 };
 
+/** Months from the beginning of this quarter, or the whole year. */
+const periods: Choices = {
+  0: ['This quarter', 'Dieses Quartal'],
+  3: ['Next quarter', 'Nächstes Quartal'],
+  12: ['This year', 'Dieses Jahr'],
+};
+
 /** The lists that fields and screens choose from. */
 export const lists: Record<string, SampleList> = {
   moduleList: namesOf(allModules, 'plural'),
@@ -265,6 +272,38 @@ export const lists: Record<string, SampleList> = {
   purchase_history_sort_dom: list({
     'name:asc': ['Name', 'Name'],
     'end_date:desc': ['Latest {{module}} first', 'Neueste {{module}} zuerst'],
+  }),
+  docusign_envelope_status_list: list({
+    created: ['Draft', 'Entwurf'],
+    sent: ['Sent', 'Gesendet'],
+    delivered: ['Delivered', 'Zugestellt'],
+    signed: ['Signed', 'Unterschrieben'],
+    completed: ['Completed', 'Abgeschlossen'],
+    declined: ['Declined', 'Abgelehnt'],
+    voided: ['Voided', 'Ungültig'],
+  }),
+  dom_switch_bool: list({ on: ['Yes', 'Ja'], off: ['No', 'Nein'] }),
+  forecasts_options_dataset: list({
+    likely: ['Likely', 'Wahrscheinlich'],
+    best: ['Best', 'Bestenfalls'],
+    worst: ['Worst', 'Schlimmstenfalls'],
+  }),
+  forecasts_chart_options_group: list({
+    forecast: ['Forecast', 'Prognose'],
+    sales_stage: ['Stage', 'Phase'],
+    probability: ['Probability', 'Wahrscheinlichkeit'],
+  }),
+  generic_timeperiod_options: list(periods),
+  top10_opportunities_duration_options: list(periods),
+  history_filter_options: list({
+    7: ['Last 7 days', 'Letzte 7 Tage'],
+    30: ['Last 30 days', 'Letzte 30 Tage'],
+    90: ['Last 90 days', 'Letzte 90 Tage'],
+  }),
+  opportunity_metrics_dom: list({
+    won: ['Won', 'Gewonnen'],
+    lost: ['Lost', 'Verloren'],
+    active: ['Open', 'Offen'],
   }),
   merge_status_list: list({
     success: ['Done', 'Fertig'],

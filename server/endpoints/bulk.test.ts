@@ -19,5 +19,11 @@ it('a bulk request answers its parts in order, the failed ones too', async () =>
   expect(body[0].contents.name).toBe('Harbour Bakery');
   expect(body[1].contents.error).toBe('not_found');
   expect((await sally.send('POST bulk', { body: { requests: [] } })).body).toEqual([]);
+
+  await server.control.send('POST faults', {
+    body: { path: 'Accounts/bakery', status: 500, body: { error: 'down' } },
+  });
+  const later = (await sally.send('POST bulk', { body: { requests: requests.slice(0, 2) } })).body;
+  expect(later).toMatchObject([{ status: 500, contents: { error: 'down' } }, { status: 404 }]);
   await server.close();
 });

@@ -88,6 +88,6 @@ it('the signed-in user comes with modules, rights and preferences, and without a
 it('what a client keeps between visits is found again', async () => {
   const values = { 'Home:list': { open: true } };
   await sally.send('PUT me/last_states', { body: { values } });
-  expect((await sally.send('PUT me/last_states', { body: { values: null } })).body).toEqual(values);
-  expect((await sally.send('GET me/last_states/base')).body).toEqual(values);
+  expect((await sally.send('PUT me/last_states', { body: { values: null } })).body).toMatchObject(values);
+  expect((await sally.send('GET me/last_states/base')).body).toMatchObject(values);
 });

@@ -1,27 +1,62 @@
 import { demand } from '../crm/access.ts';
 import { presenterOf, requestedFields } from '../crm/record-answer.ts';
 import { cutPage, selectRecords } from '../crm/record-list.ts';
-import { reports } from '../data/reports.ts';
+import type { StoredRecord } from '../crm/record-store.ts';
+import { languageOf } from '../crm/report-groups.ts';
+import type { Scope } from '../crm/scope.ts';
+import { type Report, reports } from '../data/reports.ts';
 import { ApiError } from '../http/api-error.ts';
 import { isObject } from '../http/api-request.ts';
+import { filterOperators } from '../modules/index.ts';
 import type { Call } from './call.ts';
 
-/** The records behind a part of a report's chart: those of the report that belong to the given groups. */
-export function listReportRecords({ crm, user, names, request }: Call) {
-  const report = reports.get(names.id);
+/** A saved report, and its records as the user sees them. */
+export function openReport({ crm, user }: Call, id: unknown): { report: Report; scope: Scope } {
+  const report = reports.get(String(id));
   if (!report) throw new ApiError('not_found', 'There is no such report');
-  const { query } = request;
-  const scope = { crm, user, module: report.module };
-  demand(user, 'list', scope.module);
+  demand(user, 'list', report.module);
+  return { report, scope: { crm, user, module: report.module } };
+}
 
-  const isChanged = query.use_saved_filters !== 'true' && isObject(query.filtersDef);
-  const { Filter_1: conditions = { operator: 'AND' } } = isChanged
-    ? Object(query.filtersDef)
-    : report.filters_def;
-  const filter = [toClause(conditions), ...[query.group_filters ?? []].flat().map(toGroupClause)];
-  const ordered = crm.lists.get(scope, String(query.order_by ?? ''));
-  const { items, next_offset } = cutPage(selectRecords(scope, ordered, { filter }), query);
+/** The records that fit the conditions of a report, or others that somebody has put in their place. */
+export function selectReportRecords(
+  scope: Scope,
+  report: Report,
+  filtersDef: unknown,
+  groups: object[] = [],
+  orderBy = '',
+): StoredRecord[] {
+  const { Filter_1: conditions = {} } = isObject(filtersDef) ? filtersDef : report.filters_def;
+  const filter = [toClause({ operator: 'AND', ...Object(conditions) }), ...groups];
+  return selectRecords(scope, scope.crm.lists.get(scope, orderBy), { filter });
+}
+
+/** The records behind a part of a report's chart: those of the report that belong to the given groups. */
+export function listReportRecords(call: Call) {
+  const { query } = call.request;
+  const { report, scope } = openReport(call, call.names.id);
+  const filtersDef = query.use_saved_filters === 'true' ? undefined : query.filtersDef;
+  const groups = [query.group_filters ?? []].flat().map(toGroupClause);
+  const records = selectReportRecords(scope, report, filtersDef, groups, String(query.order_by ?? ''));
+  const { items, next_offset } = cutPage(records, query);
   return { next_offset, records: items.map(presenterOf(scope, requestedFields(scope, query))) };
+}
+
+/** What a report asks for, and what people may change about it when they look at it. */
+export function readReportFilter(call: Call) {
+  const { report, scope } = openReport(call, call.names.id);
+  const { module, filters_def, columns } = report;
+  const { fields } = scope.crm.schema.module(module);
+  const users = [...call.crm.records.all('Users')].map(({ id, full_name }) => [id, full_name]);
+  return {
+    reportDef: {
+      module,
+      filters_def,
+      display_columns: columns.map((name) => ({ name, label: fields.get(name)?.label[languageOf(scope)] })),
+    },
+    runtimeOperators: filterOperators,
+    users: Object.fromEntries(users),
+  };
 }
 
 /** Conditions that are joined by a word, or a single one. */

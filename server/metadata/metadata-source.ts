@@ -4,18 +4,20 @@ import { currencies } from '../data/currencies.ts';
 import { appStrings } from '../data/labels/index.ts';
 import { lists } from '../data/lists.ts';
 import type { Language, Texts } from '../module-definition.ts';
+import { forecasts } from '../modules/forecasts.ts';
 import {
   modules as allModules,
   relationships as allRelationships,
   filterOperators,
 } from '../modules/index.ts';
-
+import { globalViews } from './dashlet-views.ts';
 import { describeModule, fieldLabelKey } from './module-metadata.ts';
 import { serverConfig } from './server-config.ts';
 
 export interface ServerIdentity {
   serverVersion: string;
   edition: string;
+  withoutForecasts?: boolean;
 }
 
 /** A field that a module gets while the server runs. */
@@ -90,7 +92,7 @@ export class MetadataSource {
   }
 }
 
-function describeServer({ serverVersion, edition }: ServerIdentity): Metadata {
+function describeServer({ serverVersion, edition, withoutForecasts }: ServerIdentity): Metadata {
   const addresses = LANGUAGES.map((language) => [language, `rest/v10/labels/${language}`]);
   const labels = { default: LANGUAGES[0], ...Object.fromEntries(addresses) };
   return {
@@ -106,7 +108,10 @@ function describeServer({ serverVersion, edition }: ServerIdentity): Metadata {
     currencies,
     labels,
     ordered_labels: labels,
-    modules: Object.fromEntries(modules.map((module) => [module.name, describeModule(module)])),
+    modules: {
+      ...Object.fromEntries(modules.map((module) => [module.name, describeModule(module)])),
+      ...(withoutForecasts && { Forecasts: { ...describeModule(forecasts), config: {} } }),
+    },
     modules_info: Object.fromEntries(
       modules.map(({ name, tab: isTab = true, visible = isTab }) => [
         name,
@@ -115,7 +120,7 @@ function describeServer({ serverVersion, edition }: ServerIdentity): Metadata {
     ),
     relationships: Object.fromEntries(relationships.map((relationship) => [relationship.name, relationship])),
     filters: { operators: { meta: filterOperators } },
-    views: {},
+    views: globalViews,
     editable_dropdown_filters: {},
     _override_values: [],
   };

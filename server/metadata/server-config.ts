@@ -1,7 +1,7 @@
 /** The settings of the server that its clients follow. */
 export const serverConfig: Record<string, unknown> = {
   offlineEnabled: true,
-  activityStreamsEnabled: false,
+  activityStreamsEnabled: true,
   leadConvActivityOpt: 'move',
   pushNotification: { enabled: false },
   maps: {

@@ -152,5 +152,8 @@ export const accounts: ModuleDefinition = {
     LBL_SHIPPING_ADDRESS: texts('Delivery address', 'Lieferadresse'),
     LBL_FILTER_CUSTOMERS: texts('Customers', 'Kunden'),
   },
-  settings: recordSettings('ocean', 'qicon-account-lg', { dupCheckEnabled: true }),
+  settings: recordSettings('ocean', 'qicon-account-lg', {
+    activityStreamEnabled: true,
+    dupCheckEnabled: true,
+  }),
 };

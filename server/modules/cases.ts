@@ -169,6 +169,7 @@ export const cases: ModuleDefinition = {
     },
   ],
   settings: recordSettings('coral', 'qicon-case-lg', {
+    activityStreamEnabled: true,
     isEscalatable: true,
     dropdownViews: { edit: { status: { Closed: { meta: solved } } } },
   }),

@@ -136,6 +136,7 @@ export const contacts: ModuleDefinition = {
     LBL_ALT_ADDRESS: texts('Other address', 'Weitere Adresse'),
   },
   settings: recordSettings('purple', 'qicon-contact-lg', {
+    activityStreamEnabled: true,
     dupCheckEnabled: true,
     nameFormat: personNameFormat,
   }),

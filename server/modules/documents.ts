@@ -2,7 +2,14 @@ import type { ModuleDefinition, SampleField } from '../module-definition.ts';
 import { moduleFilters } from './module-filters.ts';
 import { moduleNames } from './module-names.ts';
 import { recordSettings } from './settings.ts';
-import { descriptionField, fileFields, nameField, ownershipFields, recordFields } from './shared-fields.ts';
+import {
+  descriptionField,
+  fileFields,
+  linkField,
+  nameField,
+  ownershipFields,
+  recordFields,
+} from './shared-fields.ts';
 import { texts } from './texts.ts';
 import { history, listView, recordView } from './views.ts';
 
@@ -28,6 +35,7 @@ export const documents: ModuleDefinition = {
     latest_revision_file_mime_type: revision(),
     latest_revision_file_size: revision(),
     latest_revision_file_ext: revision(),
+    envelopes: linkField('DocuSignEnvelopes', 'document_envelopes'),
     ...ownershipFields,
   },
   views: {

@@ -1,13 +1,16 @@
 import type { ModuleDefinition } from '../module-definition.ts';
 import { accounts } from './accounts.ts';
+import { activityStream, streamComments } from './activity-stream.ts';
 import { calendars } from './calendars.ts';
 import { calls } from './calls.ts';
 import { cases } from './cases.ts';
 import { commentLog } from './comment-log.ts';
 import { contacts } from './contacts.ts';
+import { dashboards } from './dashboards.ts';
 import { documentMerges, documentTemplates } from './document-merges.ts';
 import { documents } from './documents.ts';
 import { emailParticipants, emails, emailTemplates, userSignatures } from './emails.ts';
+import { envelopes } from './envelopes.ts';
 import { escalations } from './escalations.ts';
 import { filters } from './filters.ts';
 import { forecasts } from './forecasts.ts';
@@ -27,6 +30,7 @@ import {
   quotes,
   taxRates,
 } from './quotes.ts';
+import { reports } from './reports.ts';
 import { revenueLineItems } from './revenue-line-items.ts';
 import { tags } from './tags.ts';
 import { tasks } from './tasks.ts';
@@ -74,4 +78,9 @@ export const modules: ModuleDefinition[] = [
   purchasedLineItems,
   escalations,
   processInbox,
+  reports,
+  dashboards,
+  envelopes,
+  activityStream,
+  streamComments,
 ];

@@ -159,6 +159,7 @@ export const leads: ModuleDefinition = {
     LBL_FILTER_OPEN: texts('Open leads', 'Offene Leads'),
   },
   settings: recordSettings('orange', 'qicon-lead-lg', {
+    activityStreamEnabled: true,
     dupCheckEnabled: true,
     nameFormat: personNameFormat,
   }),

@@ -100,6 +100,19 @@ export const moduleNames = {
     icon: 'Es',
   },
   zulo_Inbox: { singular: texts('Process', 'Prozess'), plural: texts('Processes', 'Prozesse'), icon: 'Pc' },
+  Reports: { singular: texts('Report', 'Bericht'), plural: texts('Reports', 'Berichte'), icon: 'Re' },
+  Dashboards: { singular: texts('Dashboard'), plural: texts('Dashboards'), icon: 'Da' },
+  DocuSignEnvelopes: {
+    singular: texts('Envelope', 'Umschlag'),
+    plural: texts('Envelopes', 'Umschläge'),
+    icon: 'En',
+  },
+  Activities: {
+    singular: texts('Activity', 'Aktivität'),
+    plural: texts('Activities', 'Aktivitäten'),
+    icon: 'At',
+  },
+  Comments: { singular: texts('Comment', 'Kommentar'), plural: texts('Comments', 'Kommentare'), icon: 'Co' },
   Calendar: { singular: texts('Calendar', 'Kalender'), plural: texts('Calendars', 'Kalender'), icon: 'Ca' },
   Geocode: { singular: texts('Position'), plural: texts('Positions', 'Positionen'), icon: 'Ge' },
 };

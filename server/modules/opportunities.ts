@@ -151,6 +151,7 @@ export const opportunities: ModuleDefinition = {
   ],
   labels: dealFilterLabels,
   settings: recordSettings('green', 'qicon-opportunity-lg', {
+    activityStreamEnabled: true,
     isTBAEnabled: true,
     config: { opps_view_by: 'RevenueLineItems' },
   }),

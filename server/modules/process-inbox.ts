@@ -7,6 +7,15 @@ import { recordView } from './views.ts';
 
 const field = (type: string, label: SampleField['label']): SampleField => ({ type, label, readonly: true });
 
+/** The tasks that were given out in one way. */
+const inboxTab = (label: string, method: string) => ({
+  module: 'zulo_Inbox',
+  label,
+  filters: { cas_assignment_method: { $in: [method] } },
+  filter_applied_to: 'in_time',
+  order_by: 'cas_due_date:asc',
+});
+
 /** What business processes wait for: each record is a task for a person. */
 export const processInbox: ModuleDefinition = {
   name: 'zulo_Inbox',
@@ -33,7 +42,13 @@ export const processInbox: ModuleDefinition = {
   },
   views: {
     list: recordView('name', 'cas_id', 'cas_due_date', 'date_entered'),
-    'dashlet-inbox': recordView('name', 'pro_title', 'cas_due_date', 'date_entered'),
+    'dashlet-inbox': {
+      ...recordView('name', 'pro_title', 'cas_due_date', 'date_entered'),
+      tabs: [
+        inboxTab('LBL_ZULO_MY_PROCESSES', 'static'),
+        inboxTab('LBL_ZULO_SELF_SERVICE_PROCESSES', 'selfservice'),
+      ],
+    },
   },
   subpanels: [],
   labels: {

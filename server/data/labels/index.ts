@@ -1,5 +1,6 @@
 import type { Texts } from '../../module-definition.ts';
 import { calendar } from './calendar.ts';
+import { dashboardLabels } from './dashboards.ts';
 import { device } from './device.ts';
 import { errors } from './errors.ts';
 import { general } from './general.ts';
@@ -16,6 +17,7 @@ export const appStrings: Record<string, Texts> = {
   ...listLabels,
   ...device,
   ...calendar,
+  ...dashboardLabels,
   ...settings,
   ...errors,
   ...time,

@@ -1,0 +1,85 @@
+import { groupBy, meanBy, sumBy } from 'lodash-es';
+import { lists } from '../data/index.ts';
+import type { Grouping, Summary } from '../data/reports.ts';
+import type { Language } from '../module-definition.ts';
+import { toFlag } from './field-kinds.ts';
+import { nameFormatOf, readerOf } from './field-readers.ts';
+import type { StoredRecord } from './record-store.ts';
+import type { Scope } from './scope.ts';
+
+/** Records that have the same value, or lie in the same period. */
+export interface Group {
+  /** What people read. Nothing for records without a value. */
+  label: string;
+  records: StoredRecord[];
+}
+
+/** A label with what it is sorted by. */
+type Place = [rank: string | number, label: string];
+
+const DAY = 24 * 60 * 60 * 1000;
+const LOCALES: Record<Language, string> = { en_us: 'en-GB', de_DE: 'de-DE' };
+
+/** What a period is called, as clients read it back. */
+const PERIODS: Record<NonNullable<Grouping['column_function']>, (day: Date, locale: string) => Place> = {
+  day: (day) => [isoDay(day), isoDay(day)],
+  week: (day) => {
+    // The week belongs to the year in which its Thursday lies.
+    const thursday = new Date(day.getTime() + (4 - (day.getUTCDay() || 7)) * DAY);
+    const year = thursday.getUTCFullYear();
+    const week = Math.ceil(((thursday.getTime() - Date.UTC(year, 0, 1)) / DAY + 1) / 7);
+    return [isoDay(thursday), `${week} ${year}`];
+  },
+  month: (day, locale) => [
+    isoDay(day).slice(0, 7),
+    day.toLocaleDateString(locale, { month: 'long', year: 'numeric', timeZone: 'UTC' }),
+  ],
+  year: (day) => [day.getUTCFullYear(), String(day.getUTCFullYear())],
+};
+
+function isoDay(day: Date): string {
+  return day.toISOString().slice(0, 10);
+}
+
+export function languageOf({ user }: Scope): Language {
+  return user.preferences.language === 'de_DE' ? 'de_DE' : 'en_us';
+}
+
+/** Puts records into groups: choices in the order of their list, periods by time, anything else by name. */
+export function groupRecords(
+  scope: Scope,
+  records: StoredRecord[],
+  { name, column_function }: Grouping,
+): Group[] {
+  const { crm, user, module } = scope;
+  const field = crm.schema.module(module).fields.get(name);
+  const read = readerOf(crm, user, module, name, nameFormatOf(user));
+  const language = languageOf(scope);
+  const choices = Object.entries(lists[String(field?.options)]?.[language] ?? {});
+  const flags = lists.dom_switch_bool?.[language];
+  const placeOf = (record: StoredRecord): Place => {
+    const value = read?.(record);
+    if (field?.type === 'bool') return toFlag(value) ? [0, Object(flags).on] : [1, Object(flags).off];
+    if (value === undefined || value === null || value === '') return ['', ''];
+    if (column_function)
+      return PERIODS[column_function](new Date(String(value).slice(0, 10)), LOCALES[language]);
+    const index = choices.findIndex(([key]) => key === String(value));
+    return index < 0 ? [String(value), String(value)] : [index, String(choices[index]?.[1])];
+  };
+  const places = new Map(records.map((record) => [record, placeOf(record)]));
+  const rankOf = ([first]: StoredRecord[]) => (first && places.get(first)?.[0]) ?? '';
+  return Object.entries(groupBy(records, (record) => places.get(record)?.[1]))
+    .map(([label, members]) => ({ label, records: members }))
+    .sort((a, b) => {
+      const [left, right] = [rankOf(a.records), rankOf(b.records)];
+      return left === right ? 0 : left < right ? -1 : 1;
+    });
+}
+
+/** One figure for a group. Amounts are in the currency of the company. */
+export function summarize({ name, group_function }: Summary, records: StoredRecord[]): number {
+  if (group_function === 'count') return records.length;
+  const amountOf = (record: StoredRecord) => (Number(record[name]) || 0) / (Number(record.base_rate) || 1);
+  const value = group_function === 'sum' ? sumBy(records, amountOf) : meanBy(records, amountOf);
+  return Math.round((value || 0) * 100) / 100;
+}

@@ -1,0 +1,34 @@
+import { isEqual } from 'lodash-es';
+import { nameOf } from './field-readers.ts';
+import type { StoredRecord } from './record-store.ts';
+import type { Values } from './record-values.ts';
+import type { Scope } from './scope.ts';
+
+/** Tells the activity stream that somebody has made or changed a record. `before` has the values that were. */
+export function tellStream(
+  { crm, user, module }: Scope,
+  record: StoredRecord,
+  before: Values | undefined,
+): void {
+  if (!crm.schema.module(module).definition.settings?.activityStreamEnabled) return;
+  const changed = Object.entries(before ?? {}).filter(
+    ([name, value]) => !isEqual(record[name] ?? '', value ?? ''),
+  );
+  if (before && changed.length === 0) return;
+  const changes = changed.map(([name, value]) => [
+    name,
+    { field_name: name, before: value, after: record[name] },
+  ]);
+  const activity = crm.records.create('Activities');
+  Object.assign(activity, {
+    activity_type: before ? 'update' : 'create',
+    data: {
+      object: { module, id: record.id, name: nameOf(crm, record) },
+      ...(before && { changes: Object.fromEntries(changes) }),
+    },
+    parent_type: module,
+    parent_id: record.id,
+    created_by: user.id,
+    comment_count: 0,
+  });
+}

@@ -1,0 +1,51 @@
+/** A quarter of a year, by which sales are planned. */
+export interface TimePeriod {
+  /** Such as "2026-q2". */
+  id: string;
+  name: string;
+  /** First day. */
+  start: string;
+  /** First day of the next period. */
+  end: string;
+}
+
+/** The periods that clients can choose: from the one before last up to three ahead. */
+const CHOICES = [-2, -1, 0, 1, 2, 3];
+
+/** The period in which a day lies; the present one without a day. */
+export function periodOf(day?: string): TimePeriod {
+  const date = day ? new Date(day) : new Date();
+  return toPeriod(date.getUTCFullYear() * 4 + Math.floor(date.getUTCMonth() / 3));
+}
+
+/** A period by its id. */
+export function findPeriod(id: string): TimePeriod | undefined {
+  const [, year, quarter] = /^(\d{4})-q([1-4])$/.exec(id) ?? [];
+  return year ? toPeriod(Number(year) * 4 + Number(quarter) - 1) : undefined;
+}
+
+export function listPeriods(): TimePeriod[] {
+  const now = new Date();
+  const present = now.getUTCFullYear() * 4 + Math.floor(now.getUTCMonth() / 3);
+  return CHOICES.map((offset) => toPeriod(present + offset));
+}
+
+/** The three months of a period: their first days, and the first day after them. */
+export function monthsOf({ start }: TimePeriod): string[] {
+  const [year = 0, month = 0] = start.split('-').map(Number);
+  return [0, 1, 2, 3].map((offset) => toDay(year, month - 1 + offset));
+}
+
+function toPeriod(number: number): TimePeriod {
+  const [year, quarter] = [Math.floor(number / 4), number % 4];
+  return {
+    id: `${year}-q${quarter + 1}`,
+    name: `Q${quarter + 1} ${year}`,
+    start: toDay(year, quarter * 3),
+    end: toDay(year, quarter * 3 + 3),
+  };
+}
+
+function toDay(year: number, month: number): string {
+  return new Date(Date.UTC(year, month)).toISOString().slice(0, 10);
+}

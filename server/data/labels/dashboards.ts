@@ -1,0 +1,36 @@
+import type { Texts } from '../../module-definition.ts';
+import { texts } from '../../modules/texts.ts';
+
+/** Names of dashboards and of what stands on them. */
+export const dashboardLabels: Record<string, Texts> = {
+  LBL_DASHBOARD_DAY: texts('My day', 'Mein Tag'),
+  LBL_DASHBOARD_REPORTS: texts('Reports', 'Berichte'),
+  LBL_DASHBOARD_ACCOUNT: texts('About this customer', 'Zu diesem Kunden'),
+  LBL_DASHBOARD_DEAL: texts('About this deal', 'Zu dieser Verkaufschance'),
+  LBL_DASHLET_PLANNED: texts('Planned activities', 'Geplante Aktivitäten'),
+  LBL_DASHLET_TASKS: texts('Open tasks', 'Offene Aufgaben'),
+  LBL_DASHLET_DONE: texts('Finished tasks', 'Erledigte Aufgaben'),
+  LBL_DASHLET_HISTORY: texts('What happened', 'Was geschah'),
+  LBL_DASHLET_PIPELINE: texts('Pipeline', 'Vertriebstrichter'),
+  LBL_DASHLET_PARETO: texts('Forecast', 'Prognose'),
+  LBL_DASHLET_FORECAST: texts('This quarter', 'Dieses Quartal'),
+  LBL_DASHLET_TOP10: texts('Largest deals', 'Größte Verkaufschancen'),
+  LBL_DASHLET_DEALS: texts('Closing this month', 'Abschluss diesen Monat'),
+  LBL_DASHLET_INBOX: texts('Processes', 'Prozesse'),
+  LBL_DASHLET_STREAM: texts('What is new', 'Neuigkeiten'),
+  LBL_DASHLET_ENVELOPES: texts('Signatures', 'Unterschriften'),
+  LBL_DASHLET_GOOGLE: texts('Google Drive'),
+  LBL_DASHLET_ONEDRIVE: texts('OneDrive'),
+  LBL_DASHLET_DROPBOX: texts('Dropbox'),
+  LBL_DASHLET_FEED: texts('Short messages', 'Kurznachrichten'),
+  LBL_DASHLET_WEBPAGE: texts('Canteen', 'Kantine'),
+  LBL_DASHLET_METRICS: texts('Deals so far', 'Bisherige Verkaufschancen'),
+  LBL_DASHLET_SUBSCRIPTIONS: texts('Running services', 'Laufende Leistungen'),
+  LBL_DASHLET_PURCHASES: texts('Purchases', 'Käufe'),
+  LBL_DASHLET_PEOPLE: texts('People', 'Personen'),
+  LBL_DASHLET_CASES: texts('Cases', 'Anfragen'),
+  LBL_DASHLET_ITEMS: texts('Line items', 'Positionen'),
+  LBL_COUNT: texts('Count', 'Anzahl'),
+  LBL_SUM: texts('Sum', 'Summe'),
+  LBL_AVG: texts('Average', 'Durchschnitt'),
+};

@@ -1,0 +1,60 @@
+import type { Company } from './accounts.ts';
+import type { World } from './world.ts';
+
+const sally = 'user-sally';
+
+/** Adds envelopes in every status; one draft was voided at the service meanwhile. */
+export function addEnvelopes(world: World, companies: Company[]): void {
+  const names = [
+    'Offer',
+    'Service contract',
+    'Maintenance',
+    'Order of an oven',
+    'Lease',
+    'Warranty',
+    'Training',
+    'Old offer',
+  ];
+  const statuses = ['created', 'sent', 'delivered', 'signed', 'completed', 'declined', 'voided', 'created'];
+  for (const [index, status] of statuses.entries()) {
+    const number = index + 1;
+    world.add(
+      'DocuSignEnvelopes',
+      { owner: sally, age: number * 3 },
+      {
+        name: names[index],
+        status,
+        envelope_id: `envelope-number-${number}`,
+        parent_type: 'Accounts',
+        parent_id: companies[index % 2]?.id,
+        ...(number === statuses.length && { status_there: 'voided' }),
+      },
+    );
+  }
+}
+
+const posts = [
+  ['user-teresa', 'We have won the tender for the school kitchens. Thank you all!'],
+  ['user-anouk', 'Does anybody know a good fitter near Ghent?'],
+  ['user-max', 'The CRM is away on Saturday from 8 to 9.'],
+  ['user-kwame', 'New spare parts for the deck ovens have arrived.'],
+] as const;
+
+/** Adds what colleagues have written: to everybody, and about the first companies. */
+export function addPosts(world: World, companies: Company[]): void {
+  for (const [index, [owner, value]] of posts.entries()) {
+    addPost(world, owner, index + 1, { value, tags: [] }, {});
+  }
+  for (const [index, { id, name }] of companies.slice(0, 8).entries()) {
+    const tags = [{ module: 'Users', id: sally, name: 'Sally Brandt' }];
+    const value = `@[Users:${sally}:Sally Brandt] ${name} asks for a second offer.`;
+    addPost(world, 'user-teresa', index + 1, { value, tags }, { parent_type: 'Accounts', parent_id: id });
+  }
+}
+
+function addPost(world: World, owner: string, age: number, data: object, about: object): void {
+  const post = world.add('Activities', { owner, age }, { activity_type: 'post', data, ...about });
+  if (age % 2 === 0) return;
+  const comment = { data: { value: 'Good to know, thank you.', tags: [] }, parent_id: post.id };
+  world.add('Comments', { owner: sally, age: age - 1 }, comment);
+}

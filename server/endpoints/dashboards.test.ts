@@ -1,0 +1,162 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { reports } from '../data/reports.ts';
+import { startServer, type TestClient, type TestServer } from '../test-client.ts';
+
+let server: TestServer;
+let sally: TestClient;
+
+beforeAll(async () => {
+  server = await startServer();
+  sally = await server.signIn('sally');
+});
+afterAll(() => server.close());
+
+const get = async (path: string, query = {}) => (await sally.send(`GET ${path}`, { query })).body;
+const post = async (path: string, body: object) => (await sally.send(`POST ${path}`, { body })).body;
+
+it('dashboards are found by module, and hold every kind of dashlet', async () => {
+  const shared = { $or: [{ $favorite: '' }, { default_dashboard: 1 }] };
+  const find = async (module: string, more: object[] = []) =>
+    (await get('Dashboards', { max_num: -1, filter: [...more, { ...shared, dashboard_module: module }] }))
+      .records;
+  const found = [...(await find('Home')), ...(await find('Accounts', [{ view_name: 'record' }]))];
+  const types = found.flatMap(({ metadata }) => JSON.stringify(metadata).match(/(?<="type":")[^"]+/g));
+  expect([...new Set(types)]).toEqual(
+    expect.arrayContaining([
+      'dashablelist',
+      'report-dashlet',
+      'dashlet-inbox',
+      'docusign',
+      'purchase-history',
+    ]),
+  );
+});
+
+const toDays = (label: string) => {
+  const [month, year] = label.split(' ');
+  const first = new Date(`1 ${month} ${year} UTC`);
+  const last = new Date(Date.UTC(first.getUTCFullYear(), first.getUTCMonth() + 1, 0));
+  return [first.toISOString().slice(0, 10), last.toISOString().slice(0, 10), 'month'];
+};
+
+it.each(
+  [...reports].filter(([, { summaries }]) => summaries[0]?.group_function === 'count').map(([id]) => id),
+)('every part of the chart of %s shows as many records as it lists', async (id) => {
+  const { chartData, reportData } = await get(`Reports/${id}/chart`);
+  const [first, second] = reportData.group_defs;
+  if (!first || first.column_function === 'week') return;
+  const valuesOf = async ({ name, column_function }: Record<string, string>, label: string) => {
+    if (column_function) return toDays(label);
+    if (name === 'on_credit_hold') return [label === 'Yes' ? '1' : 0];
+    const options: Record<string, string> = await get(`${reportData.module}/enum/${name}`);
+    return [Object.keys(options).find((key) => options[key] === label) ?? ''];
+  };
+  const rows = chartData.values.filter(({ gvalue }: { gvalue?: number }) => gvalue === undefined);
+  expect(rows.length).toBeGreaterThan(1);
+  const [row] = rows;
+  const filters = [{ [`self:${first.name}`]: await valuesOf(first, row.label) }];
+  const place = Math.max(0, row.values.findIndex(Boolean));
+  if (second) filters.push({ [`self:${second.name}`]: await valuesOf(second, chartData.label[place]) });
+  const query = { group_filters: filters, max_num: -1, use_saved_filters: true };
+  expect(await sally.ids(`GET Reports/${id}/records`, query)).toHaveLength(row.values[place]);
+});
+
+it('a report is read as a table: pages of records, groups with their figures, or both', async () => {
+  const table = (record: string, more = {}) =>
+    post('Reports/retrieveSavedReportsRecords', { record, ...more });
+  const orderBy = [{ name: 'name', sort_dir: 'a', table_key: 'self' }];
+  const accounts = await table('account-list', { maxNum: 20, offset: 20, orderBy });
+  // One account is hidden from Sally.
+  expect(accounts).toMatchObject({ totalCount: 239, totalPages: 12, nextOffset: 40, orderBy });
+  expect(accounts.records[0][0]).toMatchObject({
+    value: expect.any(String),
+    id: expect.stringMatching('account-'),
+  });
+
+  const stages = await table('deals-by-stage');
+  expect(stages.header.map(({ name }: { name: string }) => name)).toEqual([
+    'sales_stage',
+    'count',
+    'amount',
+    'amount',
+  ]);
+  const { filters_def } = (await get('Reports/deals-by-stage/filter')).reportDef;
+  const never = {
+    Filter_1: { ...filters_def.Filter_1, 0: { ...filters_def.Filter_1[0], qualifier_name: '$empty' } },
+  };
+  expect((await table('deals-by-stage', { filtersDef: never })).records).toEqual([]);
+
+  const { groups } = await table('cases-by-type');
+  const [group] = Object.values<{ count: number; dataStructure: Record<string, { count: number }> }>(groups);
+  const inner = Object.values(group?.dataStructure ?? {}).map(({ count }) => count);
+  expect(inner.reduce((sum, count) => sum + count, 0)).toBe(group?.count);
+});
+
+it('forecasts tell heads of their people, and others of themselves', async () => {
+  const { defaultSelections } = await get('Forecasts/init');
+  const period = defaultSelections.timeperiod_id.id;
+  const worksheet = await get(`ForecastWorksheets/chart/${period}/user-sally`);
+  expect(worksheet['x-axis']).toHaveLength(3);
+  const progress = await get(`Forecasts/${period}/progressRep/user-sally`);
+  expect(progress).toMatchObject({ amount: expect.any(Number), quota_amount: 250_000 });
+  expect((await sally.send(`GET ForecastWorksheets/chart/${period}/user-anouk`)).status).toBe(403);
+
+  const teresa = await server.signIn('teresa');
+  const team = (await teresa.send(`GET ForecastManagerWorksheets/chart/${period}/user-teresa`)).body.data;
+  const own = team.find(({ id }: { id: string }) => id === 'user-sally');
+  const sum = worksheet.data.reduce((total: number, { likely }: { likely: number }) => total + likely, 0);
+  expect(own.likely).toBeCloseTo(sum, -1);
+  const { data } = (await teresa.send(`GET RevenueLineItems/chart/pipeline/${period}/group`)).body;
+  expect(data[0]).toMatchObject({ key: 'Prospecting', value: expect.any(Number) });
+});
+
+it('a drive has the folder of a customer, takes files and gives them back', async () => {
+  const path = { type: 'google', module: 'Accounts', recordId: 'account-1' };
+  const folder = (await get('CloudDrive/path', path)).path.at(-1);
+  const form = new FormData();
+  for (const [name, value] of Object.entries({
+    type: 'google',
+    parentId: folder.folderId,
+    fileName: 'new.txt',
+  })) {
+    form.append(name, value);
+  }
+  form.append('file', new Blob(['Hello']), 'new.txt');
+  await sally.send('POST CloudDrive/file', { body: form });
+  const { files } = await post('CloudDrive/list/files', { type: 'google', folderId: folder.folderId });
+  const { id } = files.find(({ name }: { name: string }) => name === 'new.txt');
+  expect((await post('CloudDrive/download', { type: 'google', fileId: id })).content).toBe(btoa('Hello'));
+  expect((await get('CloudDrive/path', { ...path, recordId: 'account-9' })).root).toBe(false);
+});
+
+it('documents are sent, signed on a page and fetched', async () => {
+  const { id } = await post('Documents', { name: 'Contract' });
+  const sent = await post('DocuSign/send', {
+    documents: [id],
+    returnUrlParams: { parentRecord: 'Accounts', parentId: 'account-1' },
+  });
+  const form = new FormData();
+  form.append('sign', '1');
+  expect(await (await fetch(sent.url)).text()).toContain('<button>Sign');
+  await fetch(sent.url, { method: 'POST', body: form });
+  const query = { recordModule: 'Accounts', record: 'account-1', layout: 'records', status: 'completed' };
+  const [envelope] = (await get('DocuSignEnvelopes', query)).records.slice(-1);
+  expect(envelope.name).toBe('Contract');
+  expect(await post('DocuSign/getCompletedDocument', { id: envelope.id })).toEqual({ status: 'success' });
+});
+
+it('the stream tells what was written and changed, with its comments', async () => {
+  await sally.send('PUT Accounts/account-2', { body: { industry: 'Food' } });
+  const [update] = (await get('Accounts/account-2/link/activities')).records;
+  expect(update).toMatchObject({
+    activity_type: 'update',
+    data: { changes: { industry: { after: 'Food' } } },
+  });
+  const { id } = await post('Activities', { data: { value: 'Hello', tags: [] } });
+  await post(`Activities/${id}/link/comments`, { parent_id: id, data: { value: 'Hi', tags: [] } });
+  expect(await get(`Activities/${id}`)).toMatchObject({
+    activity_type: 'post',
+    comment_count: 1,
+    last_comment: { data: { value: 'Hi' } },
+  });
+});
