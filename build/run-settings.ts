@@ -20,6 +20,8 @@ export interface RunSettings {
  *     SERVER_VERSION=12.0    version that the sample server reports
  *     TOKEN_LIFE=60          seconds until an access token expires
  *     FIRST_LAUNCH=1         no server is set up yet
+ *     IDENTITY=1             people sign in at an identity service
+ *     SSO=1                  people sign in on a page of the server
  *     FORECASTS=0            forecasts are not set up
  *     SCHEME=e2e             build scheme
  */
@@ -32,6 +34,7 @@ export function readRunSettings(env: NodeJS.ProcessEnv = process.env): RunSettin
     server: {
       large: Boolean(env.LARGE),
       serverVersion: env.SERVER_VERSION,
+      signIn: env.IDENTITY ? 'identity' : env.SSO ? 'page' : 'password',
       withoutForecasts: env.FORECASTS === '0',
       accessTokenLife: toNumber(env.TOKEN_LIFE),
     },

@@ -1,15 +1,17 @@
 import type { Crm } from './crm/crm.ts';
 import { hashOf } from './crm/hash.ts';
 import type { CrmUser } from './crm/users.ts';
+import { describeSignOn } from './endpoints/sign-on.ts';
 import { ApiError } from './http/api-error.ts';
 import type { ApiRequest } from './http/api-request.ts';
 
 /** The user whose token a request carries: in its header or, as addresses of files do, in its query. */
-export function findUser(crm: Crm, { method, headers, query }: ApiRequest): CrmUser {
+export function findUser(crm: Crm, request: ApiRequest): CrmUser {
+  const { method, headers, query } = request;
   const downloadToken = method === 'GET' ? query.download_token : undefined;
   const token = headers['oauth-token'] ?? query.oauth_token ?? query['OAuth-Token'] ?? downloadToken;
   if (typeof token !== 'string' || token === '')
-    throw new ApiError('need_login', 'You need to sign in first');
+    throw new ApiError('need_login', 'You need to sign in first', describeSignOn(crm, request));
   const user = crm.users.find(crm.sessions.userOf(token, method === 'GET'));
   if (!user) throw new ApiError('need_login', 'The user is no longer known');
   return user;

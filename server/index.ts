@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { CrashLog } from './control/crash-log.ts';
 import { Faults, readFault } from './control/faults.ts';
 import { readNewField } from './control/new-field.ts';
 import { RequestLog } from './control/request-log.ts';
@@ -7,7 +8,8 @@ import { Crm } from './crm/crm.ts';
 import { dispatch, pathInApi } from './dispatch.ts';
 import { ForcedAnswer, sendAnswer, sendError, sendJson } from './http/answer.ts';
 import { ApiError } from './http/api-error.ts';
-import { type ApiRequest, readBody, readHead } from './http/api-request.ts';
+import { type ApiRequest, readBody, readHead, readText } from './http/api-request.ts';
+import { answerMaps } from './maps/index.ts';
 import { MetadataSource, type NewField } from './metadata/metadata-source.ts';
 import type { SampleData, SampleOptions } from './module-definition.ts';
 import { texts } from './modules/texts.ts';
@@ -20,6 +22,8 @@ export interface SampleServerOptions extends SampleOptions {
   data?: SampleData;
   /** The key of an account at the service that draws maps; without one clients show no maps. */
   mapsKey?: string;
+  /** Where people sign in: by name and password in the app, on a page of the server, or at an identity service. */
+  signIn?: 'password' | 'page' | 'identity';
   /** The version that the server reports; clients choose their REST version by it. */
   serverVersion?: string;
   /** Forecasts are not set up. */
@@ -40,11 +44,23 @@ async function meetInBulk(faults: Faults, { method, path }: ApiRequest): Promise
 }
 
 export interface SampleServer {
-  /** Answers `/rest/*` and `/_sample/*`; anything else goes to `next`, or is not found without one. */
+  /** Answers `/rest/*`, `/_sample/*` and the services beside them; anything else goes to `next`, or is not found without one. */
   handle(request: IncomingMessage, response: ServerResponse, next?: () => void): void;
 }
 
 const HOUR = 60 * 60;
+
+const IDENTITY = '/_identity';
+
+type Handler = (request: IncomingMessage, response: ServerResponse) => void;
+
+async function startIdentityService(crm: Crm, issuer: string): Promise<Handler> {
+  const { createIdentityService } = await import('./identity/identity-service.ts');
+  return createIdentityService(issuer, {
+    identify: (name, password) => crm.users.identify(name, password)?.id,
+    accept: (token, userId, seconds) => crm.sessions.accept(token, userId, seconds),
+  });
+}
 
 /** Makes a CRM server over sample data in memory. It listens to no port by itself: see `listen`. */
 export function createSampleServer(options: SampleServerOptions = {}): SampleServer {
@@ -54,6 +70,7 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
   const metadata = new MetadataSource({ serverVersion, edition, withoutForecasts });
   const faults = new Faults();
   const log = new RequestLog();
+  const crashes = new CrashLog();
 
   async function answerApi(message: IncomingMessage, response: ServerResponse): Promise<void> {
     const request = readHead(message);
@@ -92,7 +109,12 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
       sendJson(response, 200, log.list());
       return;
     }
-    if (action === 'POST faults') faults.add(readFault(await readBody(message)));
+    if (action === 'GET crashes') {
+      sendJson(response, 200, crashes.list());
+      return;
+    }
+    if (action === 'POST api/1/envelope/') crashes.add(await readText(message));
+    else if (action === 'POST faults') faults.add(readFault(await readBody(message)));
     else if (action === 'DELETE faults') faults.clear();
     else if (action === 'POST fields') addField(readNewField(await readBody(message)));
     else if (action === 'POST reset') {
@@ -100,14 +122,38 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
       metadata.reset();
       faults.clear();
       log.clear();
+      crashes.clear();
     } else throw new ApiError('not_found', 'The sample server has no such control');
     sendJson(response, 200, { success: true });
   }
 
+  async function answerMapService({ url = '' }: IncomingMessage, response: ServerResponse): Promise<void> {
+    sendAnswer(response, answerMaps(crm, url));
+  }
+
+  let identityService: Promise<Handler> | undefined;
+
+  /** The service has to know its own address, which the first request tells. */
+  async function answerIdentity(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    identityService ??= startIdentityService(crm, `http://${request.headers.host}${IDENTITY}`);
+    const answer = await identityService;
+    Object.assign(request, { originalUrl: request.url, url: request.url?.slice(IDENTITY.length) });
+    answer(request, response);
+  }
+
+  const areas: [
+    path: string,
+    answer: (request: IncomingMessage, response: ServerResponse) => Promise<void>,
+  ][] = [
+    ['/rest/', answerApi],
+    ['/_sample/', answerControl],
+    ['/_maps/', answerMapService],
+  ];
+  if (crm.signIn === 'identity') areas.push([`${IDENTITY}/`, answerIdentity]);
+
   return {
     handle(request, response, next) {
-      const path = request.url ?? '';
-      const answer = path.startsWith('/rest/') ? answerApi : path.startsWith('/_sample/') && answerControl;
+      const [, answer] = areas.find(([path]) => request.url?.startsWith(path)) ?? [];
       if (answer) {
         answer(request, response).catch((error) => {
           // A client that hung up needs no answer, and one half-way through an answer can take no other.

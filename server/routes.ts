@@ -26,6 +26,7 @@ import { readReportTable } from './endpoints/report-table.ts';
 import * as reports from './endpoints/reports.ts';
 import { listRecent, searchEverywhere } from './endpoints/search.ts';
 import * as session from './endpoints/session.ts';
+import * as signOn from './endpoints/sign-on.ts';
 import { listActivitiesOf, readFeed, showCanteenMenu } from './endpoints/stream.ts';
 
 /*
@@ -39,6 +40,10 @@ export const openRoutes: OpenRoute[] = [
   ['POST', 'oauth2/logout', session.signOut],
   ['GET', 'metadata/public', metadata.readPublicMetadata],
   ['GET', 'pages/canteen', showCanteenMenu],
+  ['GET', 'sign-on', signOn.showSignOnPage],
+  ['POST', 'sign-on', signOn.showSignOnPage],
+  ['GET', 'sign-on/done', signOn.showSignedOn],
+  ['GET', 'sign-on/off', signOn.showSignedOff],
   ['GET', 'signing/:id', envelopes.showSigningPage],
   ['POST', 'signing/:id', envelopes.showSigningPage],
 ];

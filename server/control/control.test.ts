@@ -89,3 +89,16 @@ it('gives a module a new field, so that clients have to catch up', async () => {
   const changed = await sally.send('PUT Accounts/bakery', { body: { ovens_c: 3 } });
   expect(changed.body).toMatchObject({ name: 'Bakery', ovens_c: 3 });
 });
+
+it('keeps the crash reports of clients', async () => {
+  const lines = [
+    { event_id: '1' },
+    { type: 'event' },
+    { message: 'Boom' },
+    { type: 'session' },
+    { init: true },
+  ];
+  const body = lines.map((line) => JSON.stringify(line)).join('\n');
+  await server.control.send('POST api/1/envelope/', { query: { sentry_key: 'key' }, body });
+  expect((await server.control.send('GET crashes')).body).toEqual([{ message: 'Boom' }]);
+});

@@ -18,12 +18,15 @@ export interface CrmOptions extends SampleOptions, TokenLives {
   data?: SampleData;
   /** The key of an account at the service that draws maps. */
   mapsKey?: string;
+  /** Where people sign in: in the app by name and password, on a page of the server, or at an identity service. */
+  signIn?: 'password' | 'page' | 'identity';
 }
 
 /** Everything that the server knows between two requests: the endpoints read and change it. */
 export class Crm {
   readonly sessions: Sessions;
   readonly mapsKey: string;
+  readonly signIn: NonNullable<CrmOptions['signIn']>;
   readonly #options: CrmOptions;
 
   declare schema: Schema;
@@ -39,6 +42,7 @@ export class Crm {
   constructor(options: CrmOptions) {
     this.sessions = new Sessions(options);
     this.mapsKey = options.mapsKey ?? '';
+    this.signIn = options.signIn ?? 'password';
     this.#options = options;
     this.reset();
   }

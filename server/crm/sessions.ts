@@ -38,6 +38,11 @@ export class Sessions {
     return this.#grant(userId, session);
   }
 
+  /** Lets a user in with an access token that somebody else has given out. */
+  accept(token: string, userId: string, seconds: number): void {
+    this.#tokens.set(token, { kind: 'access', session: token, userId, expires: Date.now() + seconds * 1000 });
+  }
+
   /** The user behind an access token or, for reading files by their address, behind a download token. */
   userOf(token: string, mayDownload: boolean): string {
     return this.#find(token, mayDownload ? ['access', 'download'] : ['access']).userId;

@@ -15,6 +15,7 @@ import { addNotes } from './records/notes.ts';
 import { addEnvelopes, addPosts } from './records/posts.ts';
 import { addProcesses, addPurchases } from './records/processes.ts';
 import { addQuotes } from './records/quotes.ts';
+import { addRichTexts, varyAddresses } from './records/rich-texts.ts';
 import { addTasks } from './records/tasks.ts';
 import { addTeams } from './records/teams.ts';
 import { World } from './records/world.ts';
@@ -54,6 +55,8 @@ export function createSampleData({ large = false, now = new Date() }: SampleOpti
   addPurchases(world, companies);
   addProcesses(world, deals, people);
   addDashboards(world);
+  addRichTexts(world);
+  varyAddresses(world);
   addEnvelopes(world, companies);
   addPosts(world, companies);
   return world.data;

@@ -2,6 +2,7 @@ import { hashOf } from '../crm/hash.ts';
 import { ContentAnswer } from '../http/answer.ts';
 import { ApiError } from '../http/api-error.ts';
 import type { Query } from '../http/query-string.ts';
+import { TENANT } from '../identity/tenant.ts';
 import type { OpenCall } from './call.ts';
 
 export function readMetadata({ metadata, request }: OpenCall) {
@@ -9,8 +10,10 @@ export function readMetadata({ metadata, request }: OpenCall) {
 }
 
 /** What a client may know before anybody has signed in. */
-export function readPublicMetadata({ metadata }: OpenCall) {
-  return { ...metadata.select(['server_info', 'labels', 'ordered_labels']), config: {} };
+export function readPublicMetadata({ crm, metadata, request }: OpenCall) {
+  const stsUrl = `http://${request.headers.host}/_identity`;
+  const config = crm.signIn === 'identity' ? { idmModeEnabled: true, tenant: TENANT, stsUrl } : {};
+  return { ...metadata.select(['server_info', 'labels', 'ordered_labels']), config };
 }
 
 export function readLabels({ metadata, names }: OpenCall) {

@@ -1,6 +1,7 @@
 import { ApiError } from '../http/api-error.ts';
 import { bodyMembers } from '../http/api-request.ts';
 import type { Call, OpenCall } from './call.ts';
+import { describeSignOff } from './sign-on.ts';
 
 /** Gives out tokens for a password or for a refresh token. */
 export function grantTokens({ crm, request }: OpenCall) {
@@ -17,7 +18,7 @@ export function grantTokens({ crm, request }: OpenCall) {
 export function signOut({ crm, request }: OpenCall) {
   const { token, refresh_token } = bodyMembers(request.body);
   for (const text of [request.headers['oauth-token'], token, refresh_token]) crm.sessions.close(String(text));
-  return { success: true };
+  return { success: true, ...describeSignOff(crm, request) };
 }
 
 export function ping() {

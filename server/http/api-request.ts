@@ -28,18 +28,15 @@ export function readHead(request: IncomingMessage): ApiRequest {
   };
 }
 
+/** Reads a body that is no form and no JSON. */
+export async function readText(request: IncomingMessage): Promise<string> {
+  return (await readBytes(request)).toString('utf8');
+}
+
 /** Reads the body by its type: a form for `multipart/form-data`, JSON for anything else. */
 export async function readBody(request: IncomingMessage): Promise<unknown> {
-  const chunks: Buffer[] = [];
-  let size = 0;
-  for await (const chunk of request) {
-    size += chunk.length;
-    if (size > LARGEST_BODY) throw new ApiError('request_too_large', 'The request is too large');
-    chunks.push(chunk);
-  }
-  if (size === 0) return undefined;
-
-  const bytes = Buffer.concat(chunks);
+  const bytes = await readBytes(request);
+  if (bytes.length === 0) return undefined;
   const type = request.headers['content-type'] ?? '';
   try {
     if (type.startsWith('multipart/form-data')) {
@@ -49,6 +46,17 @@ export async function readBody(request: IncomingMessage): Promise<unknown> {
     throw unreadable();
   }
   return parseJson(bytes.toString('utf8'));
+}
+
+async function readBytes(request: IncomingMessage): Promise<Buffer<ArrayBuffer>> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request) {
+    size += chunk.length;
+    if (size > LARGEST_BODY) throw new ApiError('request_too_large', 'The request is too large');
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks);
 }
 
 /** Reads JSON from outside. */

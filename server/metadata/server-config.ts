@@ -3,11 +3,15 @@ export const serverConfig: Record<string, unknown> = {
   offlineEnabled: true,
   activityStreamsEnabled: true,
   leadConvActivityOpt: 'move',
-  pushNotification: { enabled: false },
+  pushNotification: { enabled: true },
   maps: {
-    enabled_modules: ['Accounts'],
+    enabled_modules: ['Accounts', 'Contacts'],
     unitType: 'km',
-    modulesData: { Accounts: { mappingType: 'moduleFields' } },
+    modulesData: {
+      Accounts: { mappingType: 'moduleFields' },
+      // A contact is where the account is.
+      Contacts: { mappingType: 'relateRecord', mappingRecord: { mapped_accounts: 'Accounts' } },
+    },
   },
   connectors: { docusign: { enabled: false } },
   inboundEmailCaseSubjectMacro: '[CASE:%1]',

@@ -82,6 +82,7 @@ export const cases: ModuleDefinition = {
     follow_up_datetime: { type: 'datetimecombo', label: texts('Answer by', 'Antwort bis') },
     resolved_datetime: { type: 'datetimecombo', label: texts('Solved', 'Gelöst am'), readonly: true },
     is_escalated: { type: 'bool', label: texts('Escalated', 'Eskaliert'), readonly: true, default: false },
+    visit_report: { type: 'htmleditable', label: texts('Report of the visit', 'Besuchsbericht') },
     resolution: { type: 'text', label: texts('Solution', 'Lösung') },
     next_steps: {
       type: 'actionbutton',

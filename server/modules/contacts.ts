@@ -85,6 +85,12 @@ export const contacts: ModuleDefinition = {
     ...descriptionField,
     ...ownershipFields,
     ...commentFields('contact'),
+    mapped_accounts: {
+      type: 'collection',
+      label: moduleNames.Accounts.plural,
+      links: ['accounts'],
+      source: 'non-db',
+    },
     accounts: linkField('Accounts', 'accounts_contacts'),
     opportunities: linkField('Opportunities', 'opportunities_contacts', companyOfContact),
     cases: linkField('Cases', 'contact_cases', companyOfContact),

@@ -17,6 +17,7 @@ import { forecasts } from './forecasts.ts';
 import { geocode } from './geocode.ts';
 import { leads } from './leads.ts';
 import { meetings } from './meetings.ts';
+import { embeddedFiles, mobileDevices } from './mobile-devices.ts';
 import { notes } from './notes.ts';
 import { opportunities } from './opportunities.ts';
 import { pdfManager } from './pdf-manager.ts';
@@ -83,4 +84,6 @@ export const modules: ModuleDefinition[] = [
   envelopes,
   activityStream,
   streamComments,
+  mobileDevices,
+  embeddedFiles,
 ];

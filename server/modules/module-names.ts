@@ -113,6 +113,12 @@ export const moduleNames = {
     icon: 'At',
   },
   Comments: { singular: texts('Comment', 'Kommentar'), plural: texts('Comments', 'Kommentare'), icon: 'Co' },
+  MobileDevices: { singular: texts('Phone', 'Telefon'), plural: texts('Phones', 'Telefone'), icon: 'Ph' },
+  EmbeddedFiles: {
+    singular: texts('Embedded file', 'Datei im Text'),
+    plural: texts('Embedded files', 'Dateien im Text'),
+    icon: 'Ef',
+  },
   Calendar: { singular: texts('Calendar', 'Kalender'), plural: texts('Calendars', 'Kalender'), icon: 'Ca' },
   Geocode: { singular: texts('Position'), plural: texts('Positions', 'Positionen'), icon: 'Ge' },
 };

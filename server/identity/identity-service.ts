@@ -1,0 +1,114 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { escape as escapeMarkup } from 'lodash-es';
+import Provider, { type Configuration } from 'oidc-provider';
+import { loginSettings } from '../../src/app/config/login.ts';
+import { readText } from '../http/api-request.ts';
+import { TENANT_NAME } from './tenant.ts';
+
+const { clientId, scope, redirectUri } = loginSettings.idm;
+/** The rights in the CRM that clients ask for; the other ones are about the person. */
+const CRM_SCOPE = scope.at(-1) ?? '';
+const RESOURCE = 'urn:sample:crm';
+const TOKEN_LIFE = 60 * 60;
+
+/** What the identity service asks of the CRM server beside it. */
+export interface Accounts {
+  /** The id of the user with this name and password. */
+  identify(name: string, password: string): string | undefined;
+  /** Lets a user in with a token that the service has given out. */
+  accept(token: string, userId: string, seconds: number): void;
+}
+
+type Handler = (request: IncomingMessage, response: ServerResponse) => void;
+
+/** An identity service at which the users of the sample server sign in, with the passwords that they have there. */
+export function createIdentityService(issuer: string, accounts: Accounts): Handler {
+  const provider = new Provider(issuer, describeService());
+  // A public client has no secret to tell by; what counts is that the answer stays on this machine.
+  provider.Client.prototype.redirectUriAllowed = (uri: string) =>
+    ['localhost', '127.0.0.1'].includes(new URL(uri).hostname);
+  provider.on('access_token.saved', ({ jti, accountId }) =>
+    accounts.accept(jti, String(accountId), TOKEN_LIFE),
+  );
+
+  const answer = provider.callback();
+  return (request, response) => {
+    const path = request.url ?? '';
+    if (!path.startsWith('/sign-in/')) {
+      answer(request, response);
+      return;
+    }
+    showSignIn(provider, accounts, request, response).catch((error) => {
+      console.error('The identity service failed:', error);
+      response
+        .writeHead(400, { 'content-type': 'text/plain' })
+        .end('This sign-in has expired. Start again in the app.');
+    });
+  };
+}
+
+function describeService(): Configuration {
+  return {
+    clients: [
+      {
+        client_id: clientId.replace('{tenantVtq}', TENANT_NAME),
+        token_endpoint_auth_method: 'none',
+        grant_types: ['authorization_code', 'refresh_token'],
+        redirect_uris: [redirectUri],
+      },
+    ],
+    scopes: ['offline', 'profile', 'email', 'address', 'phone'],
+    pkce: { required: () => false, methods: ['S256'] },
+    features: {
+      devInteractions: { enabled: false },
+      resourceIndicators: {
+        enabled: true,
+        defaultResource: () => RESOURCE,
+        useGrantedResource: () => true,
+        getResourceServerInfo: () => ({
+          scope: CRM_SCOPE,
+          accessTokenFormat: 'opaque',
+          accessTokenTTL: TOKEN_LIFE,
+        }),
+      },
+    },
+    interactions: { url: (_context, { uid }) => `${new URL(_context.oidc.issuer).pathname}/sign-in/${uid}` },
+    findAccount: (_context, id) => ({ accountId: id, claims: () => ({ sub: id }) }),
+    issueRefreshToken: () => true,
+    // The app belongs to the company: nobody has to agree to what it may do.
+    loadExistingGrant: async ({ oidc }) => {
+      const grant = new oidc.provider.Grant({
+        clientId: oidc.client?.clientId,
+        accountId: oidc.session?.accountId,
+      });
+      grant.addOIDCScope('openid offline profile email address phone');
+      grant.addResourceScope(RESOURCE, CRM_SCOPE);
+      await grant.save();
+      return grant;
+    },
+  } as Configuration;
+}
+
+async function showSignIn(
+  provider: Provider,
+  accounts: Accounts,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const { uid } = await provider.interactionDetails(request, response);
+  let message = '';
+  if (request.method === 'POST') {
+    const form = new URLSearchParams(await readText(request));
+    const accountId = accounts.identify(form.get('name') ?? '', form.get('password') ?? '');
+    if (accountId) {
+      await provider.interactionFinished(request, response, { login: { accountId } });
+      return;
+    }
+    message = 'The name or the password is wrong.';
+  }
+  response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' });
+  response.end(`<!doctype html><meta name="viewport" content="width=device-width"><title>Sign in</title>
+<body style="font: 18px sans-serif; margin: 2rem"><h1>Company sign-in</h1><p>${message}</p>
+<form method="post" action="${escapeMarkup(uid)}"><p><label>Name<br><input name="name" autofocus></label>
+<p><label>Password<br><input name="password" type="password"></label><p><button>Sign in</button></form>`);
+}

@@ -1,0 +1,63 @@
+import { isLand, type Position } from './world-map.ts';
+
+const EARTH_RADIUS = 6_371_000;
+/** Metres a second, on the whole way. */
+const SPEED = 20;
+/** As many points of the way are looked at; this many in a row in the water are a sea. */
+const SAMPLES = 60;
+const WIDEST_RIVER = 3;
+
+/** A way from one position to another along two roads; nothing when a sea lies between them. */
+export function findRoute(from: Position, to: Position) {
+  const turn: Position = [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2];
+  if (isAcrossSea(from, to)) return undefined;
+  const east = to[0] >= from[0];
+  const north = to[1] >= from[1];
+  const middle: Position = [turn[0], from[1]];
+  const steps = [
+    describeStep('Main road', [from, middle], { type: 'depart', modifier: 'straight' }),
+    describeStep('Long street', [middle, turn], {
+      type: 'turn',
+      modifier: east === north ? 'left' : 'right',
+    }),
+    describeStep('Short street', [turn, to], { type: 'turn', modifier: east === north ? 'right' : 'left' }),
+    describeStep('', [to, to], { type: 'arrive', modifier: 'straight' }),
+  ];
+  const distance = steps.reduce((sum, step) => sum + step.distance, 0);
+  const leg = { distance, duration: distance / SPEED, summary: 'Main road, Long street', steps };
+  return { ...leg, geometry: { type: 'LineString', coordinates: [from, middle, turn, to] }, legs: [leg] };
+}
+
+function describeStep(
+  name: string,
+  coordinates: [Position, Position],
+  maneuver: { type: string; modifier: string },
+) {
+  const distance = Math.round(measure(...coordinates));
+  const geometry = { type: 'LineString', coordinates };
+  return {
+    name,
+    distance,
+    duration: distance / SPEED,
+    geometry,
+    maneuver: { ...maneuver, location: coordinates[0] },
+  };
+}
+
+function isAcrossSea(from: Position, to: Position): boolean {
+  let inWater = 0;
+  for (let index = 1; index < SAMPLES; index++) {
+    const part = index / SAMPLES;
+    const point: Position = [from[0] + (to[0] - from[0]) * part, from[1] + (to[1] - from[1]) * part];
+    inWater = isLand(point) ? 0 : inWater + 1;
+    if (inWater > WIDEST_RIVER && measure(from, to) > 20_000) return true;
+  }
+  return false;
+}
+
+/** The distance in metres as the crow flies. */
+function measure([x1, y1]: Position, [x2, y2]: Position): number {
+  const toAngle = (degrees: number) => (degrees * Math.PI) / 180;
+  const width = toAngle(x2 - x1) * Math.cos(toAngle((y1 + y2) / 2));
+  return Math.hypot(width, toAngle(y2 - y1)) * EARTH_RADIUS;
+}

@@ -1,0 +1,71 @@
+import { createRequire } from 'node:module';
+import { feature } from 'topojson-client';
+
+/** Longitude and latitude, in this order. */
+export type Position = [longitude: number, latitude: number];
+export type Ring = Position[];
+
+interface Shape {
+  /** The outer ring, then its holes. */
+  rings: Ring[];
+  west: number;
+  east: number;
+  south: number;
+  north: number;
+}
+
+let shapes: Shape[] | undefined;
+
+/** The outlines of all countries. They are read when somebody first looks at a map. */
+export function readCountries(): Shape[] {
+  shapes ??= loadShapes();
+  return shapes;
+}
+
+function loadShapes(): Shape[] {
+  const atlas = createRequire(import.meta.url)('world-atlas/countries-50m.json');
+  const { features } = feature(atlas, atlas.objects.countries) as unknown as {
+    features: { geometry: { type: string; coordinates: Ring[] | Ring[][] } }[];
+  };
+  return features.flatMap(({ geometry }) => {
+    const polygons = (
+      geometry.type === 'Polygon' ? [geometry.coordinates] : geometry.coordinates
+    ) as Ring[][];
+    return polygons.map(describeShape);
+  });
+}
+
+function describeShape(rings: Ring[]): Shape {
+  const outline = rings[0] ?? [];
+  const [longitudes, latitudes] = [outline.map(([x]) => x), outline.map(([, y]) => y)];
+  return {
+    rings,
+    west: Math.min(...longitudes),
+    east: Math.max(...longitudes),
+    south: Math.min(...latitudes),
+    north: Math.max(...latitudes),
+  };
+}
+
+export function isLand([longitude, latitude]: Position): boolean {
+  return readCountries().some(
+    ({ rings, west, east, south, north }) =>
+      longitude >= west &&
+      longitude <= east &&
+      latitude >= south &&
+      latitude <= north &&
+      // Inside the outline, and inside none of the lakes.
+      rings.filter((ring) => isInside(ring, longitude, latitude)).length === 1,
+  );
+}
+
+/** Counts how often a line from the point to the east meets the ring. */
+function isInside(ring: Ring, longitude: number, latitude: number): boolean {
+  let isOdd = false;
+  for (const [index, [x, y]] of ring.entries()) {
+    const [previousX, previousY] = ring.at(index - 1) ?? [x, y];
+    const isCrossed = y > latitude !== previousY > latitude;
+    if (isCrossed && longitude < ((previousX - x) * (latitude - y)) / (previousY - y) + x) isOdd = !isOdd;
+  }
+  return isOdd;
+}
