@@ -2,6 +2,7 @@ import { biometry } from './biometry.ts';
 import { database } from './database.ts';
 import { device, type PhonePlatform, USER_AGENTS } from './device.ts';
 import { dialogs } from './dialogs.ts';
+import { fileSystem } from './file-system.ts';
 import { keychain } from './keychain.ts';
 import { nativeMessages } from './native-messages.ts';
 import { cutRequests, network } from './network.ts';
@@ -28,6 +29,7 @@ function startPhone(platform: PhonePlatform): void {
       ...dialogs,
       ...otherApps,
       Database: database(),
+      FileSystem: fileSystem,
       Keychain: keychain,
       LocalSecurityPlugin: biometry,
       PhoneDialer: telephone(platform),

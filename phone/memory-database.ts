@@ -27,12 +27,26 @@ export class MemoryDatabase implements DeviceDatabase {
     throw { code: 0, message: 'This database stays as it is' };
   }
 
+  /** Everything that is in it, for another database to begin with. */
+  async copy(): Promise<Uint8Array<ArrayBuffer>> {
+    const { capi } = await sqlite;
+    return capi.sqlite3_js_db_export(this.#database);
+  }
+
   close(): void {
     this.#database.close();
   }
 }
 
-export async function openMemoryDatabase(): Promise<MemoryDatabase> {
-  const { oo1 } = await sqlite;
-  return new MemoryDatabase(new oo1.DB(':memory:'));
+export async function openMemoryDatabase(content?: Uint8Array<ArrayBuffer>): Promise<MemoryDatabase> {
+  const { capi, oo1, wasm } = await sqlite;
+  const database = new oo1.DB(':memory:');
+  if (content) {
+    const flags = capi.SQLITE_DESERIALIZE_FREEONCLOSE | capi.SQLITE_DESERIALIZE_RESIZEABLE;
+    const size = content.byteLength;
+    database.checkRc(
+      capi.sqlite3_deserialize(database, 'main', wasm.allocFromTypedArray(content), size, size, flags),
+    );
+  }
+  return new MemoryDatabase(database);
 }

@@ -6,12 +6,12 @@ const NOWHERE = 'http://localhost:1/';
 
 const isConnected = () => navigator.onLine && getSetting('network') !== 'none';
 
-/** The browser's connection counts as Wi-Fi. A phone also tells the document when it comes and goes. */
+/** The browser's connection counts as Wi-Fi, unless it is set to be a mobile one. A phone also tells the document when it comes and goes. */
 export const network: Announcements['Network'] = {
   watch(tell) {
     let wasConnected = isConnected();
     const update = () => {
-      tell(isConnected() ? 'wifi' : 'none');
+      tell(isConnected() ? (getSetting('network') ?? 'wifi') : 'none');
       if (isConnected() === wasConnected) return;
       wasConnected = isConnected();
       document.dispatchEvent(new Event(wasConnected ? 'online' : 'offline'));

@@ -1,6 +1,6 @@
 /** What can be set on a phone, and happens to it. */
 export interface PhoneSettings {
-  network: 'wifi' | 'none';
+  network: 'wifi' | 'cellular' | 'none';
   theme: 'light' | 'dark';
   /** Whether the phone recognises the finger or face before it; without this setting a dialog asks. */
   user: 'ask' | 'recognised' | 'refused' | 'unknown';

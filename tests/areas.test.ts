@@ -26,6 +26,15 @@ journey('a screen that needs the connection says so, and opens with another try'
   await getTitle(page, 'Global Search').waitFor();
 });
 
+journey('a screen that was not needed yet opens without a connection', async ({ page }) => {
+  const about = page.waitForResponse(ABOUT);
+  await startWith(page, ABOUT, (route) => route.continue());
+  await (await about).finished();
+  await page.context().setOffline(true);
+  await page.goto('/#About');
+  await page.getByText('App Version').waitFor();
+});
+
 journey('a screen whose code is gone from the server opens with the new code', async ({ page }) => {
   await startWith(page, ABOUT, (route) => route.abort());
   await page.goto('/#About');

@@ -39,6 +39,12 @@ export const offline = {
   LBL_OFFLINE_DISABLED: 'Offline mode is switched off.',
   LBL_OFFLINE_ENCRYPTION_IN_PROGRESS: 'Encrypting the records on this device...',
   LBL_OFFLINE_ENCRYPTION_SUCCESS: 'The records on this device are encrypted.',
+  ERR_OFFLINE: 'The records on this device could not be used.',
+  ERR_OFFLINE_STORAGE_UNAVAILABLE: 'The records on this device cannot be opened.',
+  ERR_OFFLINE_ENCRYPTION_FAILED: 'The records on this device could not be encrypted.',
+  LBL_OFFLINE_DB_CLEANING_IN_PROGRESS: 'Removing older records from this device...',
+  LBL_OFFLINE_DB_CLEANING_COMPLETED: 'Older records were removed from this device.',
+  ERR_OFFLINE_DB_CLEANING_ERROR: 'Older records could not be removed from this device.',
   ERR_OFFLINE_OUT_OF_SPACE: 'This device has no space left for more records.',
   ERR_OFFLINE_CLEAN_UP_CONFIRMATION: 'Older records will be removed from this device to make room.',
 };

@@ -78,6 +78,8 @@ export interface LinkOptions {
   isShown?: boolean;
   /** Whether this partner is the main one; a new one is, when nobody says otherwise. */
   isMain?: boolean;
+  /** The record with the link had no partner before. */
+  isFirst?: boolean;
 }
 
 /** Links two records. A record that can have one partner only leaves the one that it had. */
@@ -89,7 +91,7 @@ export function addLink(
 ): SqlStatement[] {
   if (link.type === 'column') return [setParent(model, link, pair, options.ts)];
   return [
-    ...leavePartners(link, pair, options.isMain),
+    ...leavePartners(link, pair, options),
     addPair(link, pair, options),
     ...showPartners(model, link, { own: options.isShown ? [] : [pair.id], related: [pair.relatedId] }),
   ];
@@ -165,7 +167,7 @@ function addPair(
 function leavePartners(
   { table, columns, isSingle, flagged }: TableLink,
   pair: Pair,
-  isMain = true,
+  { isMain = true, isFirst = false }: LinkOptions,
 ): SqlStatement[] {
   const ids: Record<End, string> = { own: pair.id, related: pair.relatedId };
   const ends: End[] = ['own', 'related'];
@@ -176,7 +178,8 @@ function leavePartners(
     };
     if (isSingle[end])
       return { sql: `DELETE FROM ${ident(table)} WHERE ${others.sql}`, params: others.params };
-    return flagged === end && isMain ? update(table, others, [set('primary_flag', 0)]) : [];
+    const isReplaced = isMain && !(isFirst && end === 'own');
+    return flagged === end && isReplaced ? update(table, others, [set('primary_flag', 0)]) : [];
   });
 }
 

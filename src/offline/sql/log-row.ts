@@ -62,6 +62,13 @@ export interface RecordReference {
   id: string;
 }
 
+/** The server's answers after which a change is sent again by itself. All others leave that to the user. */
+export const PASSING_ERRORS = ['409', '412'];
+
+export function isRefused({ _tx_error, _tx_error_count }: LogRow): boolean {
+  return _tx_error_count > 0 && !PASSING_ERRORS.includes(String(_tx_error));
+}
+
 export function isLinkRow(row: LogRow): row is LinkRow {
   return row._tx_action === SyncActions.LINK || row._tx_action === SyncActions.UNLINK;
 }

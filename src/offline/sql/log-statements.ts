@@ -1,15 +1,14 @@
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from './column-values';
-import { type LogRow, SyncActions } from './log-row';
+import { type LogRow, PASSING_ERRORS, SyncActions } from './log-row';
 import { serviceTables } from './service-tables';
 import { forIds, idents, marks } from './statement';
 
 const COLUMNS = serviceTables.log.columns.map(([name]) => name);
 const ALL = idents(COLUMNS);
 
-/** The server's answers after which a change is sent again by itself. All others leave that to the user. */
-const PASSING = `_tx_error IN ('409', '412')`;
-const IS_FAILED = `(_tx_error_count > 0 AND NOT ${PASSING})`;
+/** As `isRefused` says. */
+const IS_FAILED = `(_tx_error_count > 0 AND _tx_error NOT IN (${PASSING_ERRORS.map((status) => `'${status}'`)}))`;
 
 /**
  * New records that the server doesn't have because it refused them, or because they were made through the link of

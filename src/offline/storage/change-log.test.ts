@@ -183,6 +183,19 @@ test('changes of a refused new record wait for it, and so do those of records ma
   expect(await storage.log.count()).toEqual({ failedTransactions: 1, totalTransactions: 4 });
 });
 
+test('a refused new record is sent again when it was corrected, and is gone when it was deleted', async () => {
+  await storage.changes.create('Accounts', { id: 'a3', name: '' });
+  await answer(refused);
+  await storage.changes.update('Accounts', { id: 'a3', name: 'New', employees: 2 });
+  expect((await storage.log.next())?.row).toMatchObject({
+    _tx_action: SyncActions.CREATE,
+    _tx_updated_fields: { name: { before: null, after: 'New' }, employees: { before: null, after: 2 } },
+  });
+  await answer(refused);
+  await storage.changes.delete('Accounts', 'a3');
+  expect([await listWaiting(), await storage.records.rows('Accounts', ['a3'])]).toEqual([[], []]);
+});
+
 test('the order is that of the changes, whatever the clock says', async () => {
   await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
   await device.database.transaction([{ sql: `UPDATE _tx_log SET _tx_ts = '2099-01-01'` }]);

@@ -1,4 +1,4 @@
-import { omit, pick } from 'lodash-es';
+import { mapValues, omit, pick } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { formatNameModel, generateUUID, getTimestamp } from '../../framework/utils';
@@ -6,8 +6,8 @@ import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from '../sql/column-values';
 import { addLink, removeLink } from '../sql/link-statements';
 import type { Link } from '../sql/links';
-import { type FieldChanges, type LogRow, type SyncAction, SyncActions } from '../sql/log-row';
-import { insertTransaction } from '../sql/log-statements';
+import { type FieldChanges, type LogRow, type RecordRow, type SyncAction, SyncActions } from '../sql/log-row';
+import { insertTransaction, selectTransactionsOf, updateTransaction } from '../sql/log-statements';
 import type { ModuleTable } from '../sql/module-table';
 import { noteViews } from '../sql/view-statements';
 import { keepAttachments, listAttachments } from './attachments';
@@ -29,8 +29,6 @@ interface LinkDelta {
 export interface RecordChange {
   action: SyncAction;
   values: Attributes & { id: string };
-  /** The record as it was; nothing for a new one. */
-  stored?: SqlRow;
   path?: LinkPath;
   /** The stored file of a field whose file is new. */
   file?: { field: string; name: string | null };
@@ -67,15 +65,8 @@ export class LocalWrite {
   /** Makes a record, through a link when there is a path, and gives its id. */
   async create(module: string, values: Attributes, path?: LinkPath): Promise<string> {
     const id = values.id ?? generateUUID();
-    const stored = await this.findStored(module, id);
-    // The first attempt got this far, though nobody has heard of it.
-    if (stored) {
-      await this.update(module, { ...values, id }, path);
-      return id;
-    }
-    const dated = { date_entered: this.ts, ...values, id };
     const table = this.#session.model.table(module);
-    if (table) await this.change(table, { action: SyncActions.CREATE, values: dated, path });
+    if (table) await this.change(table, { action: SyncActions.CREATE, values: { ...values, id }, path });
     else this.#log(SyncActions.CREATE, { module, id }, toChanges(values), path);
     if (path) this.#addLink(path, id, values);
     await this.#changeLinks(module, id, values);
@@ -84,29 +75,32 @@ export class LocalWrite {
 
   /** Changes a record. Nothing is logged when nothing is different. */
   async update(module: string, values: Attributes & { id: string }, path?: LinkPath): Promise<void> {
-    const stored = await this.findStored(module, values.id);
-    await this.change(this.#session.table(module), { action: SyncActions.UPDATE, values, stored, path });
+    await this.change(this.#session.table(module), { action: SyncActions.UPDATE, values, path });
     await this.#changeLinks(module, values.id, values);
   }
 
   /** Writes the new values of a record, without its links. */
-  async change(
-    table: ModuleTable,
-    { action, values: given, stored, path, file }: RecordChange,
-  ): Promise<void> {
+  async change(table: ModuleTable, { action, values: given, path, file }: RecordChange): Promise<void> {
+    const { stored, waiting } = await this.#find(table, given.id);
     const values = { ...given, ...listAttachments(table, given, stored) };
-    const changes = getBeforeAndAfter(table, omit(values, 'date_entered'), stored) ?? {};
-    const isNew = action === SyncActions.CREATE;
+    const changes = getBeforeAndAfter(table, values, stored) ?? {};
+    // A record that is there already was made by a first attempt, of which nobody has heard.
+    const isNew = action === SyncActions.CREATE && !stored;
     if (!isNew && !file && !Object.keys(changes).length) return;
-    const record = { module: table.name, id: values.id };
-    const row = table.toRow({ ...complete(table, values, stored), _client_date_modified: this.ts }, stored);
+    const dates = { ...(isNew && { date_entered: this.ts }), _client_date_modified: this.ts };
+    const row = table.toRow({ ...dates, ...complete(table, values, stored) }, stored);
     this.add(...writeRow(this.#session.model, table, row, stored));
 
+    const record = { module: table.name, id: values.id };
     const fileField = file?.field ?? table.attachments?.field ?? '';
     const others = omit(changes, fileField);
-    if (isNew || Object.keys(others).length) this.#log(action, record, others, path);
+    const refused = action === SyncActions.UPDATE ? waiting.findRefusedCreate(values.id) : undefined;
+    if (refused) this.#correct(refused, others);
+    else if (isNew || Object.keys(others).length) {
+      this.#log(isNew || action !== SyncActions.CREATE ? action : SyncActions.UPDATE, record, others, path);
+    }
     const ofFile = changes[fileField];
-    if (ofFile || file) await this.#logFile(record, fileField, ofFile, file?.name);
+    if (ofFile || file) this.#logFile(waiting, record, fileField, ofFile, file?.name);
     if (table.attachments && changes[table.attachments.field]) {
       this.add(...keepAttachments(table, values.id, values[table.attachments.field]));
       this.#losesFiles = true;
@@ -115,9 +109,9 @@ export class LocalWrite {
 
   /** Hides the record until the server knows that it is gone. */
   async delete(module: string, id: string): Promise<void> {
-    const stored = await this.findStored(module, id);
-    if (stored?._deleted) return;
     const table = this.#session.table(module);
+    const stored = await this.#findStored(table, id);
+    if (stored?._deleted) return;
     if (stored) this.add(table.replace({ ...stored, _deleted: 1 }));
     this.#log(SyncActions.DELETE, { module, id }, null);
   }
@@ -143,11 +137,25 @@ export class LocalWrite {
     this.add(...noteViews([{ module, id, time: this.ts }]));
   }
 
-  /** The stored row, also of a record that was deleted here. */
-  async findStored(module: string, id: string): Promise<SqlRow | undefined> {
-    const table = this.#session.model.table(module);
-    const [[row] = []] = table ? await this.#session.read(table.select([id])) : [];
+  async #findStored(table: ModuleTable, id: string): Promise<SqlRow | undefined> {
+    const [[row] = []] = await this.#session.read(table.select([id]));
     return row;
+  }
+
+  /** The stored row, and the changes of the record that wait to be sent. */
+  async #find(table: ModuleTable, id: string): Promise<{ stored?: SqlRow; waiting: WaitingChanges }> {
+    const [[[stored] = []] = [], log = []] = await this.#session.readGroups(
+      table.select([id]),
+      selectTransactionsOf([id]),
+    );
+    return { stored, waiting: WaitingChanges.from(this.#session.model, log) };
+  }
+
+  /** The server has refused the new record as it was: it gets the corrected one. */
+  #correct(refused: RecordRow, changes: FieldChanges): void {
+    const corrected = mapValues(changes, ({ after }) => ({ before: null, after }));
+    const _tx_updated_fields = { ...refused._tx_updated_fields, ...corrected };
+    this.add(updateTransaction({ ...refused, _tx_updated_fields, _tx_error: null, _tx_error_count: 0 }));
   }
 
   #log(
@@ -174,13 +182,13 @@ export class LocalWrite {
   }
 
   /** The newest file of a field is the only one that is sent: earlier rows lose theirs. */
-  async #logFile(
+  #logFile(
+    waiting: WaitingChanges,
     record: { module: string; id: string },
     field: string,
     change: FieldChanges[string] | undefined,
     fileName?: string | null,
-  ): Promise<void> {
-    const waiting = await WaitingChanges.of(this.#session, [record.id]);
+  ): void {
     const { statements, before } = takeField(waiting.rows, record.id, field);
     const after = change?.after ?? null;
     this.add(...statements);
@@ -206,11 +214,12 @@ export class LocalWrite {
   /** The parent that a record leaves for a new one. */
   async #findParent(link: Link & { type: 'column' }, id: string, relatedId: string) {
     const isOwn = link.holder === 'own';
-    const row = await this.findStored(isOwn ? link.module : link.relatedModule, isOwn ? id : relatedId);
+    const table = this.#session.table(isOwn ? link.module : link.relatedModule);
+    const row = await this.#findStored(table, isOwn ? id : relatedId);
     const parentId = row && readText(row, link.columns.id);
     if (!parentId) return null;
-    const { parent_type = isOwn ? link.relatedModule : link.module } = row;
-    return { module: String(parent_type), id: parentId };
+    const [role] = Object.keys(link.roles);
+    return { module: role ? readText(row, role) : isOwn ? link.relatedModule : link.module, id: parentId };
   }
 
   /** Does what the values say of links: first the new links, then the old ones, then the new records. */

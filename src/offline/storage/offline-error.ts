@@ -1,3 +1,4 @@
+import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import type { SqlStatement } from '../../plugins/platform-calls';
 
@@ -45,7 +46,7 @@ export class OfflineError extends Error {
     try {
       return app.lang.get(this.label ?? 'ERR_OFFLINE');
     } catch (error) {
-      app.logger.error('Failed to localize offline error. ', error);
+      logError('Failed to localize offline error. ', error);
       return 'Offline Error';
     }
   }

@@ -11,17 +11,17 @@ export function followRelatedFields(
   model: OfflineModel,
   module: string,
   row: SqlRow,
-  stored: SqlRow = {},
+  stored?: SqlRow,
 ): SqlStatement[] {
   return model.links(module).flatMap((link) => {
     const column = link.type === 'table' && link.shownIn.own?.id;
     if (!column) return [];
-    const [before, after] = [readText(stored, column), readText(row, column)];
+    const [before, after] = [readText(stored ?? {}, column), readText(row, column)];
     if (before === after) return [];
     const id = readText(row, 'id');
     return [
       ...(before ? removeLink(model, link, { id, relatedId: before }, { isShown: true }) : []),
-      ...(after ? addLink(model, link, { id, relatedId: after }, { isShown: true }) : []),
+      ...(after ? addLink(model, link, { id, relatedId: after }, { isShown: true, isFirst: !stored }) : []),
     ];
   });
 }

@@ -7,6 +7,8 @@ import { LocalWrite } from './local-write';
 import type { LinkedRecords, LinkPath, LocalChanges, StoredRecord } from './offline-storage';
 import { findLink } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
+import { undoChange } from './undo-change';
+import { WaitingChanges } from './waiting-changes';
 
 export class SqlLocalChanges implements LocalChanges {
   readonly #session: StorageSession;
@@ -28,6 +30,13 @@ export class SqlLocalChanges implements LocalChanges {
 
   delete(module: string, id: string): Promise<{ id: string }> {
     return this.#session.run(async () => {
+      const waiting = await WaitingChanges.of(this.#session, [id]);
+      const refused = waiting.findRefusedCreate(id);
+      if (refused) {
+        // The server never had the record, so it needn't hear of this.
+        await undoChange(this.#session, refused);
+        return { id };
+      }
       const write = new LocalWrite(this.#session);
       await write.delete(module, id);
       await write.carryOut();
@@ -82,8 +91,7 @@ export class SqlLocalChanges implements LocalChanges {
     values: Attributes & { id: string },
   ): Promise<StoredRecord> {
     return this.#writeRecord(module, async (write) => {
-      const stored = await write.findStored(module, values.id);
-      await write.change(this.#session.table(module), { action, values, stored });
+      await write.change(this.#session.table(module), { action, values });
       return values.id;
     });
   }

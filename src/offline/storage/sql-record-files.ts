@@ -138,9 +138,8 @@ export class SqlRecordFiles implements RecordFiles {
   ): Promise<Attributes> {
     const table = this.#session.table(module);
     const write = new LocalWrite(this.#session);
-    const stored = await write.findStored(module, id);
     const file = { field, name: fileName };
-    await write.change(table, { action: SyncActions.UPDATE, values: { id, [field]: value }, stored, file });
+    await write.change(table, { action: SyncActions.UPDATE, values: { id, [field]: value }, file });
     write.add(...statements);
     const [[row] = []] = await write.carryOut(table.select([id]));
     await this.#session.clearFiles();

@@ -60,7 +60,9 @@ export class SqlStorageSetup implements StorageSetup {
       if (!snapshot || !isOfThisUser(snapshot)) return 'missing';
       const tables = declareTables(this.#session.model);
       const obsolete = await this.#listObsolete(schema, snapshot, tables);
-      return planMigration(schema, tables).length || obsolete.length ? 'outdated' : 'ready';
+      if (planMigration(schema, tables).length || obsolete.length) return 'outdated';
+      this.#tellCache(snapshot);
+      return 'ready';
     });
   }
 
@@ -93,9 +95,7 @@ export class SqlStorageSetup implements StorageSetup {
         ...storeSnapshot(snapshot),
       ]);
       this.#session.model = model;
-      this.#cache.set(VERSION_KEY, STORAGE_VERSION);
-      this.#cache.set(SNAPSHOT_KEY, snapshot);
-      this.#cache.set(TIME_KEY, snapshot.serverTime);
+      this.#tellCache(snapshot);
       await this.#session.clearFiles();
       return { storageRebuilt: !isKept };
     });
@@ -116,6 +116,13 @@ export class SqlStorageSetup implements StorageSetup {
         for (const key of [VERSION_KEY, SNAPSHOT_KEY]) this.#cache.cut(key);
       }
     });
+  }
+
+  /** The cache may have been emptied meanwhile. */
+  #tellCache(snapshot: Snapshot): void {
+    this.#cache.set(VERSION_KEY, snapshot.version);
+    this.#cache.set(SNAPSHOT_KEY, snapshot);
+    this.#cache.set(TIME_KEY, snapshot.serverTime);
   }
 
   /** A database that can't say why it fails here is of no use: its file is damaged, for example. */

@@ -105,6 +105,7 @@ test('a migration that fails leaves everything as it was', async () => {
 });
 
 test('whoever drops the storage finds nothing afterwards', async () => {
+  expect(app.cache.has('offline:version')).toBe(true);
   await device.storage.setup.drop();
   expect(app.cache.has('offline:version')).toBe(false);
   expect(await restart().setup.check(device.metadata)).toBe('missing');

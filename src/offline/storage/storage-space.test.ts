@@ -29,30 +29,29 @@ test('on a full device a write fails in words and leaves no trace, until there i
 });
 
 test('a clean-up takes what nobody has viewed for longest, and spares what waits to be sent', async () => {
-  const records = Array.from({ length: 8200 }, (_, index) => ({
-    id: `a${index}`,
-    name: `A${index}`,
-    date_modified: SERVER_TIME,
-  }));
-  await storage.copies.save({ module: 'Accounts', records });
-  await storage.changes.update('Accounts', { id: 'a0', name: 'Waiting' });
-  await storage.changes.favorite('Accounts', 'a1', true);
+  app.config.offline.dbLimits.default = 100;
+  const sql =
+    `WITH RECURSIVE numbers(n) AS (SELECT 0 UNION ALL SELECT n + 1 FROM numbers WHERE n < 5199)` +
+    ` INSERT INTO Tags (id, name, date_modified) SELECT 'a' || n, 'Tag', '${SERVER_TIME}' FROM numbers`;
+  await device.database.transaction([{ sql }]);
+  await storage.changes.update('Tags', { id: 'a0', name: 'Waiting' });
+  await storage.changes.favorite('Tags', 'a1', true);
   const [row] = await storage.log.list({ limit: 1 });
   await storage.log.resolve(row as never, { kind: 'accepted', record: { id: 'a1', my_favorite: true } });
-  await storage.records.noteViews([{ module: 'Accounts', id: 'a2' }]);
+  await storage.records.noteViews([{ module: 'Tags', id: 'a2' }]);
 
-  const { count } = await storage.space.getStats(['Accounts']);
-  expect(count).toEqual({ Accounts: 8200 });
-  const modules = [{ moduleName: 'Accounts', recordsCount: count.Accounts ?? 0 }];
+  const { count } = await storage.space.getStats(['Tags']);
+  expect(count).toEqual({ Tags: 5200 });
+  const modules = [{ moduleName: 'Tags', recordsCount: count.Tags ?? 0 }];
   await storage.space.compact({ modules, expirationDate: SERVER_TIME });
-  // The limit is 3,000, and a tenth of it makes room for new ones.
-  expect((await storage.space.getStats(['Accounts'])).count).toEqual({ Accounts: 2700 });
-  const kept = await storage.records.rows('Accounts', ['a0', 'a1', 'a2']);
+  // A tenth of the limit makes room for new ones.
+  expect((await storage.space.getStats(['Tags'])).count).toEqual({ Tags: 90 });
+  const kept = await storage.records.rows('Tags', ['a0', 'a1', 'a2']);
   expect(kept.map(({ id }) => id).sort()).toEqual(['a0', 'a1', 'a2']);
 });
 
 test('calls that come after the end of offline mode, and those that wait, end too', async () => {
-  const calls = [storage.records.list('Accounts', {}), storage.changes.create('Accounts', { name: 'Sails' })];
+  const calls = [storage.records.list('Tags', {}), storage.changes.create('Tags', { name: 'Sails' })];
   storage.close();
   for (const call of [...calls, storage.log.count()]) {
     await expect(call).rejects.toMatchObject({ code: 'offline_disabled' });

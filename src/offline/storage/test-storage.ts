@@ -45,11 +45,20 @@ export interface TestStorage {
   metadata: Metadata;
 }
 
+/** The tables for all modules of the sample server. They are made once. */
+let tables: Uint8Array<ArrayBuffer> | undefined;
+
 /** An empty storage for all modules of the sample server, on a real database. Sally is signed in. */
 export async function createTestStorage(): Promise<TestStorage> {
   startApp({ config: { siteUrl: 'https://crm.example' }, user: { id: 'sally', full_name: 'Sally' } });
-  const [database, files, metadata] = [await openMemoryDatabase(), createFileStore(), app.metadata.get()];
+  const [database, files, metadata] = [
+    await openMemoryDatabase(tables),
+    createFileStore(),
+    app.metadata.get(),
+  ];
   const storage = new SqlStorage({ database, cache: app.cache, files });
-  await storage.setup.migrate(metadata, { serverTime: SERVER_TIME });
+  if (!tables) await storage.setup.migrate(metadata, { serverTime: SERVER_TIME });
+  tables ??= await database.copy();
+  await storage.setup.check(metadata);
   return { storage, database, files, metadata };
 }

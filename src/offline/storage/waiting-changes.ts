@@ -1,6 +1,13 @@
 import type { SqlRow } from '../../plugins/platform-calls';
 import type { End, Link } from '../sql/links';
-import { type FieldChanges, isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
+import {
+  type FieldChanges,
+  isLinkRow,
+  isRefused,
+  type LogRow,
+  type RecordRow,
+  SyncActions,
+} from '../sql/log-row';
 import { selectTransactionsOf, toLogRow } from '../sql/log-statements';
 import type { OfflineModel } from '../sql/offline-model';
 import type { StorageSession } from './storage-session';
@@ -36,6 +43,13 @@ export class WaitingChanges {
 
   names(id: string): boolean {
     return this.rows.some((row) => row._tx_bean_id === id || row._tx_related_id === id);
+  }
+
+  /** The row for a new record that the server doesn't want as it is. */
+  findRefusedCreate(id: string): RecordRow | undefined {
+    return this.rows
+      .filter((row) => !isLinkRow(row))
+      .find((row) => row._tx_action === SyncActions.CREATE && row._tx_bean_id === id && isRefused(row));
   }
 
   /** The columns of a record whose values the server doesn't have yet. */

@@ -1,0 +1,83 @@
+import { logError } from '../app/logger';
+import { Stores } from '../app/stores/settings-store';
+import { app } from '../framework/app';
+import { getTimestamp } from '../framework/utils';
+import { OfflineError } from './storage/offline-error';
+import type { StorageSpace, StorageStats } from './storage/offline-storage';
+import { getModuleLimit } from './storage/sql-storage-space';
+
+declare module '../framework/event-hub' {
+  interface AppEvents {
+    'offline:cleanup:completed': [modules: CrowdedModule[]];
+  }
+}
+
+/** A module that has more records than are to be kept. */
+export interface CrowdedModule {
+  moduleName: string;
+  recordsCount: number;
+}
+
+const OVERLAY = 'offline:cleanup';
+const ALERT = 'db_cleanup';
+const DAY = 86_400_000;
+
+/** The user was told once that older records go. */
+const CONFIRMED = { store: Stores.LAST_STATE, name: 'offline:cleanup:confirmed' };
+
+/** Keeps the number of records on the device in bounds, and tells the user while it does. */
+export class OfflineCleanUp {
+  readonly #space: StorageSpace;
+  #isWorking = false;
+
+  constructor(space: StorageSpace) {
+    this.#space = space;
+  }
+
+  /** Does what is necessary, unless it is being done. Failures are shown or logged, and end here. */
+  async cleanUp(stats?: Pick<StorageStats, 'count'>): Promise<void> {
+    if (this.#isWorking) return;
+    this.#isWorking = true;
+    try {
+      const modules = getCrowdedModules(stats ?? (await this.#space.getStats()));
+      if (!modules.length) return;
+      if (!app.settingsStore.getSetting(CONFIRMED)) await this.#tellUser();
+      await this.#cleanUpStorage(modules);
+    } catch (error) {
+      logError('Records on the device were not counted. ', error);
+    } finally {
+      this.#isWorking = false;
+    }
+  }
+
+  async #tellUser(): Promise<void> {
+    await app.dialogs.showAlert(app.lang.get('ERR_OFFLINE_CLEAN_UP_CONFIRMATION'));
+    app.settingsStore.setSetting({ ...CONFIRMED, value: true });
+    app.alert.dismissAlerts();
+  }
+
+  async #cleanUpStorage(modules: CrowdedModule[]): Promise<void> {
+    const { defaultPurgeInterval } = app.config.offline.cleanUp;
+    const expirationDate = getTimestamp(Date.now() - defaultPurgeInterval * DAY);
+    app.overlayManager.show(OVERLAY);
+    show('info', 'LBL_OFFLINE_DB_CLEANING_IN_PROGRESS', false);
+    const error = await this.#space.compact({ expirationDate, modules }).then(
+      () => undefined,
+      (failure) => failure,
+    );
+    app.overlayManager.hide(OVERLAY, { animate: true });
+    app.alert.dismiss(ALERT);
+    app.events.trigger('offline:cleanup:completed', modules);
+    if (!error) show('success', 'LBL_OFFLINE_DB_CLEANING_COMPLETED');
+    else if (error !== OfflineError.OfflineDisabledError) show('error', 'ERR_OFFLINE_DB_CLEANING_ERROR');
+  }
+}
+
+function getCrowdedModules({ count }: Pick<StorageStats, 'count'>): CrowdedModule[] {
+  const modules = Object.entries(count).filter(([module, records]) => records > getModuleLimit(module));
+  return modules.map(([moduleName, recordsCount]) => ({ moduleName, recordsCount }));
+}
+
+function show(level: 'info' | 'success' | 'error', label: string, closes = true): void {
+  app.alert.show(ALERT, { level, messages: app.lang.get(label), autoClose: closes, closeable: closes });
+}

@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { fileSystem } from '../../phone/file-system';
+import { standInPhone } from '../../phone/stand-in-phone';
+import { app } from '../framework/app';
+import { LocalFileStore } from './local-file-store';
+
+const store = new LocalFileStore();
+const save = (fileName: string | undefined, text: string, useCacheFolder = false) =>
+  store.saveFile({ fileName, content: new Blob([text]), useCacheFolder });
+const read = async (fileName: string) => new Blob([(await store.getFile({ fileName })).binary]).text();
+
+beforeEach(async () => {
+  window.nativeBridge = standInPhone({ FileSystem: fileSystem });
+  Object.assign(app, { platform: { ios: false } });
+  await store.clear();
+});
+
+afterEach(() => delete window.nativeBridge);
+
+test('a file takes the place of a longer one, and is gone when it is deleted', async () => {
+  await save('offer.txt', 'a long offer');
+  expect(await save('offer.txt', 'short')).toMatchObject({
+    name: 'offer.txt',
+    dir: 'offlineFiles',
+    fullPath: '/data/offlineFiles/offer.txt',
+  });
+  expect(await read('offer.txt')).toBe('short');
+  for (const fileName of ['offer.txt', 'offer.txt', '']) await store.deleteFile({ fileName });
+  await expect(store.getFile({ fileName: 'offer.txt' })).rejects.toThrow('no file');
+});
+
+test.each([
+  ['Q1/Q2.pdf', 'Q1_Q2.pdf'],
+  ['..\\a\nb', '.._a_b'],
+  ['..', expect.stringMatching(/^[\da-f-]{36}$/)],
+  [undefined, expect.stringMatching(/^[\da-f-]{36}$/)],
+])('the name %j leads to no other folder', async (given, name) => {
+  expect(await save(given, 'x')).toMatchObject({ name });
+});
+
+test('a clean-up keeps the named files, and those of the viewer', async () => {
+  for (const name of ['a', 'b', 'c']) await save(name, name);
+  await save('a', 'for the viewer', true);
+  await store.clear({ filesToKeep: ['b'] });
+  expect(await read('b')).toBe('b');
+  await expect(read('a')).rejects.toThrow('no file');
+});
+
+test('a plain page keeps no files and says nothing about it', async () => {
+  delete window.nativeBridge;
+  expect(await save('a', 'x')).toMatchObject({ dir: 'offlineFiles', fullPath: expect.any(String) });
+  await store.deleteFile({ fileName: 'a' });
+  await store.clear();
+});
