@@ -1,14 +1,29 @@
-import { find, isEqual } from 'lodash-es';
+import { find, isEqual, result } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
+import type { SortOrder } from '../../framework/records/bean-collection';
 import type { ViewName } from '../../ui/component-registry';
 import { keepFocus } from '../../ui/keep-focus';
+import { StaticView } from '../../ui/static-view';
+import type { ListState } from '../list/list-state';
 import { BarMenuView, type Choice } from './bar-menu-view';
+import { chooseFilter } from './choose-filter';
 import { type FilterEditorName, openFilterEditor, openListSettings } from './filter-screens';
-import { FilterStateView } from './filter-state-view';
+import { getStoredFilters } from './filter-store';
 import { FiltersManager } from './filters-manager';
-import { getFilterGroups } from './ready-filters';
+import type { FilterSettings, FiltersOptions } from './filters-options';
+import { type LeftListState, readListState, rememberListState } from './left-list-state';
+import { getListOrder, type ListOrder, type SortableField, sortByLabel } from './list-order';
+import {
+  getCompatibleFilters,
+  getFilterGroups,
+  getMetadataFilters,
+  getRecentsFilter,
+  isSearchModule,
+  RECENTLY_VIEWED,
+  type ReadyFilters,
+} from './ready-filters';
 import {
   getDefaultFilterName,
   getTemporaryFilter,
@@ -24,14 +39,28 @@ declare module '../../ui/component-registry' {
 }
 
 /**
- * The bar above a list with the filter in use and the order of the records. It says what has changed with
- * "filter:changed" and "sort:changed", each with the prepared state.
+ * The bar above a list with the filter in use and the order of the records, which it remembers. It says what has changed
+ * with "filter:changed" and "sort:changed", each with the prepared state.
  */
-export class FiltersView extends FilterStateView {
+export class FiltersView extends StaticView {
+  declare options: FiltersOptions;
+  declare module: string;
   override _stringType = 'filters';
   override template = 'filters';
   override className = 'view__filters';
+
+  isFilterEnabled = true;
+  /** The filters to choose from, in the order of the menu. */
+  filters: SavedFilter[] = [];
+  sortableFields: SortableField[] = [];
+  sortState?: SortOrder;
   isSortingInactive = false;
+
+  #isSearching = false;
+  #readyFilters: ReadyFilters = { filters: [] };
+  #activeId?: string;
+  #previousId?: string;
+  #idBeforeSearch?: string;
   #menu?: BarMenuView;
   #serverFilters?: ServerFilters;
 
@@ -51,6 +80,25 @@ export class FiltersView extends FilterStateView {
     return { ...super.globalEvents(), 'app:filters:changed': (id) => this.onFiltersChanged(id) };
   }
 
+  override initialize(options: FiltersOptions): void {
+    super.initialize(options);
+    const left = this.#canRemember() ? readListState(this.#stateName) : {};
+    this.isFilterEnabled = result(this.#settings, 'isFilterEnabled', true);
+    if (this.isFilterEnabled) this.#startFilters(left.filter);
+    const { fields, order } = this.getListOrder(left.sorting);
+    this.sortableFields = fields;
+    this.sortState = order;
+  }
+
+  get #settings(): FilterSettings {
+    return this.options.initOptions ?? this.options;
+  }
+
+  /** The list has records of all modules. */
+  get isSearchBar(): boolean {
+    return isSearchModule(this.module);
+  }
+
   // What the template shows
 
   get activeFilter(): SavedFilter | undefined {
@@ -59,7 +107,7 @@ export class FiltersView extends FilterStateView {
 
   /** The button only says which filter is in use. */
   get isInactive(): boolean {
-    return Boolean(this.settings.isInactive);
+    return Boolean(this.#settings.isInactive);
   }
 
   get canEditFilter(): boolean {
@@ -99,6 +147,102 @@ export class FiltersView extends FilterStateView {
     this.$el.toggleClass('filters-hidden', !isVisible);
   }
 
+  // What the list asks for, and what is remembered of it
+
+  /** What the list has to ask the server for. */
+  getPreparedState(): ListState {
+    const { params, filter_definition: filter } = this.getActiveFilter() ?? {};
+    const { field, direction } = this.sortState ?? {};
+    return {
+      ...params,
+      ...(filter?.length && { filter }),
+      ...(field && { order_by: `${field}:${direction}` }),
+    };
+  }
+
+  get #stateName(): string {
+    const { parentModule, link } = this.context.attributes;
+    return this.options.lastStateStoreKey ?? `filters:${parentModule ?? this.module}:${link ?? ''}`;
+  }
+
+  /** What is chosen in a record picker, or during a search, is forgotten with it. */
+  #canRemember(): boolean {
+    const isPicker = this.options.subType === 'selector';
+    return this.#settings.isStatePersistent !== false && !isPicker && !this.#isSearching;
+  }
+
+  #remember(changes: LeftListState): void {
+    if (this.#canRemember()) rememberListState(this.#stateName, changes);
+  }
+
+  // The filters, and the one in use
+
+  #startFilters(leftId?: string): void {
+    const { initialFilter, predefinedFilters } = this.#settings;
+    const hasMetadata = app.supportedFeatures.filters && !this.isSearchBar;
+    this.#readyFilters = hasMetadata
+      ? getMetadataFilters(this.module, initialFilter)
+      : { filters: getCompatibleFilters(this.module) };
+    this.filters = this._getAvailableFilters();
+    const defaultId = this.isSearchBar ? RECENTLY_VIEWED : this.#readyFilters.defaultId;
+    const wishes = [leftId, find(predefinedFilters, 'active')?.id, defaultId];
+    this.#activeId = chooseFilter(this.filters, wishes)?.id;
+  }
+
+  /** The user's own filters, those that are there anyway, and those that the screen brings. */
+  _getAvailableFilters(): SavedFilter[] {
+    if (!this.isFilterEnabled) return [];
+    const others = [...this.#readyFilters.filters, ...(this.#settings.predefinedFilters ?? [])];
+    if (!app.supportedFeatures.filters) return others;
+    const view = this._stringType === 'filters' ? undefined : this._stringType;
+    const own = getStoredFilters(this.module).filter((filter) => filter.view === view);
+    const recents = this.isSearchBar && !this.#isSearching ? [getRecentsFilter()] : [];
+    return [...own, ...others, ...recents];
+  }
+
+  getActiveFilter(): SavedFilter | undefined {
+    return chooseFilter(this.filters, [this.#activeId]);
+  }
+
+  getFilter(id?: string): SavedFilter | undefined {
+    return this.filters.find((filter) => filter.id === id);
+  }
+
+  setActiveFilter(filter: SavedFilter | undefined): void {
+    if (!filter) return;
+    const former = this.getActiveFilter();
+    if (former?.id !== filter.id) this.#previousId = former?.id;
+    this.#activeId = filter.id;
+    this.#remember({ filter: filter.id });
+    this.render();
+  }
+
+  /** The list could not be loaded with the filter just chosen: the one before is in use again. */
+  resetToPreviousFilter(): void {
+    this.setActiveFilter(this.getFilter(this.#previousId));
+  }
+
+  /**
+   * Enters or leaves the time in which the user searches. The filter stays, but what was chosen during a search of
+   * all modules ends with it.
+   */
+  toggleSearchMode(isOn: boolean, searchText = ''): void {
+    if (!this.filters.length) return;
+    const former = this.getActiveFilter();
+    const isOver = this.#isSearching && !isOn;
+    if (isOn && !this.#isSearching) this.#idBeforeSearch = former?.id;
+    this.#isSearching = isOn;
+    this.filters = this._getAvailableFilters();
+    const id = isOver && this.isSearchBar ? this.#idBeforeSearch : former?.id;
+    this.setActiveFilter(this.getFilter(id) ?? this.getActiveFilter());
+    if (!isOn && !searchText && this.getActiveFilter()?.id !== former?.id) this.#announceFilter();
+  }
+
+  /** Tells the list that another filter is in use, or the same one with other conditions. */
+  #announceFilter(): void {
+    this.trigger('filter:changed', this.getPreparedState());
+  }
+
   // Choosing a filter
 
   /** Users can make filters of their own for the list. */
@@ -109,7 +253,7 @@ export class FiltersView extends FilterStateView {
     if (!isAllowed || !app.supportedFeatures.filters || !hasScreen(editorType)) return false;
     const groups = Object.values(getFilterGroups(module));
     const isWanted = groups.length > 0 && groups.every(({ create }) => create !== false);
-    return isSearchBar || (isWanted && !this.isSearching);
+    return isSearchBar || (isWanted && !this.#isSearching);
   }
 
   openFiltersMenu({ currentTarget: anchor }: JQuery.ClickEvent): void {
@@ -126,7 +270,7 @@ export class FiltersView extends FilterStateView {
       },
       onCancel: () => this.#serverFilters?.abort(),
     });
-    if (app.supportedFeatures.filters && !this.isSearching && !this.isSearchBar) this.#updateMenu();
+    if (app.supportedFeatures.filters && !this.#isSearching && !this.isSearchBar) this.#updateMenu();
   }
 
   #toChoice({ id, name, local }: SavedFilter): Choice {
@@ -143,14 +287,14 @@ export class FiltersView extends FilterStateView {
       new FiltersManager(undefined, this.module).deleteTemporaryFilter();
       this.filters = this._getAvailableFilters();
     }
-    this.announceFilter();
+    this.#announceFilter();
   }
 
   // Filters of the user that come from elsewhere
 
   /** The menu shows the copies on the device until the server has answered. */
   async #updateMenu(): Promise<void> {
-    if (this.settings.shouldFetchFilters === false) return;
+    if (this.#settings.shouldFetchFilters === false) return;
     this.#menu?.showProgress('loading');
     this.#serverFilters ??= new ServerFilters(this.module);
     try {
@@ -167,14 +311,14 @@ export class FiltersView extends FilterStateView {
     const active = this.getActiveFilter();
     const isSame = active?.id === former?.id && isEqual(active?.filter_definition, former?.filter_definition);
     // The filter may have been changed or deleted on another device.
-    if (!isSame) this.announceFilter();
+    if (!isSame) this.#announceFilter();
   }
 
   /** Filters were saved or deleted; the one with the given id is to be used from now on. */
   onFiltersChanged(id?: string): void {
     this.filters = this._getAvailableFilters();
     this.setActiveFilter(this.getFilter(id) ?? this.getActiveFilter());
-    this.announceFilter();
+    this.#announceFilter();
   }
 
   /** Base type of the screen on which users make filters. */
@@ -192,7 +336,27 @@ export class FiltersView extends FilterStateView {
     return { name: getDefaultFilterName(this.filters, base) };
   }
 
-  // Choosing an order
+  // The order
+
+  getListOrder(remembered?: Partial<SortOrder>): ListOrder {
+    const { isSortEnabled = true, sortingConfig, sortingMetaRef, defaultSortingField } = this.options;
+    if (!isSortEnabled) return { fields: [] };
+    if (sortingConfig) {
+      return { fields: sortByLabel(sortingConfig.sortableFields), order: sortingConfig.sortState };
+    }
+    const { module } = this;
+    return getListOrder({ module, viewName: sortingMetaRef, defaultField: defaultSortingField, remembered });
+  }
+
+  /** Puts the records in another order, and tells the list. */
+  #changeOrder(changes: Partial<SortOrder>): void {
+    const order = this.sortState && { ...this.sortState, ...changes };
+    if (!order || isEqual(order, this.sortState)) return;
+    this.sortState = order;
+    this.#remember({ sorting: order });
+    this.render();
+    this.trigger('sort:changed', this.getPreparedState());
+  }
 
   openSortMenu({ currentTarget: anchor }: JQuery.ClickEvent): void {
     this.#menu = BarMenuView.open({
@@ -203,12 +367,12 @@ export class FiltersView extends FilterStateView {
         this.sortableFields.map(({ name, label }) => {
           return { id: name, name: label, isActive: name === this.sortState?.field };
         }),
-      onSelect: (field) => this.changeOrder({ field }),
+      onSelect: (field) => this.#changeOrder({ field }),
     });
   }
 
   onDirectionClick(): void {
-    this.changeOrder({ direction: this.#isAscending ? 'desc' : 'asc' });
+    this.#changeOrder({ direction: this.#isAscending ? 'desc' : 'asc' });
   }
 
   setSortingEnabled(isEnabled: boolean): void {

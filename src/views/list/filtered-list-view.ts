@@ -1,15 +1,24 @@
 import type { EventHandler } from 'backbone';
+import { pick } from 'lodash-es';
+import type { HeaderConfig } from '../../app/screens/header-config';
 import { isOnline } from '../../app/utils/connection';
 import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { SyncOptions } from '../../framework/records/sync-options';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { ContainerView } from '../../ui/container/container-view';
+import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { setCurrentLocation } from '../filters/current-location';
+import type { FiltersOptions } from '../filters/filters-options';
 import { FiltersView } from '../filters/filters-view';
 import { SearchBoxView } from '../filters/search-box-view';
 import { type TagFilterChange, TagPanelView } from '../filters/tag-panel-view';
-import { type FilteredListOptions, ListPartsView } from './list-parts-view';
+import { type InnerListOptions, InnerListView } from './inner-list-view';
 import { hasConditions, type ListLoadOptions, type ListState } from './list-state';
+import { MultiSelectPanelView } from './multi-select-panel-view';
+import { MultiSelection } from './multi-selection';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -17,19 +26,174 @@ declare module '../../ui/component-registry' {
   }
 }
 
-export type { FilteredListOptions };
+/** What the opener of a list can decide, for the screen and for the views it consists of. */
+export interface FilteredListOptions extends ContainerViewOptions, FiltersOptions, InnerListOptions {
+  isSearchEnabled?: boolean;
+  isTagsFilterEnabled?: boolean;
+  /** False shows the order of the records alone. */
+  isFilterSelectorEnabled?: boolean;
+  initOptions?: FiltersOptions['initOptions'];
+}
+
+/** Options of the screen that are meant for the bar with filter and order. */
+const BAR_OPTIONS = [
+  'subType',
+  'initOptions',
+  'isSortEnabled',
+  'isConfigurableListEnabled',
+  'sortingConfig',
+  'sortingMetaRef',
+  'defaultSortingField',
+  'lastStateStoreKey',
+  'listViewMetaRef',
+] as const;
+
+/** Options of the screen that are meant for the list. */
+const LIST_OPTIONS = [
+  'collection',
+  'korvelLogicEnabled',
+  'listMeta',
+  'onItemClick',
+  'contextMenuDisabled',
+  'defaultFieldsLayout',
+  'itemsConfig',
+  'onPullDownToRefresh',
+  'navigationName',
+  'contextMenuActions',
+  'listViewMetaRef',
+  'initOptions',
+] as const;
+
+const WITHOUT_SEARCH = ['Dashboards', 'TxLog'];
+const WITHOUT_FILTERS = ['Activities', 'Teams', 'TxLog'];
 
 /** The list of a module's records with search box, tags, filter and order above it. */
-export class FilteredListView extends ListPartsView {
+export class FilteredListView extends ContainerView {
+  declare options: FilteredListOptions;
   declare collection: BeanCollection;
   override _stringType = 'filtered-list';
   override className = 'view__filtered-list';
+  isSearchEnabled = true;
+  isFilterEnabled = true;
+  isTagsFilterEnabled = false;
+  isMultiSelectAvailable = true;
+  listItemDataProvider?: string;
+  listItemTpl?: string;
   /** The search box is open. */
   searchActivated = false;
   isTagPanelVisible = false;
   /** The search box has been opened since the tags were closed. */
   _canShowTagPanel = false;
+  readonly #selection = new MultiSelection(this);
   #lastReload?: Promise<void>;
+
+  override initialize(options: FilteredListOptions): void {
+    this.isSearchEnabled = this.isSearchAvailable(options);
+    this.isFilterEnabled = this.isFiltersAvailable(options);
+    this.isTagsFilterEnabled = this.isTagsFilterAvailable(options);
+    this.isMultiSelectAvailable = this.isMultiSelectModeAvailable(options);
+    super.initialize(options);
+  }
+
+  // What the screen consists of: decided by the options, before anything else is there
+
+  isSearchAvailable(options: FilteredListOptions): boolean {
+    const { isSearchEnabled = this.isSearchEnabled, subType, module = '' } = options;
+    return isSearchEnabled && !WITHOUT_SEARCH.includes(module) && subType !== 'relationships';
+  }
+
+  isFiltersAvailable(options: FilteredListOptions): boolean {
+    const { isFilterEnabled = this.isFilterEnabled, module = '' } = options;
+    if (typeof isFilterEnabled === 'function') return isFilterEnabled();
+    const isExcluded = [...WITHOUT_FILTERS, ...app.config.modules.readonlyModules].includes(module);
+    return isFilterEnabled && !isExcluded && Boolean(app.metadata.getView(module, 'list'));
+  }
+
+  isTagsFilterAvailable({ isTagsFilterEnabled }: FilteredListOptions): boolean {
+    return isTagsFilterEnabled ?? this.isTagsFilterEnabled;
+  }
+
+  /** There must be something that can be done with the selected records. */
+  isMultiSelectModeAvailable({ isMultiSelectAvailable }: FilteredListOptions): boolean {
+    return (isMultiSelectAvailable ?? this.isMultiSelectAvailable) && Boolean(app.multiSelectActions);
+  }
+
+  override getViewDefs(options: FilteredListOptions): ViewDefinition[] {
+    const { def, module, subType, initOptions, isFilterSelectorEnabled } = options;
+    const bar = { ...pick(options, BAR_OPTIONS), isFilterEnabled: isFilterSelectorEnabled };
+    const definitions: [isEnabled: boolean, ViewDefinition][] = [
+      [this.isMultiSelectAvailable, { viewId: 'multiSelectPanel', view: MultiSelectPanelView, initOptions }],
+      [this.isSearchEnabled, { viewId: 'search', view: SearchBoxView, subType }],
+      [this.isTagsFilterEnabled, { viewId: 'tags', view: TagPanelView, initOptions }],
+      [this.isFilterEnabled, { viewId: 'filter', view: FiltersView, ...bar }],
+    ];
+    const above = definitions.filter(([isEnabled]) => isEnabled).map(([, definition]) => definition);
+    return [...above, ...[this.getListViewDef(options)].flat()].map((each) => ({ def, module, ...each }));
+  }
+
+  /** Describes the list, or several of them. */
+  getListViewDef(options: FilteredListOptions): ViewDefinition | ViewDefinition[] {
+    const { extendLoadOptions, listItemDataProvider, listItemTpl } = options;
+    const definition: ViewDefinition & InnerListOptions = {
+      viewId: 'list',
+      view: this.getListViewClass(options),
+      ...pick(options, LIST_OPTIONS),
+      isMultiSelectAvailable: this.isMultiSelectAvailable,
+      listItemDataProvider: listItemDataProvider ?? this.listItemDataProvider,
+      listItemTpl: listItemTpl ?? this.listItemTpl,
+      extendLoadOptions: async (loadOptions, list) => {
+        // Writes into the conditions that the options already hold.
+        await this.handleCurrentLocationFilters();
+        return (await extendLoadOptions?.(loadOptions, list)) ?? loadOptions;
+      },
+    };
+    return definition;
+  }
+
+  /** A filter that asks for records near the device waits for its position. */
+  async handleCurrentLocationFilters(): Promise<void> {
+    const filter = this.filterBar?.getActiveFilter();
+    if (filter) await setCurrentLocation(filter);
+  }
+
+  getListViewClass({ module }: FilteredListOptions): typeof InnerListView {
+    return app.componentRegistry.getViewClass({ baseType: 'inner-list', module }) ?? InnerListView;
+  }
+
+  override getDataView(): string | null {
+    return 'list';
+  }
+
+  // Its parts
+
+  get searchBox(): SearchBoxView | undefined {
+    return this.getViews().find((view) => view instanceof SearchBoxView);
+  }
+
+  get filterBar(): FiltersView | undefined {
+    return this.getViews().find((view) => view instanceof FiltersView);
+  }
+
+  get tagPanel(): TagPanelView | undefined {
+    return this.getViews().find((view) => view instanceof TagPanelView);
+  }
+
+  get multiSelectPanel(): MultiSelectPanelView | undefined {
+    return this.getViews().find((view) => view instanceof MultiSelectPanelView);
+  }
+
+  getListViews(): InnerListView[] {
+    return this.getViews().filter((view) => view instanceof InnerListView);
+  }
+
+  /** The list that is on show. */
+  getCurrentList(): InnerListView | undefined {
+    return this.getListViews()[0];
+  }
+
+  override headerConfig(config: HeaderConfig = {}): HeaderConfig {
+    return super.headerConfig({ ...config, search: this.isSearchEnabled });
+  }
 
   override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
     return { ...super.getChildViewEvents(child), ...this.#getOwnEvents(child) };
@@ -51,10 +215,10 @@ export class FilteredListView extends ListPartsView {
     }
     if (!this.isMultiSelectAvailable) return {};
     return {
-      'multiselect:toggle': this.toggleMultiSelect,
-      'multiselect:select:show': this.openMultiSelectActionSheet,
-      'multiselect:add': this.onAddToMultiSelect,
-      'multiselect:remove': this.onRemoveFromMultiSelect,
+      'multiselect:toggle': (isOn: boolean, record?: TarvoBean) => this.#selection.toggle(isOn, record),
+      'multiselect:select:show': () => this.#selection.offerActions(),
+      'multiselect:add': (added: TarvoBean | BeanCollection) => this.#selection.add(added),
+      'multiselect:remove': (record: TarvoBean) => this.#selection.remove(record),
       'multiselect:list:reload': () => this.reloadData(),
     };
   }
@@ -226,6 +390,18 @@ export class FilteredListView extends ListPartsView {
     this.filterBar?.toggle(isShown);
     this.$el.toggleClass('filters-hidden', !isShown);
     this.getCurrentList()?.reflowScroller();
+  }
+
+  // Several records at once
+
+  disableMultiSelectMode(): void {
+    this.#selection.toggle(false);
+  }
+
+  override handleBackButtonAction(): boolean {
+    const isSelecting = this.#selection.isOn;
+    this.disableMultiSelectMode();
+    return isSelecting;
   }
 
   // Life on the screen

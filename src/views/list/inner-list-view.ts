@@ -1,23 +1,49 @@
+import type { HelperOptions } from 'handlebars';
+import $ from 'jquery';
+import { isUndefined, omitBy, pick, range } from 'lodash-es';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { Initiator, NavigationTarget } from '../../app/screens/navigation-target';
 import type { ScreenOptions } from '../../app/screens/screen-options';
+import { isModelSynchronized } from '../../app/utils/records';
 import { buildRoute, type RouteWishes } from '../../app/utils/routes';
 import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
-import type { FieldDefinition, Relationship } from '../../framework/metadata/metadata-types';
+import type { FieldDefinition, Relationship, ViewField } from '../../framework/metadata/metadata-types';
 import type { BeanCollection } from '../../framework/records/bean-collection';
-import type { SetOptions } from '../../framework/records/model';
+import type { ContextMeta } from '../../framework/records/context-meta';
+import type { Attributes, SetOptions } from '../../framework/records/model';
+import { hasMoreRecords } from '../../framework/records/offsets';
 import { getRecordName } from '../../framework/records/record-names';
-import type { SyncOptions } from '../../framework/records/sync-options';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { SyncOptions, SyncSettings } from '../../framework/records/sync-options';
+import { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ContextMenuView, MenuOwner } from '../../ui/context-menu/context-menu-view';
 import type { RecordAction } from '../../ui/record-actions/record-action';
 import { pullToRefreshScroller } from '../../ui/scrolling/pull-to-refresh-scroller';
+import { SyncView } from '../../ui/sync-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { componentHelpers } from '../../ui/template-helpers/component-helpers';
+import { getLinkFields } from '../../ui/view-field-lists';
+import { isSearchModule } from '../filters/ready-filters';
+import type { ListParams } from './configurable-list-fields';
 import { CurrentRecord } from './current-record';
 import { deferItems, showDeferredItem } from './defer-items';
-import { type ItemListOptions, ItemListView } from './item-list-view';
+import { baseProvider } from './item-data/base-provider';
+import { CellWriter } from './item-data/cell-writer';
+import { type ListItemDataProvider, listItemDataProviderRegistry } from './item-data/list-item-data-provider';
+import type { LayoutField, ListPanel } from './list-layout';
+import { ListPages } from './list-pages';
+import { applyState, hasConditions, type ListLoadOptions, type ListState } from './list-state';
+import { ListStatus } from './list-status';
 import { MultiSelectMode } from './multi-select-mode';
+
+declare module '../../framework/event-hub' {
+  interface AppEvents {
+    /** The user has arranged the fields of list items anew. */
+    'app:list:fields:changed': [];
+  }
+}
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -25,7 +51,36 @@ declare module '../../ui/component-registry' {
   }
 }
 
-export interface InnerListOptions extends ItemListOptions {
+/** Settings that a list's owner can change; what isn't given stays as the class has it. */
+const SETTINGS = [
+  'listItemDataProvider',
+  'listItemTpl',
+  'noRecordsTemplate',
+  'isConfigurableListEnabled',
+  'isMultiSelectAvailable',
+  'isPaginationEnabled',
+  'contextMenuDisabled',
+] as const;
+
+export interface InnerListOptions
+  extends TarvoViewOptions,
+    Partial<Pick<InnerListView, (typeof SETTINGS)[number]>> {
+  isInfiniteScrollEnabled?: boolean;
+  /** Changes how the list is loaded, with all the time it needs. */
+  extendLoadOptions?: (options: ListLoadOptions, list: InnerListView) => Promise<ListLoadOptions>;
+  /** The same at once, for pages as well. */
+  getListStateParams?: (options: ListLoadOptions) => ListLoadOptions;
+  initOptions?: TarvoViewOptions['initOptions'] & Pick<InnerListOptions, 'getListStateParams'>;
+
+  /** Values laid over the data of every item. */
+  itemsConfig?: Record<string, unknown>;
+  listViewId?: string;
+  /** The list view of the module's metadata whose fields the items show. */
+  listViewMetaRef?: string;
+  /** Rows of field names by panel, for a list whose items the user hasn't arranged. */
+  defaultFieldsLayout?: Record<string, string[][]>;
+
+  contextMenuOnSwipeDisabled?: boolean;
   /** Place whose record actions the items offer. */
   contextMenuType?: string;
   /** The actions to offer in place of all others. */
@@ -43,17 +98,61 @@ interface RouteTarget {
 }
 
 /** The scrolling list of records that every list of the app is built on. */
-export class InnerListView extends ItemListView implements MenuOwner {
+export class InnerListView extends SyncView implements MenuOwner {
+  /** What turns records into the data of their items, by name. */
+  static readonly listItemDataProviders = listItemDataProviderRegistry.storage;
+
   declare options: InnerListOptions;
+  declare collection: BeanCollection;
   override _stringType = 'list';
   override className = 'view__list';
   override navigationName?: Initiator = NavigationInitiator.LIST;
   ptrContainerClass = 'view__list-ptr-container';
   isPtrEnabled = true;
 
+  // Loading
+  isPaginationEnabled = true;
+  /** The next page loads as soon as the user comes near the end. */
+  isInfiniteScrollEnabled = true;
+  _currentState: ListState = {};
+  /** Name of the filter above the list, while that keeps records out. */
+  filterName?: string;
+
+  // Texts
+  labelNoRecords = '';
+  labelShowMoreTop = '';
+  labelShowMoreBottom = '';
+  /** Stand in for the first records while these are on their way. */
+  readonly skeletonRows = range(8);
+
+  // Items
+  listItemDataProvider = 'list-item';
+  listItemTpl = 'list-item';
+  noRecordsTemplate = 'list-no-records';
+  itemsConfig: Record<string, unknown> = {};
+  listViewId = '';
+  /** For a list whose items can't be arranged. */
+  listParams?: ListParams;
+  /** The user can arrange the fields of the items. */
+  isConfigurableListEnabled = true;
+  hasConfiguredFields = false;
+  panels: ListPanel[] = [];
+  panelsFields: LayoutField[] = [];
+  /** The field by which the list is sorted, where the items don't show it anyway. */
+  sortBy: ViewField | null = null;
+  /** A value of the link between the records and the one that the list belongs to. */
+  relationshipField?: ViewField;
+  modContextData: Record<string, ContextMeta | undefined> = {};
+  cells = new CellWriter(this);
+
+  // What can be done with the records
+  isMultiSelectAvailable = false;
+  contextMenuDisabled = false;
   contextMenu?: ContextMenuView;
   contextMenuType?: string;
   contextMenuActions?: RecordAction[];
+  /** Items open their menu when they are dragged aside. */
+  isListItemSwippable = true;
 
   // The link, in a list of related records
   relationship: Relationship | null = null;
@@ -61,11 +160,17 @@ export class InnerListView extends ItemListView implements MenuOwner {
   /** Records can leave the list without being deleted. */
   unlinkVisible = false;
 
+  readonly status = new ListStatus(this);
+  readonly #pages = new ListPages(this);
   readonly #multiSelect = new MultiSelectMode(this);
   #currentRecord?: CurrentRecord;
+  #reloads = 0;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
+      'click .show-more-top-btn': this.paginateTop,
+      'click .show-more-bottom-btn': this.paginateBottom,
+      'click .list-error__retry': this.#retry,
       'click .list-item': this.onItemElementClick,
       'click .grip': this.onGripClick,
       'click .menu-container': (event: JQuery.ClickEvent) => event.stopPropagation(),
@@ -76,14 +181,38 @@ export class InnerListView extends ItemListView implements MenuOwner {
     });
   }
 
+  override globalEvents(): GlobalEvents {
+    return { ...super.globalEvents(), 'app:list:fields:changed': () => this.onFieldsChanged() };
+  }
+
   override initialize(options: InnerListOptions): void {
+    Object.assign(this, omitBy(pick(options, SETTINGS), isUndefined));
+    this.isInfiniteScrollEnabled =
+      app.config.infiniteScrollEnabled && (options.isInfiniteScrollEnabled ?? this.isInfiniteScrollEnabled);
+    // The fields to load follow from the layout of the items.
+    this.setPanels(options);
+    this.hasConfiguredFields = this.panels.length > 0;
+    this.modContextData = app.contextMetaManager.getContextMeta('list');
     super.initialize(options);
+    // The server's order, until somebody asks for another one.
+    const { orderBy } = this.meta ?? {};
+    this.setCurrentState(orderBy ? { order_by: `${orderBy.field}:${orderBy.direction}` } : {});
+    this.labelNoRecords = app.lang.get('LBL_MOBILE_NO_RECORDS', this.module);
+    this.labelShowMoreTop = app.lang.get('LBL_SHOW_MORE');
+    this.labelShowMoreBottom = this.labelShowMoreTop;
+    this.itemsConfig = { ...this.itemsConfig, ...options.itemsConfig };
+    this.listViewId = options.listViewId ?? `listing-${this.module}`;
+    this.isListItemSwippable = !options.contextMenuOnSwipeDisabled || isSearchModule(this.module ?? '');
     this.contextMenuType = options.contextMenuType;
     this.contextMenuActions = options.contextMenuActions;
+    [this.relationshipField] = getLinkFields(this);
     this.#readLink();
+    this.bindCollectionEvents();
     this.#currentRecord = new CurrentRecord(this);
     if (!this.contextMenuDisabled) this.#createContextMenu();
-    if (this.isPtrEnabled) pullToRefreshScroller({ view: this, loadTopHandler: () => this.onReachTop() });
+    if (this.isPtrEnabled) {
+      pullToRefreshScroller({ view: this, loadTopHandler: () => this.#pages.loadBack() });
+    }
   }
 
   #readLink(): void {
@@ -98,6 +227,346 @@ export class InnerListView extends ItemListView implements MenuOwner {
   #createContextMenu(): void {
     const name = app.componentRegistry.getViewClass('context-menu');
     if (name) this.contextMenu = app.view.createView({ name, parentView: this, context: this.context });
+  }
+
+  // What to load
+
+  getCurrentState(): ListState {
+    return this._currentState;
+  }
+
+  setCurrentState(state: ListState): void {
+    this._currentState = state;
+  }
+
+  /** What the user has typed to find records. */
+  get searchText(): string | undefined {
+    return this._currentState.searchQuery || this._currentState.q;
+  }
+
+  /** A filter or tags keep records out of the list. */
+  get isNarrowed(): boolean {
+    return hasConditions(this._currentState);
+  }
+
+  /** How a page is loaded as the list is set now. */
+  _applyCurrentStateParams(options: ListLoadOptions = {}): ListLoadOptions {
+    const collectionFields = this.displayFields.filter((field) => field.isCollection).map(({ name }) => name);
+    const wanted = applyState(this._currentState, options, this.module ?? '');
+    const settings = { ...wanted, apiOptions: { ...wanted.apiOptions, collectionFields } };
+    const { getListStateParams } = this.options.initOptions ?? this.options;
+    return getListStateParams?.(settings) ?? settings;
+  }
+
+  async applyLoadOptions(options: ListLoadOptions): Promise<ListLoadOptions> {
+    const settings = this._applyCurrentStateParams(options);
+    return (await this.options.extendLoadOptions?.(settings, this)) ?? settings;
+  }
+
+  /** Loads the first page. Always ends well: the list itself shows what went wrong. */
+  override async loadData(options: ListLoadOptions = {}): Promise<void> {
+    if (options.forceFetch) this.#reloads += 1;
+    const reload = this.#reloads;
+    const settings = await this.applyLoadOptions(options);
+    // Meanwhile the user may have asked for something else.
+    if (this.disposed || reload !== this.#reloads) return;
+    const limit = options.forceFetch ? undefined : this.#getLengthToKeep();
+    await super
+      .loadData({ ...(limit && { limit }), ...settings, message: null })
+      .catch((error: HttpError) => this.#onLoadFailed(error));
+  }
+
+  #retry(): void {
+    app.alert.dismissAll('error');
+    this.loadData({ forceFetch: true });
+  }
+
+  /** Records that nobody has asked for make way for the notice that the others could not be loaded. */
+  #onLoadFailed({ status }: HttpError): void {
+    if (this.disposed || status === 403 || !this.collection.length || !this.status.isOutdated) return;
+    this.context.resetLoadFlag({ resetModel: false });
+    this.collection.reset();
+    this.status.showNotice('list-error');
+  }
+
+  /** When the app brings a list up to date by itself, the user stays in the same place. */
+  #getLengthToKeep(): number | undefined {
+    const { length } = this.collection;
+    return length > app.config.maxQueryResult ? Math.min(length, this.getMaxPageSize()) : undefined;
+  }
+
+  /** True when the list has to load again. */
+  override abortActiveRequests(): boolean {
+    const request = this.collection?.getFetchRequest();
+    if (!request) return false;
+    this.collection.abortFetchRequest();
+    if (this.#pages.isPageRequest(request)) {
+      // The records are as good as before, and the page comes when the user scrolls on.
+      this.collection.dataFetched = true;
+      return false;
+    }
+    this.context.resetLoadFlag({ resetCollection: false });
+    return true;
+  }
+
+  setOfflineEnabled(isEnabled: boolean): void {
+    this.collection.offlineReadDisabled = !isEnabled;
+  }
+
+  // Pages
+
+  /** How many records the list holds at most. */
+  getMaxPageSize(): number {
+    const { fetchLimit, maxQueryResult } = app.config;
+    const limit = this.isInfiniteScrollEnabled ? fetchLimit.maxInfinitePageSize : fetchLimit.maxPageSize;
+    return Math.max(maxQueryResult, limit);
+  }
+
+  /** Whether records before the first one have made way. */
+  needShowMoreTopButton(): boolean {
+    const { dataFetched, next_offset, offset } = this.collection;
+    return Boolean(dataFetched) && Math.max(Number(next_offset), Number(offset)) > this.getMaxPageSize();
+  }
+
+  needShowMoreBottomBtn(): boolean {
+    return Boolean(this.collection.dataFetched) && hasMoreRecords(this.collection.next_offset);
+  }
+
+  paginateBottom(): void {
+    if (this.isPaginationEnabled) this.#pages.loadNext();
+  }
+
+  paginateTop(): void {
+    if (this.isPaginationEnabled) this.#pages.loadPrevious();
+  }
+
+  onScrollerScroll(): void {
+    this.#pages.loadAhead();
+  }
+
+  // What happens to the records
+
+  bindCollectionEvents(): void {
+    const { collection } = this;
+    this.listenTo(collection, 'data:sync:start', this.onDataSyncStart);
+    this.listenTo(collection, 'sync', this.onDataSyncSuccess);
+    this.listenTo(collection, 'data:sync:error', this.onDataSyncError);
+    this.listenTo(collection, 'data:sync:complete', this.onDataSyncComplete);
+    this.listenTo(collection, 'reset', this.onReset);
+    this.listenTo(collection, 'add', this.onItemAdded);
+    this.listenTo(collection, 'change', this.onItemChanged);
+    this.listenTo(collection, 'remove', this.onItemRemoved);
+    this.listenTo(collection, 'destroy', this.#onRecordDeleted);
+  }
+
+  unbindCollectionEvents(): void {
+    this.stopListening(this.collection);
+  }
+
+  onReset(_collection: BeanCollection, options: SetOptions = {}): void {
+    this.#pages.replaceItems(options, () => this.render());
+    // Other records are read from the first one on.
+    if (this.status.isOutdated) this.scroll?.scrollTo(0, 0);
+  }
+
+  onDataSyncStart(method: string): void {
+    if (method !== 'read') return;
+    this.#pages.onStart();
+    this.status.startLoading();
+  }
+
+  /** The collection also tells what has happened to its single records. */
+  onDataSyncSuccess(target: unknown, _answer: unknown, options: SyncOptions = {}): void {
+    if (target instanceof TarvoBean) this.publishSyncData(target.toJSON(), undefined, options);
+    const hasNewRecords = target === this.collection;
+    this.#pages.onSuccess(hasNewRecords);
+    if (hasNewRecords) this.status.noteAnswer();
+    const isKeptOnDevice = app.offlineEnabled && app.offline?.isModuleOfflineEnabled(this.module ?? '');
+    const isFromServer = !isKeptOnDevice || (options.params?.skipOfflineRead && options.endpoint);
+    if (isFromServer) this.setNoRecLabelVisible(!this.collection.length);
+    if (this.isPaginationEnabled) this.#pages.update();
+    this.hideContextMenu();
+  }
+
+  onDataSyncError(method: string, _options: SyncOptions, error: HttpError): void {
+    if (method !== 'read') return;
+    this.#pages.onError();
+    if (error.status === 403) this.$el.html(app.template.render('list-not-authorized', error));
+    else this.status.showNotice('list-error');
+  }
+
+  /** Also ends a load that was given up or has failed: the records from before still stand. */
+  onDataSyncComplete(): void {
+    this.collection.dataFetched ||= this.collection.length > 0;
+    this.status.endLoading();
+    this.#pages.onComplete();
+  }
+
+  /** What stands around the items, found without a look at these: there can be hundreds. */
+  findPart(selector: string): JQuery {
+    return this.$el.children('.listing').children(selector);
+  }
+
+  /** Says that there are no records, or no longer says so. */
+  setNoRecLabelVisible(isVisible: boolean): void {
+    this.status.showNotice(isVisible ? 'no-records-found' : undefined);
+  }
+
+  // What happens to the same records in other views
+
+  /** A record that was only unlinked still stands in other lists. */
+  #onRecordDeleted(record: TarvoBean, _collection: unknown, options: SyncSettings = {}): void {
+    if (!options.relate) this.publishSyncData(record.toJSON(), undefined, { method: 'delete' });
+  }
+
+  getAllSyncableCollections(): BeanCollection[] {
+    return [this.collection];
+  }
+
+  override receiveSyncData(data: Attributes, error?: HttpError, options?: SyncOptions): void {
+    if (!data.id) return;
+    for (const collection of this.getAllSyncableCollections()) {
+      this.processCollection(collection, data, error, options);
+    }
+  }
+
+  /** Brings a record of the list up to date, or takes it out when it is gone or no longer for this user. */
+  processCollection(
+    collection: BeanCollection,
+    data: Attributes,
+    error?: HttpError,
+    { method }: SyncOptions = {},
+  ): void {
+    const record = collection.get(data.id);
+    if (!record) return;
+    if (error ? error.status === 404 : method === 'delete') {
+      collection.removeOutdated(record);
+    } else if (!error && !isModelSynchronized(record, data)) {
+      record.set(data);
+      if (!app.acl.hasAccessToModel('list', record)) collection.removeOutdated(record);
+    }
+  }
+
+  // Fields of the items
+
+  override getDataView(): string {
+    return 'list';
+  }
+
+  getPanels(): ListPanel[] {
+    return this.panels;
+  }
+
+  /** Takes the layout of the items as the user has it now. */
+  setPanels({ defaultFieldsLayout, listViewMetaRef, module = '' }: InnerListOptions): void {
+    const layout = this.isConfigurableListEnabled
+      ? app.listLayouts.getListConfigPopulated(module, defaultFieldsLayout, listViewMetaRef)
+      : undefined;
+    this.panels = layout?.panels ?? [];
+    this.panelsFields = layout?.fields ?? [];
+    this.cells = new CellWriter(this);
+  }
+
+  override getDisplayFields(): ViewField[] {
+    if (this.hasConfiguredFields) return this.panelsFields;
+    const count = app.listLayouts.getDefaultListFieldNumber(this.module ?? '', this.listParams);
+    return super.getDisplayFields().slice(0, count);
+  }
+
+  /** Finds out whether the items must show the field by which they are sorted. */
+  setSortByField(): void {
+    const module = this.module ?? '';
+    const [name] = this.getCurrentState().order_by?.split(':') ?? [];
+    const shown = this.hasConfiguredFields
+      ? this.panelsFields
+      : this.modContextData[module]?.additionalListFields;
+    const isShown = !name || shown?.some((field) => field.name === name);
+    const definition = isShown
+      ? undefined
+      : (this.getFieldMeta(name, true) ?? app.metadata.getField({ module, name }));
+    const label = definition?.label || definition?.vname || name;
+    this.sortBy = definition ? { name, type: definition.type, label: String(label) } : null;
+  }
+
+  onFieldsChanged(): void {
+    this.trigger('multiselect:toggle', false);
+    this.setPanels(this.options);
+    this.displayFields = this.getDisplayFields();
+    this.setSortByField();
+    this.render();
+    this.setNoRecLabelVisible(!this.collection.length);
+  }
+
+  // Items
+
+  /** The template of a record's item; a list of several kinds of item chooses by the record. */
+  getListItemTpl(_record?: TarvoBean): string {
+    return this.listItemTpl;
+  }
+
+  setListItemTpl(name?: string): void {
+    if (name) this.listItemTpl = name;
+  }
+
+  getListItemDataProvider(_record?: TarvoBean): string {
+    return this.listItemDataProvider;
+  }
+
+  setListItemDataProvider(name?: string): void {
+    if (name) this.listItemDataProvider = name;
+  }
+
+  #getProvider(record?: TarvoBean): ListItemDataProvider {
+    return app.listItemDataProviders.storage[this.getListItemDataProvider(record)] ?? baseProvider;
+  }
+
+  /** The record of an item, by the id in its markup. */
+  getModel(itemId: string): TarvoBean | undefined {
+    return this.collection.get(this.#getProvider().extractId(itemId));
+  }
+
+  /** The element of a record, or of its id; an empty set when there is none. */
+  getListItemEl(record: TarvoBean | string): JQuery {
+    const known = typeof record === 'string' ? this.collection.get(record) : record;
+    const id = known ? this.#getProvider(known).buildId(known) : '';
+    return this.$(`.items > [data-id="${CSS.escape(id)}"]`);
+  }
+
+  #drawItem(record: TarvoBean, place: ($item: JQuery) => void): void {
+    const lastFieldId = app.view.getFieldId();
+    const markup = componentHelpers.listItems([record], this, { hash: {} } as HelperOptions);
+    place($(String(markup)));
+    for (const [id, field] of this.fields) if (id > lastFieldId) this._renderField(field);
+  }
+
+  onItemAdded(record: TarvoBean, _collection?: BeanCollection, { addTop }: SetOptions = {}): void {
+    this.setNoRecLabelVisible(false);
+    const $items = this.findPart('.items');
+    this.#drawItem(record, ($item) => (addTop ? $items.prepend($item) : $items.append($item)));
+    this.#multiSelect.markNew(record);
+  }
+
+  onItemRemoved(record: TarvoBean): void {
+    this.getListItemEl(record).remove();
+    this.#disposeFieldsOf(record);
+    if (!this.collection.length && !this.collection.inSync) this.setNoRecLabelVisible(true);
+  }
+
+  /** Draws an item anew, but for its menu: that can be open. */
+  onItemChanged(record: TarvoBean): void {
+    const $item = this.getListItemEl(record);
+    if (!$item.length) return;
+    this.#disposeFieldsOf(record);
+    $item.children().not('.menu-container').remove();
+    this.#drawItem(record, ($fresh) => $item.prepend($fresh.children().not('.menu-container')));
+  }
+
+  #disposeFieldsOf(record: TarvoBean): void {
+    for (const [id, field] of this.fields) {
+      if (field.model !== record) continue;
+      field.dispose();
+      this.fields.delete(id);
+    }
   }
 
   // On the screen
@@ -190,11 +659,6 @@ export class InnerListView extends ItemListView implements MenuOwner {
     this.hideContextMenu();
   }
 
-  override onDataSyncSuccess(target: unknown, answer: unknown, options?: SyncOptions): void {
-    super.onDataSyncSuccess(target, answer, options);
-    this.hideContextMenu();
-  }
-
   _renderActionButtons(): void {
     this.contextMenu?._refresh();
   }
@@ -263,15 +727,5 @@ export class InnerListView extends ItemListView implements MenuOwner {
   /** The records are about to be replaced. */
   onBeforePtr(): void {
     this.trigger('multiselect:toggle', false);
-  }
-
-  override onFieldsChanged(): void {
-    this.trigger('multiselect:toggle', false);
-    super.onFieldsChanged();
-  }
-
-  override onItemAdded(record: TarvoBean, collection?: BeanCollection, options?: SetOptions): void {
-    super.onItemAdded(record, collection, options);
-    this.#multiSelect.markNew(record);
   }
 }

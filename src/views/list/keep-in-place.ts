@@ -5,7 +5,7 @@ import type { TarvoView } from '../../ui/tarvo-view';
  * gets room at its beginning instead, until the next change.
  */
 export function keepInPlace(
-  { el, scroll }: TarvoView,
+  { el, scroll }: Pick<TarvoView, 'el' | 'scroll'>,
   findItem: () => Element | undefined,
   change: () => void,
 ): void {

@@ -1,25 +1,28 @@
 import { isEqual } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
+import type { InnerListView } from './inner-list-view';
 import type { ListState } from './list-state';
-import type { PagedListView } from './paged-list-view';
 
 /** What stands in the place of a list's items while there are none, by its class. */
 const NOTICES = ['list-loading', 'no-records-found', 'list-error'] as const;
 
 type Notice = (typeof NOTICES)[number];
 
+/** What the status needs of its list. */
+type StatusOwner = Pick<InnerListView, 'collection' | 'findPart' | 'getCurrentState'>;
+
 /**
  * Knows whether the records of a list still answer what the user asks for, and fades them when they don't. Where there
  * are none, it says why.
  */
 export class ListStatus {
-  readonly #list: PagedListView;
+  readonly #list: StatusOwner;
   /** What the records on show are the answer to. */
   #answeredState?: ListState;
   #isSearchNear = false;
   #notice?: Notice;
 
-  constructor(list: PagedListView) {
+  constructor(list: StatusOwner) {
     this.#list = list;
   }
 

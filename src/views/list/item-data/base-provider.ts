@@ -1,6 +1,6 @@
 import { app } from '../../../framework/app';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
-import type { ItemListView } from '../item-list-view';
+import type { InnerListView } from '../inner-list-view';
 import { PANELS_KEYS } from '../list-layout';
 import { getItemContent } from './item-content';
 import type { ItemData, ListItemDataProvider } from './list-item-data-provider';
@@ -10,7 +10,7 @@ export const baseProvider: ListItemDataProvider = {
   name: 'list-item',
   parent: null,
 
-  prepareItemData(record: TarvoBean, view: ItemListView): ItemData {
+  prepareItemData(record: TarvoBean, view: InnerListView): ItemData {
     const hasMenu = !view.contextMenuDisabled;
     const hasSearch = Boolean(view.collection?.query);
     const data: ItemData = {

@@ -1,6 +1,6 @@
 import { calendar } from '../../../app/utils/calendar';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
-import type { ItemListView } from '../item-list-view';
+import type { InnerListView } from '../inner-list-view';
 import { type AgendaActivity, prepareActivities } from './agenda-activities';
 import { baseProvider } from './base-provider';
 import type { ProviderDefinition } from './list-item-data-provider';
@@ -18,13 +18,13 @@ const MAPS_PANELS = {
 };
 
 /** A list of subscriptions on a common line of time. Milliseconds. */
-interface SubscriptionList extends ItemListView {
+interface SubscriptionList extends InnerListView {
   _minDate: number;
   _maxDate: number;
   _loadTime: number;
 }
 
-interface AgendaList extends ItemListView {
+interface AgendaList extends InnerListView {
   timeFormat: string;
 }
 

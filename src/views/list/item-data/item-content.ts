@@ -2,7 +2,7 @@ import { app } from '../../../framework/app';
 import type { ViewField } from '../../../framework/metadata/metadata-types';
 import { getRecordName } from '../../../framework/records/record-names';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
-import type { ItemListView } from '../item-list-view';
+import type { InnerListView } from '../inner-list-view';
 import type { Cell } from './cell-writer';
 import { getRecordBadge, type RecordBadge } from './record-badge';
 
@@ -35,7 +35,7 @@ export interface ItemContent {
 }
 
 /** Writes the values of an item. The first field is its title; a record without one goes by its name. */
-export function getItemContent(record: TarvoBean, list: ItemListView, fields: ItemFields): ItemContent {
+export function getItemContent(record: TarvoBean, list: InnerListView, fields: ItemFields): ItemContent {
   const { titleField = {}, additionalFields, panelSidebar = [], relationshipField, sortBy } = fields;
   const [[title = {}] = [], ...rows] = fields.panelMain ?? [[titleField], additionalFields ?? []];
   const writeRow = (row: ViewField[], hasLabels = false): LabelledCell[] =>

@@ -1,6 +1,6 @@
 import { upperFirst } from 'lodash-es';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
-import type { ItemListView } from '../item-list-view';
+import type { InnerListView } from '../inner-list-view';
 import { baseProvider } from './base-provider';
 import { builtInProviders } from './built-in-providers';
 
@@ -11,15 +11,15 @@ export type ItemData = Record<string, unknown>;
 export interface ListItemDataProvider {
   name: string;
   parent: ListItemDataProvider | null;
-  prepareItemData(record: TarvoBean, view: ItemListView, options?: unknown): ItemData;
+  prepareItemData(record: TarvoBean, view: InnerListView, options?: unknown): ItemData;
   /** The id that stands in the item's markup ... */
   buildId(record: TarvoBean): string;
   /** ... and the key under which the collection has the record. */
   extractId(id: string): string;
   /** The fields of an item whose layout the user can change. */
-  preparePanels(view: ItemListView): ItemData;
+  preparePanels(view: InnerListView): ItemData;
   /** The fields of any other item. */
-  prepareFields(record: TarvoBean, view: ItemListView): ItemData;
+  prepareFields(record: TarvoBean, view: InnerListView): ItemData;
 }
 
 /** A provider as it is added: what it leaves out, it has from its parent. */

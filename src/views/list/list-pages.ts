@@ -1,0 +1,133 @@
+import { app } from '../../framework/app';
+import type { SetOptions } from '../../framework/records/model';
+import type { SyncResult } from '../../framework/records/sync-options';
+import type { InnerListView } from './inner-list-view';
+import { keepInPlace } from './keep-in-place';
+
+/** Marks the answer that replaces the list by records from further up. */
+const EARLIER_PAGE = 'isEarlierPage';
+
+/** What the pages need of their list. */
+type PagedList = Pick<
+  InnerListView,
+  | '$'
+  | '_applyCurrentStateParams'
+  | 'collection'
+  | 'disposed'
+  | 'el'
+  | 'findPart'
+  | 'getMaxPageSize'
+  | 'isInfiniteScrollEnabled'
+  | 'needShowMoreBottomBtn'
+  | 'needShowMoreTopButton'
+  | 'paginateBottom'
+  | 'paginateTop'
+  | 'scroll'
+>;
+
+/**
+ * The window of records that a list holds. It moves down page by page, loses records at the top when it gets too long,
+ * and goes back up in one step.
+ */
+export class ListPages {
+  readonly #list: PagedList;
+  /** The last request for records further down or up. */
+  #request?: SyncResult;
+  /** The last load has failed: the next one waits for the user. */
+  #hasFailed = false;
+  /** Records have come that may not fill the screen. */
+  #hasNewRecords = false;
+
+  constructor(list: PagedList) {
+    this.#list = list;
+  }
+
+  /** Whether a request only asks for a further page. */
+  isPageRequest(request: SyncResult): boolean {
+    return request === this.#request;
+  }
+
+  loadNext(): void {
+    const { collection } = this.#list;
+    const options = { ...this.#list._applyCurrentStateParams(), add: true, message: null };
+    this.#request = collection.paginate(options);
+  }
+
+  /** Goes back to records that have made way: they replace those of the list. */
+  loadPrevious(): void {
+    const { collection } = this.#list;
+    const start = Number(collection.offset) - collection.length - app.config.maxQueryResult;
+    this.#request = collection.fetch({
+      ...this.#list._applyCurrentStateParams(),
+      offset: Math.max(0, start),
+      limit: this.#list.getMaxPageSize(),
+      message: null,
+      [EARLIER_PAGE]: true,
+    });
+  }
+
+  // Loading without being asked
+
+  /** Loads the next page before the user has come to the end of this one. */
+  loadAhead(): void {
+    const { position = 0, maxPosition = 0, visibleHeight = 0 } = this.#list.scroll ?? {};
+    const isNearEnd = visibleHeight > 0 && maxPosition - position < visibleHeight / 2;
+    if (isNearEnd && !this.#hasFailed && this.#canLoad() && this.#list.needShowMoreBottomBtn()) {
+      this.#list.paginateBottom();
+    }
+  }
+
+  /** The user has come to the first record. */
+  loadBack(): void {
+    if (this.#canLoad() && this.#list.needShowMoreTopButton()) this.#list.paginateTop();
+  }
+
+  #canLoad(): boolean {
+    const { disposed, isInfiniteScrollEnabled, collection } = this.#list;
+    return !disposed && isInfiniteScrollEnabled && !collection.getFetchRequest();
+  }
+
+  // What becomes of a load
+
+  onStart(): void {
+    this.#hasFailed = false;
+    this.#list.findPart('.show-more-btn').attr('aria-busy', 'true');
+  }
+
+  onSuccess(hasNewRecords: boolean): void {
+    this.#hasNewRecords = hasNewRecords;
+  }
+
+  onError(): void {
+    this.#hasFailed = true;
+  }
+
+  onComplete(): void {
+    this.#list.findPart('.show-more-btn').removeAttr('aria-busy');
+    if (this.#hasNewRecords) this.loadAhead();
+    this.#hasNewRecords = false;
+  }
+
+  /** Draws a list whose records were replaced. After a step back up, the first item from before keeps its place. */
+  replaceItems(options: SetOptions, draw: () => void): void {
+    const id = this.#list.$('[data-id]').first().attr('data-id') ?? '';
+    const findItem = () => this.#list.$(`[data-id="${CSS.escape(id)}"]`).get(0);
+    if (options[EARLIER_PAGE]) keepInPlace(this.#list, findItem, draw);
+    else draw();
+  }
+
+  /** Brings the list down to its size and shows whether there is more to load. */
+  update(): void {
+    const list = this.#list;
+    const { collection } = list;
+    const surplus = collection.slice(0, Math.max(0, collection.length - list.getMaxPageSize()));
+    const last = surplus.length ? list.$('[data-id]').get().at(-1) : undefined;
+    const change = () => {
+      // As an answer does it, and not as a user who ends a link.
+      collection.remove(surplus, { method: 'read' });
+      list.findPart('.show-more-top-btn').toggleClass('hide', !list.needShowMoreTopButton());
+      list.findPart('.show-more-bottom-btn').toggleClass('hide', !list.needShowMoreBottomBtn());
+    };
+    keepInPlace(list, () => last, change);
+  }
+}

@@ -1,0 +1,79 @@
+import { compact } from 'lodash-es';
+import { app } from '../../framework/app';
+import { BeanCollection } from '../../framework/records/bean-collection';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { RecordAction } from '../../ui/record-actions/record-action';
+import { recordActionManager } from '../../ui/record-actions/record-action-manager';
+import type { InnerListView } from './inner-list-view';
+import type { MultiSelectPanelView } from './multi-select-panel-view';
+
+/** Knows what can be done with several records at once. */
+export interface MultiSelectActions {
+  getMultiSelectActions(list: InnerListView, selected: BeanCollection): RecordAction[];
+}
+
+declare module '../../framework/app' {
+  interface Services {
+    multiSelectActions?: MultiSelectActions;
+  }
+}
+
+/** The screen on which records are selected. */
+interface SelectingScreen {
+  module?: string;
+  getCurrentList(): InnerListView | undefined;
+  readonly multiSelectPanel: MultiSelectPanelView | undefined;
+}
+
+/** The records of a list that the user has selected, to do something with all of them. */
+export class MultiSelection {
+  readonly #screen: SelectingScreen;
+  #records?: BeanCollection;
+
+  constructor(screen: SelectingScreen) {
+    this.#screen = screen;
+  }
+
+  /** The user is selecting records. */
+  get isOn(): boolean {
+    return this.#records !== undefined;
+  }
+
+  /** Starts with a record, or ends and forgets the selection. */
+  toggle(isOn: boolean, record?: TarvoBean): void {
+    if (isOn === this.isOn) return;
+    const { module, multiSelectPanel } = this.#screen;
+    const collection = isOn ? app.data.createBeanCollection(module, compact([record])) : undefined;
+    this.#records = collection;
+    this.#screen.getCurrentList()?.onToggleMultiSelectMode(isOn, { collection });
+    multiSelectPanel?.onToggleMultiSelectMode(isOn, { collection });
+  }
+
+  /** Selects a record, or all those of the list. */
+  add(added: TarvoBean | BeanCollection): void {
+    if (!(added instanceof BeanCollection)) {
+      this.#records?.add(added);
+      return;
+    }
+    this.#records?.add(added.toJSON());
+    this.#screen.getCurrentList()?.markMultiSelectedItems();
+  }
+
+  remove(record: TarvoBean): void {
+    this.#records?.remove(record);
+    if (!this.#records?.length) this.toggle(false);
+  }
+
+  /** Offers what can be done with the selected records. */
+  offerActions(): void {
+    const list = this.#screen.getCurrentList();
+    const selected = this.#records;
+    if (!list || !selected) return;
+    const actions = app.multiSelectActions?.getMultiSelectActions(list, selected) ?? [];
+    const labels = actions.map(({ label = '' }) => app.lang.get(label, this.#screen.module));
+    app.dialogs.showActionSheet(labels, {
+      title: app.lang.get('LBL_SELECT_ACTION_LABEL'),
+      onSelectCb: (index) => recordActionManager.callAction(actions[index], list, selected, { actions }),
+    });
+  }
+}
