@@ -1,4 +1,5 @@
 import type { SavedRecord } from '../app/screens/after-save';
+import type { RecordAction } from './record-actions/record-action';
 
 /**
  * What a view can ask its screen to do: name of the action to its options. A module that sends an action
@@ -11,7 +12,7 @@ export interface ComponentActions {
   'header:cancel:click': undefined;
   'header:dashboard:home:click': undefined;
   'header:search:click': undefined;
-  'header:additional:action': unknown;
+  'header:additional:action': { action?: RecordAction['handler'] };
   'edit:view:save': SavedRecord;
   'list:settings:save': { module: string };
   'user:picture:change': { pictureId: string };

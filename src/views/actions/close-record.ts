@@ -1,6 +1,7 @@
 import { getClosedStatusValue } from '../../app/utils/modules';
 import { HttpError } from '../../framework/api/http-error';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import type { EditView } from '../edit/edit-view';
 
@@ -33,7 +34,7 @@ async function saveStatus(record: TarvoBean, status: unknown): Promise<void> {
 function isFilteredOut(status: unknown, list: ActionView): boolean {
   const filter = list.getCurrentState?.().filter ?? list.collection?.filterDef;
   return [filter].flat().some((clause) => {
-    const excluded: unknown = Object(Object(clause).status).$not_in;
+    const excluded = membersOf(membersOf(clause).status).$not_in;
     return Array.isArray(excluded) && excluded.includes(status);
   });
 }

@@ -1,6 +1,7 @@
 import type { BulkAnswer } from '../../framework/api/bulk-queue';
 import { app } from '../../framework/app';
 import type { Subpanel } from '../../framework/metadata/metadata-types';
+import { membersOf } from '../../framework/utils/members';
 
 /** A kind of records that belong to another one. */
 export interface RelatedEntry extends Subpanel {
@@ -27,7 +28,7 @@ export function getRelatedEntries(module: string, id: string): RelatedEntry[] {
 }
 
 function hasMaps(module: string): boolean {
-  const { enabled_modules } = Object(app.metadata.getConfig().maps);
+  const { enabled_modules } = membersOf(app.metadata.getConfig().maps);
   const hasScreen = app.componentRegistry.hasView('maps-filtered-list');
   return (
     hasScreen &&
@@ -68,7 +69,7 @@ export function readCount(
   limit: number,
 ): Pick<RelatedEntry, 'recordsCount' | 'isEmpty'> {
   if (status !== 200) return { recordsCount: '!', isEmpty: false };
-  const { records, next_offset } = Object(contents);
+  const { records, next_offset } = membersOf(contents);
   if (!Array.isArray(records)) return { recordsCount: undefined, isEmpty: false };
   return { recordsCount: next_offset === -1 ? records.length : `${limit}+`, isEmpty: !records.length };
 }

@@ -2,6 +2,7 @@ import { omit } from 'lodash-es';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 
 declare module '../../framework/app' {
   interface Services {
@@ -50,12 +51,12 @@ export class Drafts {
 export function enterAgain(record: TarvoBean, { values }: Draft): void {
   const lists = record.getCollectionFields(values);
   record.set(omit(values, Object.keys(lists)));
-  for (const [name, list] of Object.entries(lists)) chooseAgain(record.get(name), Object(list).records);
+  for (const [name, list] of Object.entries(lists)) chooseAgain(record.get(name), membersOf(list).records);
 }
 
 /** Only what comes or goes is linked or unlinked by the next save. */
-function chooseAgain(present: unknown, records: Attributes[]): void {
-  if (!(present instanceof MixedBeanCollection)) return;
+function chooseAgain(present: unknown, records: unknown): void {
+  if (!(present instanceof MixedBeanCollection) || !Array.isArray(records)) return;
   const ids = records.map(({ id }) => id);
   present.remove(present.filter(({ id }) => !ids.includes(id)));
   present.add(records);

@@ -15,7 +15,7 @@ import type { Attributes, Model } from '../../framework/records/model';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID, getTimestamp } from '../../framework/utils';
-import type { ActionHandlers } from '../../ui/component-actions';
+import type { ActionHandlers, ComponentActions } from '../../ui/component-actions';
 import type { ScreenData } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
@@ -237,7 +237,7 @@ export class EditView extends RecordView implements ActionHandlers {
   #closeComingFields(): void {
     const isFirstRead = this.#isLoading && !this.isCreate && !this._modelBackup;
     for (const { el, name } of this.fields.values()) {
-      const isComing = isFirstRead && !(name in Object(this.model?.attributes));
+      const isComing = isFirstRead && !(name in (this.model?.attributes ?? {}));
       el.classList.toggle('field-coming', isComing);
       el.inert = isComing;
     }
@@ -409,9 +409,8 @@ export class EditView extends RecordView implements ActionHandlers {
     return true;
   }
 
-  onHeaderAdditionalAction(options: unknown): boolean {
-    const { action } = Object(options);
-    if (typeof action === 'function') action(this, this.model);
+  onHeaderAdditionalAction({ action }: ComponentActions['header:additional:action']): boolean {
+    action?.(this, this.model);
     return true;
   }
 
@@ -579,8 +578,7 @@ export class EditView extends RecordView implements ActionHandlers {
   /** Shows the way to the first wrong value, and says what no field can say. */
   onValidationError(error: ValidationErrors | { responseText: string }): void {
     revealFirstError(this.el);
-    const { responseText } = error;
-    const others = isString(responseText) ? [responseText] : describeHiddenErrors(this, Object(error));
+    const others = isAnswer(error) ? [error.responseText] : describeHiddenErrors(this, error);
     const messages = [app.lang.get('ERR_MOBILE_VALIDATION'), ...others];
     app.alert.show('validation_error', { level: 'error', messages, autoClose: true });
   }
@@ -668,4 +666,9 @@ export class EditView extends RecordView implements ActionHandlers {
     this.#changes?.end();
     super._dispose();
   }
+}
+
+/** Whether the server has found the values wrong, and not the app. */
+function isAnswer(error: ValidationErrors | { responseText: string }): error is { responseText: string } {
+  return isString(error.responseText);
 }

@@ -2,6 +2,7 @@ import { isPlainObject, omit, pick } from 'lodash-es';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 
 /**
  * Tells what the user has changed in a record from what the app has filled in, and keeps it there while answers of the
@@ -22,12 +23,12 @@ export class OwnChanges {
     record.parse = (answer, options) => {
       const values = this.#parse.call(record, answer, options);
       if (!isPlainObject(values)) return values;
-      const { method } = Object(options);
+      const { method } = membersOf(options);
       // What comes back from a save is what the user has entered, as the server writes it.
       const kept = [...findKept(method), ...(method === 'read' ? this.names : [])];
-      const stored: Attributes = { ...this.#before, ...Object(values) };
+      const stored: Attributes = { ...this.#before, ...membersOf(values) };
       this.#withheld = Object.fromEntries(kept.map((name) => [name, stored[name]]));
-      return omit(Object(values), kept);
+      return omit(membersOf(values), kept);
     };
   }
 

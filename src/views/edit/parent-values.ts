@@ -1,4 +1,5 @@
 import { isNil } from 'lodash-es';
+import { readPopulateList } from '../../fields/relate/populate-list';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { getRelationshipTitle } from '../../framework/records/record-names';
@@ -35,12 +36,11 @@ export function takeFromParent(record: TarvoBean, parent: ParentRecord): void {
 
 /** A list names fields that both records have, a map leads from the parent's field to the record's. */
 function takeListed(record: TarvoBean, parent: Attributes, populateList: unknown): void {
-  const pairs = Array.isArray(populateList)
-    ? populateList.map((name) => [name, name])
-    : Object.entries(Object(populateList));
-  for (const [source, target] of pairs) {
-    if (isNil(parent[source]) || !app.acl.hasAccessToModel('edit', record, target)) continue;
-    record.set(target, parent[source]);
+  for (const [source, targets] of readPopulateList(populateList)) {
+    const value = parent[source];
+    if (isNil(value)) continue;
+    const allowed = targets.filter((target) => app.acl.hasAccessToModel('edit', record, target));
+    record.set(Object.fromEntries(allowed.map((target) => [target, value])));
   }
 }
 

@@ -2,6 +2,7 @@ import { findKey, isEqual } from 'lodash-es';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { FieldDefinition, FieldDefinitions } from '../../framework/metadata/metadata-types';
 import type { FilterClause } from '../../framework/records/filter-clause';
+import { membersOf } from '../../framework/utils/members';
 import {
   EMPTY_KEY,
   isBetweenOperator,
@@ -118,7 +119,7 @@ function readClause(clause: FilterClause, fields: FieldDefinitions): FilterRow {
 }
 
 function readOperator(argument: unknown, type?: string): Partial<FilterRow> {
-  const [operator, value] = Object.entries(Object(argument))[0] ?? [];
+  const [operator, value] = Object.entries(membersOf(argument))[0] ?? [];
   if (!operator || operator === 'undefined') return {};
   if (operator === '$dateRange') return { field_operator: String(value) };
   return { field_operator: operator, ...readValue(operator, value, type) };
@@ -127,8 +128,11 @@ function readOperator(argument: unknown, type?: string): Partial<FilterRow> {
 function readValue(operator: string, value: unknown, type?: string): Partial<FilterRow> {
   if (value === '') return {};
   const distance = lookUp(DISTANCE_ATTRIBUTES, operator);
-  if (distance) return Object.fromEntries(distance.map((name) => [name, Object(value)[name]]));
-  if (isBetweenOperator(operator)) return { __start_: Object(value)[0], __end_: Object(value)[1] };
+  if (distance) return Object.fromEntries(distance.map((name) => [name, membersOf(value)[name]]));
+  if (isBetweenOperator(operator)) {
+    const [__start_, __end_] = toList(value);
+    return { __start_, __end_ };
+  }
   if (isDayCountOperator(operator)) return { tp_n_days: value };
   if (isFilterFieldType(type)) return { field_value: toList(value).map((id) => ({ id })) };
   if (type === 'tag') return { field_value: toList(value).map((name) => ({ name })) };

@@ -1,5 +1,7 @@
-import { pick, sortBy } from 'lodash-es';
+import { sortBy } from 'lodash-es';
 import { app } from '../../framework/app';
+import type { FilterClause } from '../../framework/records/filter-clause';
+import type { Attributes } from '../../framework/records/model';
 import { getCurrentLocationFilterDefs } from './current-location';
 import { isTemporaryFilterId, type SavedFilter } from './saved-filter';
 
@@ -23,21 +25,29 @@ export function putFilter(filters: SavedFilter[], filter: SavedFilter): SavedFil
 }
 
 /** Keeps a copy of a filter that the server has. */
-export function storeServerFilter(module: string, filter: SavedFilter): void {
-  storeFilters(module, putFilter(getStoredFilters(module), toStoredFilter(filter)));
+export function storeServerFilter(module: string, record: Attributes): void {
+  storeFilters(module, putFilter(getStoredFilters(module), toStoredFilter(record)));
 }
 
 /** The server's filters as they are now, and those that only the device has. */
-export function mergeServerFilters(stored: SavedFilter[], fetched: SavedFilter[]): SavedFilter[] {
+export function mergeServerFilters(stored: SavedFilter[], fetched: Attributes[]): SavedFilter[] {
   const ids = new Set(fetched.map(({ id }) => id));
   const own = stored.filter(({ id, local }) => local && !ids.has(id));
   return sortBy([...fetched.map(toStoredFilter), ...own], ({ id }) => !isTemporaryFilterId(id));
 }
 
-function toStoredFilter(filter: SavedFilter): SavedFilter {
+function toStoredFilter({ id = '', name, filter_definition, filter_template }: Attributes): SavedFilter {
+  const definition = readClauses(filter_definition);
   return {
-    ...pick(filter, 'id', 'name', 'filter_definition', 'filter_template'),
+    id,
+    name: String(name ?? ''),
+    filter_definition: definition,
+    filter_template: readClauses(filter_template),
     custom: true,
-    requiresCurrentLocation: getCurrentLocationFilterDefs(filter.filter_definition).length > 0,
+    requiresCurrentLocation: getCurrentLocationFilterDefs(definition).length > 0,
   };
+}
+
+function readClauses(definition: unknown): FilterClause[] | undefined {
+  return Array.isArray(definition) ? definition : undefined;
 }

@@ -68,7 +68,7 @@ describe('on the device', () => {
     const near = { $distance: { $in_radius_from_coords: { radius: 5 } } };
     const fetched = [
       { ...onServer('a'), filter_definition: [near], module_name: 'Accounts' },
-      onServer('moved'),
+      { ...onServer('moved') },
     ];
     const merged = mergeServerFilters(stored, fetched);
     expect(merged.map(({ id, local }) => [id, local])).toEqual([

@@ -48,12 +48,15 @@ export class FiltersManager {
       return;
     }
     const fields = without(Object.keys(app.metadata.getField({ module: 'Filters' })), '_hash');
-    const endpoint = this.#model?.get('local') ? createWithId : undefined;
     const filter = app.data.createBean('Filters', { ...filterDef });
+    // The device has given the filter an id, which it keeps on the server.
+    const createWithId: Endpoint = (_method, _filter, { params, apiOptions }, callbacks) =>
+      app.api.records('create', 'Filters', filter.attributes, params, callbacks, apiOptions);
+    const endpoint = this.#model?.get('local') ? createWithId : undefined;
     filter.saveAsync(null, { fields, endpoint }).then(
       () => {
         // Lists can use it at once, also in the place of one that only the device had.
-        storeServerFilter(this.#module, Object(filter.toJSON()));
+        storeServerFilter(this.#module, filter.toJSON());
         callback({ filterId: filter.id });
       },
       (error) => callback({ error }),
@@ -95,10 +98,6 @@ export class FiltersManager {
 function showOfflineWarning(): void {
   showOnlineOperationWarning('filter_warning');
 }
-
-/** The device has given the filter an id, which it keeps on the server. */
-const createWithId: Endpoint = (_method, filter, { params, apiOptions }, callbacks) =>
-  app.api.records('create', 'Filters', Object(filter).attributes, params, callbacks, apiOptions);
 
 function deleteOnServer(id: string): Promise<boolean> {
   return new Promise((resolve) => {

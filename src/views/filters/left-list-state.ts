@@ -1,6 +1,7 @@
 import { Stores } from '../../app/stores/settings-store';
 import { app } from '../../framework/app';
 import type { SortOrder } from '../../framework/records/bean-collection';
+import { membersOf } from '../../framework/utils/members';
 
 /** How the user has left a list. */
 export interface LeftListState {
@@ -12,7 +13,8 @@ export interface LeftListState {
 const store = Stores.LAST_STATE;
 
 export function readListState(name: string): LeftListState {
-  return Object(app.settingsStore.getSetting({ store, name }));
+  // Only `rememberListState` writes here.
+  return { ...membersOf(app.settingsStore.getSetting({ store, name })) };
 }
 
 export function rememberListState(name: string, changes: LeftListState): void {

@@ -2,6 +2,7 @@ import { isPlainObject } from 'lodash-es';
 import { isEmptyValue } from '../../app/utils/values';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { FilterClause } from '../../framework/records/filter-clause';
+import { membersOf } from '../../framework/utils/members';
 import type { SavedFilter } from './saved-filter';
 
 /** The metadata filter that a record picker starts with, and the record that fills its gaps. */
@@ -38,8 +39,8 @@ function populateClause(clause: FilterClause, values: Record<string, unknown>): 
 function fillGap(condition: unknown, value: unknown): unknown {
   if (value === undefined) return condition;
   if (!isPlainObject(condition)) return isEmptyValue(condition) ? value : condition;
-  const [operator = '$equals', present] = Object.entries(Object(condition))[0] ?? [];
+  const [operator = '$equals', present] = Object.entries(membersOf(condition))[0] ?? [];
   if (!isEmptyValue(present)) return condition;
   // The value of a related record brings its own operator.
-  return isPlainObject(value) ? value : { ...Object(condition), [operator]: value };
+  return isPlainObject(value) ? value : { ...membersOf(condition), [operator]: value };
 }

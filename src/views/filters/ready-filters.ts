@@ -1,6 +1,7 @@
-import { partition } from 'lodash-es';
+import { isString, partition } from 'lodash-es';
 import { app } from '../../framework/app';
 import { deepCopy } from '../../framework/utils';
+import { membersOf } from '../../framework/utils/members';
 import { type InitialFilter, populateFilter } from './populate-filter';
 import type { SavedFilter } from './saved-filter';
 
@@ -29,7 +30,16 @@ export function isSearchModule(module: string): boolean {
 
 export function getFilterGroups(module: string): Record<string, FilterGroup> {
   const groups = Object.entries(app.metadata.getModule(module, 'filters') ?? {});
-  return Object.fromEntries(groups.map(([name, group]) => [name, Object(group).meta ?? {}]));
+  return Object.fromEntries(groups.map(([name, group]) => [name, readGroup(group?.meta)]));
+}
+
+function readGroup(meta: unknown): FilterGroup {
+  const { filters, default_filter, create } = membersOf(meta);
+  return {
+    filters: Array.isArray(filters) ? filters : undefined,
+    default_filter: isString(default_filter) ? default_filter : undefined,
+    create: create !== false,
+  };
 }
 
 /** The module's own filters, those that every module has first. A record picker can start with one of its choice. */

@@ -2,7 +2,6 @@ import { app } from '../../framework/app';
 import { loadContext } from '../../framework/components/load-context';
 import { Context } from '../../framework/records/context';
 import { getStoredFilters, mergeServerFilters, storeFilters } from './filter-store';
-import type { SavedFilter } from './saved-filter';
 
 /** The filters that the user has on the server for the lists of a module. */
 export class ServerFilters {
@@ -19,8 +18,7 @@ export class ServerFilters {
     const results = await loadContext(this.#context, { forceFetch: true, filter, message: null });
     // Somebody has given up the request.
     if (!results) return;
-    // The records of this module are saved filters.
-    const fetched: SavedFilter[] = Object(this.#context.get('collection')?.toJSON());
+    const fetched = this.#context.get('collection')?.toJSON() ?? [];
     storeFilters(this.#module, mergeServerFilters(getStoredFilters(this.#module), fetched));
   }
 

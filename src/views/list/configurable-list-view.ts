@@ -92,10 +92,10 @@ export class ConfigurableListView extends InnerListView {
 
   #chooseFilter(): void {
     const { filter, filter_id = OWN_RECORDS } = this.listParams;
-    const chosen = filter ?? find(getFilterGroups(this.module ?? '').basic?.filters, { id: filter_id });
-    this.collection.filterDef = Object(chosen).filter_definition ?? chosen;
+    const ready = find(getFilterGroups(this.module ?? '').basic?.filters, { id: filter_id });
+    this.collection.filterDef = filter ? getDefinition(filter) : ready?.filter_definition;
     // A module whose records belong to nobody shows them all.
-    if (!chosen) this.#savedFilterId = this.listParams.filter_id;
+    if (!filter && !ready) this.#savedFilterId = this.listParams.filter_id;
   }
 
   /** Fails when the user's filter can't be read: all records would be the wrong ones. */
@@ -112,7 +112,8 @@ export class ConfigurableListView extends InnerListView {
     try {
       const filter = app.data.createBean('Filters', { id });
       await filter.fetchAsync({ message: null });
-      if (!this.disposed) this.collection.filterDef = Object(filter.get('filter_definition') ?? []);
+      const definition = filter.get('filter_definition');
+      if (!this.disposed) this.collection.filterDef = Array.isArray(definition) ? definition : [];
     } catch (error) {
       if (error instanceof HttpError && !this.disposed) {
         this.onDataSyncError('read', {}, error);
@@ -164,4 +165,12 @@ export class ConfigurableListView extends InnerListView {
     super._dispose();
     context.clear();
   }
+}
+
+function getDefinition(filter: NonNullable<ConfigurableListParams['filter']>): FilterDefinition | undefined {
+  return isSavedFilter(filter) ? filter.filter_definition : filter;
+}
+
+function isSavedFilter(filter: object): filter is Pick<SavedFilter, 'filter_definition'> {
+  return 'filter_definition' in filter;
 }

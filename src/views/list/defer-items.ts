@@ -1,3 +1,5 @@
+import { membersOf } from '../../framework/utils/members';
+
 const DEFERRED = 'list-item--deferred';
 /** So many items are laid out at once without anybody noticing. */
 const FEW = 40;
@@ -18,6 +20,6 @@ export function deferItems(list: HTMLElement): void {
 
 /** An item in sight is one like any other again: a deferred one would cut off its menu. */
 export function showDeferredItem({ originalEvent, target }: JQuery.TriggeredEvent): void {
-  const { skipped } = Object(originalEvent);
+  const { skipped } = membersOf(originalEvent);
   if (!skipped) target.classList.remove(DEFERRED);
 }

@@ -41,7 +41,7 @@ export class AssociateListView extends InnerListView {
   readonly #chosen = new Map<string, TarvoBean>();
 
   override initialize(options: InnerListOptions & SelectionOptions): void {
-    defaults(options, pick(Object(options.initOptions), OPTIONS));
+    defaults(options, pick(options.initOptions, OPTIONS));
     const { multiselect = false, buttonType = 'checkbox', selections = [] } = options;
     this.multiselect = multiselect;
     this.submitAfterSelect = options.submitAfterSelect ?? !multiselect;

@@ -9,6 +9,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { Attributes } from '../../framework/records/model';
 import type { Endpoint } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import { generateUUID } from '../../framework/utils/uuid';
 import { type SelectionListOptions, SelectionListView } from './selection-list-view';
 
@@ -87,13 +88,16 @@ export class TagSelectionView extends SelectionListView {
 
   readonly #findTags: Endpoint = (method, _list, { params, offset, apiOptions }, callbacks) => {
     const name = offset ? '' : this.#name;
-    const success: typeof callbacks.success = (answer, request) =>
-      callbacks.success({ ...Object(answer), records: this.#offer(Object(answer).records, name) }, request);
+    const success: typeof callbacks.success = (answer, request) => {
+      const { records, ...rest } = membersOf(answer);
+      const found = Array.isArray(records) ? records : [];
+      callbacks.success({ ...rest, records: this.#offer(found, name) }, request);
+    };
     return app.api.records(method, 'Tags', {}, params, { ...callbacks, success }, apiOptions);
   };
 
   /** Leaves out what the record has, and begins with a new tag when there is none of that name. */
-  #offer(found: Attributes[] = [], name: string): Attributes[] {
+  #offer(found: Attributes[], name: string): Attributes[] {
     const { excludeRecords = [] } = this.options;
     const name_lower = name.toLowerCase();
     const isKnown = [...excludeRecords, ...found].some((tag) => tag.name_lower === name_lower);

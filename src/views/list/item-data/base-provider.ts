@@ -1,5 +1,6 @@
 import { app } from '../../../framework/app';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
+import { membersOf } from '../../../framework/utils/members';
 import type { InnerListView } from '../inner-list-view';
 import { PANELS_KEYS } from '../list-layout';
 import { getItemContent } from './item-content';
@@ -42,8 +43,8 @@ export const baseProvider: ListItemDataProvider = {
     const module = record.module ?? String(record.get('_module'));
     const { listItemTitleField, additionalListFields = [] } = modContextData[module] ?? {};
     // What the search has found is shown with the search's own marks.
-    const marked = collection?.query ? Object(record.searchInfo).highlighted : undefined;
-    const additionalFields = additionalListFields.filter(({ name }) => !marked || !(name in marked));
+    const marked = collection?.query ? membersOf(membersOf(record.searchInfo).highlighted) : {};
+    const additionalFields = additionalListFields.filter(({ name }) => !(name in marked));
     return {
       titleField: listItemTitleField,
       additionalFields: additionalFields.length ? additionalFields : null,
