@@ -54,7 +54,7 @@ export const exhibits: Exhibit[] = [
           .direction(direction)
           .vertical(isVertical)
           .stacked(isStacked);
-        chart.wrapTicks(true).xAxisLabel('Quarter');
+        chart.wrapTicks(!isStacked).xAxisLabel('Quarter');
         return show(element, chart.showValues(isStacked ? 'total' : 'end'), getQuarters(data));
       },
     }),

@@ -14,6 +14,8 @@ interface Axes {
   room: PlotSize;
   /** Fits the model, the ticks and their lines to a size of the plot. */
   resize(plot: PlotSize): void;
+  /** Whether the groups can be dragged: then labels need no room beside the plot. */
+  isDragged?(plot: PlotSize): boolean;
 }
 
 const NO_MARGIN: Margin = { top: 0, right: 0, bottom: 0, left: 0 };
@@ -22,7 +24,7 @@ const NO_MARGIN: Margin = { top: 0, right: 0, bottom: 0, left: 0 };
  * Finds the size of a plot between its axes. Each axis needs the more room the longer its labels are, and takes it
  * from the other one, whose labels then may need another place: so both are asked in turn.
  */
-export function fitAxes({ x, y, room, resize }: Axes): PlotSize & { inner: Margin } {
+export function fitAxes({ x, y, room, resize, isDragged }: Axes): PlotSize & { inner: Margin } {
   let inner = NO_MARGIN;
   let plot = room;
   x.axis.margin(NO_MARGIN);
@@ -30,7 +32,8 @@ export function fitAxes({ x, y, room, resize }: Axes): PlotSize & { inner: Margi
   resize(plot);
   for (const { axis, group } of [y, x, y, x, y]) {
     axis.margin(inner).fit(group);
-    const [first, second] = [x.axis.margin(), y.axis.margin()];
+    const first = isDragged?.(plot) ? { ...x.axis.margin(), left: 0, right: 0 } : x.axis.margin();
+    const second = y.axis.margin();
     inner = {
       top: Math.max(first.top, second.top),
       right: Math.max(first.right, second.right),

@@ -134,6 +134,7 @@ export function multibarChart(): MultibarChart {
       x,
       y,
       room: plot,
+      isDragged: (size) => vertical && allowScroll && contentLength > size.width,
       resize(size) {
         const full = getSize(size);
         model.resetDimensions(full.width, full.height);
@@ -152,6 +153,8 @@ export function multibarChart(): MultibarChart {
     scrollWrap.attr('transform', translation(inner.left, top));
 
     const length = vertical ? width : height;
+    // The last label may stand out over its bars.
+    const fullLength = contentLength + (vertical ? xAxis.margin().right : 0);
     scroll(wrap, scrollWrap, xAxis);
     scroll
       .vertical(vertical)
@@ -159,7 +162,7 @@ export function multibarChart(): MultibarChart {
       .width(width)
       .height(height)
       .margin({ ...inner, top })
-      .minDimension(contentLength)
+      .minDimension(fullLength)
       .panHandler((step) => {
         chart.dispatch.call('tooltipHide', chart);
         offset = scroll.pan(step);

@@ -30,7 +30,7 @@ interface Wishes {
   angle: number;
 }
 
-export interface Fitting {
+interface Fitting {
   way: 'flat' | 'wrapped' | 'staggered' | 'turned';
   places: number[];
   sizes: readonly Size[];
@@ -68,7 +68,7 @@ export function fitLabels(labels: Labels, room: Room, wishes: Wishes): Fitting {
 }
 
 /** The box around a turned text. */
-export function turnBox({ width, height }: Size, degrees: number): Size {
+function turnBox({ width, height }: Size, degrees: number): Size {
   const [sine, cosine] = [Math.sin, Math.cos].map((turn) => Math.abs(turn((degrees * Math.PI) / 180)));
   return {
     width: width * (cosine ?? 0) + height * (sine ?? 0),

@@ -167,10 +167,13 @@ export function axis(): Axis {
     const highest = Math.max(0, ...sizes.map(({ height }) => height));
     if (isUpright()) {
       const widest = Math.max(0, ...sizes.map(({ width }) => width));
+      const places = getPlaces(labels, 0);
+      const [first = 0, second = first] = places;
       return {
-        labels: placeLabels(labels, sizes, getPlaces(labels, 0)),
+        labels: placeLabels(labels, sizes, places),
         angle: 0,
-        every: 1,
+        // Ticks have their distance, groups may stand closer together.
+        every: first === second ? 1 : Math.ceil((0.8 * highest) / Math.abs(second - first)),
         overhang: { left: 0, right: 0 },
         textHeight: highest,
         thickness: settings.tickPadding + widest,

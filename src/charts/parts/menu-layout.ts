@@ -1,4 +1,4 @@
-export interface EntryPlace {
+interface EntryPlace {
   /** Where the room of the entry begins, and how much of it the entry can fill. */
   start: number;
   span: number;

@@ -17,6 +17,8 @@ interface Drawing {
   /** Lines have a piece of line as their symbol, others a circle. */
   isLine: boolean;
   clip: Node;
+  /** The filter of the opened list. */
+  shadow: string;
   background: Node;
   link: Node;
   mask: Node;
@@ -62,16 +64,14 @@ export class MenuPanel {
     const isLine = (entries[0]?.type ?? 'bar') !== 'bar';
     const wrap = keepChild(group, 'g', 'fv-wrap fv-menu');
     const definitions = keepChild(wrap, 'defs', 'fv-defs');
-    const clipId = `fv-edge-clip-${settings.id}`;
-    const isNew = definitions.selectChild().empty();
-    const clip = isNew
-      ? definitions.append('clipPath').attr('id', clipId).append<SVGGraphicsElement>('rect')
-      : definitions.select<SVGGraphicsElement>('clipPath rect');
+    if (definitions.selectChild().empty()) {
+      definitions.append('clipPath').attr('id', `fv-edge-clip-${settings.id}`).append('rect');
+    }
+    const clip = definitions.select<SVGGraphicsElement>('clipPath rect');
     const shadow = dropShadow(`menu_back_${settings.id}`, definitions, { blur: 2 });
     const background = keepChild(wrap, 'rect', 'fv-menu-background')
       .attr('x', 0.5)
       .attr('y', 0.5)
-      .attr('data-shadow', shadow)
       .on('click', (event: Event) => event.stopPropagation());
     const link = keepChild(wrap, 'text', 'fv-menu-link')
       .attr('dy', '.36em')
@@ -88,6 +88,7 @@ export class MenuPanel {
       entries,
       isLine,
       clip,
+      shadow,
       background,
       link,
       mask,
@@ -247,7 +248,7 @@ export class MenuPanel {
   }
 
   /** Puts the entries into a list that a link opens. It scrolls when it is longer than the room below. */
-  private fold({ clip, background, link, mask, list, items }: Drawing): void {
+  private fold({ clip, shadow, background, link, mask, list, items }: Drawing): void {
     const { settings } = this;
     const { margin, align, spacing } = settings;
     const sense = this.getSense();
@@ -264,7 +265,7 @@ export class MenuPanel {
     setBox(clip, 0.5 - inset, 0.5 - inset, width, length);
     setBox(background, 0.5, height + 0.5, width, length)
       .attr('rx', 2)
-      .attr('filter', background.attr('data-shadow'));
+      .attr('filter', shadow);
     link.attr('x', align === 'left' ? 0.5 : 0.5 + width).attr('y', margin.top + SYMBOL / 2);
     mask
       .attr('clip-path', `url(#fv-edge-clip-${settings.id})`)

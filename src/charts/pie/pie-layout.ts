@@ -7,7 +7,7 @@ export interface Sweep {
 }
 
 /** How far a shape reaches from its centre, in radii. Up is positive. */
-export interface Extent {
+interface Extent {
   left: number;
   right: number;
   bottom: number;
