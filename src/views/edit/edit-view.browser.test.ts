@@ -117,10 +117,12 @@ test('a copy of a record begins with what the server has of it, unless the user 
   const late = copy();
   app.controller.navigate('Accounts');
   late.answer(STORED);
+  // A form would take a moment to open.
+  await new Promise((resolve) => setTimeout(resolve));
   expect(read()).toContain('list');
 
   copy().answer(STORED);
-  expect(getInput('name')?.value).toBe('Bakery');
+  await expect.poll(() => getInput('name')?.value).toBe('Bakery');
   const { newId } = getForm();
   await answerAll(getForm().save(), [accept]);
   expect(requests[0]).toMatchObject({ line: `create Accounts/${newId}`, body: { employees: 5 } });
