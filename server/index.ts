@@ -8,7 +8,7 @@ import { Crm } from './crm/crm.ts';
 import { dispatch, pathInApi } from './dispatch.ts';
 import { ForcedAnswer, sendAnswer, sendError, sendJson } from './http/answer.ts';
 import { ApiError } from './http/api-error.ts';
-import { type ApiRequest, readBody, readHead, readText } from './http/api-request.ts';
+import { type ApiRequest, isObject, readBody, readHead, readText } from './http/api-request.ts';
 import { answerMaps } from './maps/index.ts';
 import { MetadataSource, type NewField } from './metadata/metadata-source.ts';
 import type { SampleData, SampleOptions } from './module-definition.ts';
@@ -40,7 +40,7 @@ export interface SampleServerOptions extends SampleOptions {
 async function meetInBulk(faults: Faults, { method, path }: ApiRequest): Promise<void> {
   const { delay, status, body } = faults.meet(method, pathInApi(path)) ?? {};
   if (delay) await sleep(delay);
-  if (status) throw new ForcedAnswer(status, body);
+  if (status) throw new ForcedAnswer(status, isObject(body) ? body : {});
 }
 
 export interface SampleServer {

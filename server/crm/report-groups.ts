@@ -56,10 +56,11 @@ export function groupRecords(
   const read = readerOf(crm, user, module, name, nameFormatOf(user));
   const language = languageOf(scope);
   const choices = Object.entries(lists[String(field?.options)]?.[language] ?? {});
-  const flags = lists.dom_switch_bool?.[language];
+  const flags = new Map(Object.entries(lists.dom_switch_bool?.[language] ?? {}));
   const placeOf = (record: StoredRecord): Place => {
     const value = read?.(record);
-    if (field?.type === 'bool') return toFlag(value) ? [0, Object(flags).on] : [1, Object(flags).off];
+    if (field?.type === 'bool')
+      return toFlag(value) ? [0, String(flags.get('on'))] : [1, String(flags.get('off'))];
     if (value === undefined || value === null || value === '') return ['', ''];
     if (column_function)
       return PERIODS[column_function](new Date(String(value).slice(0, 10)), LOCALES[language]);

@@ -145,7 +145,7 @@ function rowWriter(scope: Scope, columns: string[]): (record: StoredRecord) => C
   const writers = columns.map((name) => {
     const field = fields.get(name);
     const read = readerOf(crm, user, module, name, nameFormatOf(user));
-    const choices = Object(lists[String(field?.options)]?.[languageOf(scope)]);
+    const choices = new Map(Object.entries(lists[String(field?.options)]?.[languageOf(scope)] ?? {}));
     return (record: StoredRecord): Cell => {
       const value = read?.(record);
       if (field?.type === 'bool') return { value: toFlag(value) ?? false };
@@ -156,7 +156,7 @@ function rowWriter(scope: Scope, columns: string[]): (record: StoredRecord) => C
         const day = new Date(`${String(value).slice(0, 10)}T00:00`);
         return { value: formatDate(day, String(user.preferences.datepref)) };
       }
-      return { value: choices[String(value)] ?? value };
+      return { value: choices.get(String(value)) ?? value };
     };
   });
   return (record) => writers.map((write) => write(record));

@@ -26,8 +26,8 @@ export function selectReportRecords(
   groups: object[] = [],
   orderBy = '',
 ): StoredRecord[] {
-  const { Filter_1: conditions = {} } = isObject(filtersDef) ? filtersDef : report.filters_def;
-  const filter = [toClause({ operator: 'AND', ...Object(conditions) }), ...groups];
+  const { Filter_1: conditions } = isObject(filtersDef) ? filtersDef : report.filters_def;
+  const filter = [toClause({ operator: 'AND', ...(isObject(conditions) && conditions) }), ...groups];
   return selectRecords(scope, scope.crm.lists.get(scope, orderBy), { filter });
 }
 

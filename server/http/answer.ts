@@ -15,9 +15,9 @@ export class ContentAnswer {
 /** An answer that somebody wants to see in place of the endpoint's own. */
 export class ForcedAnswer extends Error {
   readonly status: number;
-  readonly body: unknown;
+  readonly body: Record<string, unknown>;
 
-  constructor(status: number, body: unknown) {
+  constructor(status: number, body: Record<string, unknown>) {
     super('Refused on purpose');
     this.status = status;
     this.body = body;
@@ -38,7 +38,7 @@ export function sendError(response: ServerResponse, error: unknown): void {
 
 /** The status and the JSON by which a client learns of an error. */
 export function describeError(error: unknown): { status: number; body: Record<string, unknown> } {
-  if (error instanceof ForcedAnswer) return { status: error.status, body: Object(error.body) };
+  if (error instanceof ForcedAnswer) return { status: error.status, body: error.body };
   if (error instanceof ApiError) {
     return { status: error.status, body: { ...error.more, error: error.code, error_message: error.message } };
   }

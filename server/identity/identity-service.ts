@@ -86,7 +86,7 @@ function describeService(): Configuration {
       await grant.save();
       return grant;
     },
-  } as Configuration;
+  };
 }
 
 async function showSignIn(

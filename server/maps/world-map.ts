@@ -1,5 +1,6 @@
 import { createRequire } from 'node:module';
 import { feature } from 'topojson-client';
+import type { GeometryCollection, Topology } from 'topojson-specification';
 
 /** Longitude and latitude, in this order. */
 export type Position = [longitude: number, latitude: number];
@@ -23,16 +24,18 @@ export function readCountries(): Shape[] {
 }
 
 function loadShapes(): Shape[] {
-  const atlas = createRequire(import.meta.url)('world-atlas/countries-50m.json');
-  const { features } = feature(atlas, atlas.objects.countries) as unknown as {
-    features: { geometry: { type: string; coordinates: Ring[] | Ring[][] } }[];
-  };
-  return features.flatMap(({ geometry }) => {
-    const polygons = (
-      geometry.type === 'Polygon' ? [geometry.coordinates] : geometry.coordinates
-    ) as Ring[][];
-    return polygons.map(describeShape);
+  const atlas: Topology<{ countries: GeometryCollection }> = createRequire(import.meta.url)(
+    'world-atlas/countries-50m.json',
+  );
+  return feature(atlas, atlas.objects.countries).features.flatMap(({ geometry }) => {
+    if (geometry.type === 'Polygon') return [describeShape(geometry.coordinates.map(toRing))];
+    if (geometry.type !== 'MultiPolygon') return [];
+    return geometry.coordinates.map((polygon) => describeShape(polygon.map(toRing)));
   });
+}
+
+function toRing(positions: number[][]): Ring {
+  return positions.map(([longitude = 0, latitude = 0]) => [longitude, latitude]);
 }
 
 function describeShape(rings: Ring[]): Shape {

@@ -3,7 +3,7 @@ import { parentFields } from './activities.ts';
 import { moduleFilters } from './module-filters.ts';
 import { moduleNames } from './module-names.ts';
 import { recordSettings } from './settings.ts';
-import { linkField, nameField, ownershipFields, recordFields } from './shared-fields.ts';
+import { linkField, nameField, ownershipFields, partFields, recordFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 import { listView, recordView } from './views.ts';
 
@@ -98,7 +98,7 @@ export const emailParticipants: ModuleDefinition = {
   name: 'EmailParticipants',
   ...moduleNames.EmailParticipants,
   fields: {
-    ...recordFields,
+    ...partFields,
     ...parentFields('email_people_dom'),
     email_address: { type: 'varchar', label: address, len: 255 },
     email_address_id: { type: 'id', label: address },

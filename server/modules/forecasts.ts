@@ -3,7 +3,7 @@ import { timePeriod } from '../metadata/dashlet-views.ts';
 import type { ModuleDefinition } from '../module-definition.ts';
 import { moduleNames } from './module-names.ts';
 import { serviceSettings } from './settings.ts';
-import { recordFields } from './shared-fields.ts';
+import { partFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 
 /** Which deals are counted on, by their stage and their probability. */
@@ -29,7 +29,7 @@ export const forecastsConfig: ForecastsConfig & Record<string, unknown> = {
 export const forecasts: ModuleDefinition = {
   name: 'Forecasts',
   ...moduleNames.Forecasts,
-  fields: recordFields,
+  fields: partFields,
   views: { 'forecast-pipeline': { timeperiod: timePeriod } },
   subpanels: [],
   labels: {

@@ -13,6 +13,7 @@ import {
   linkField,
   nameField,
   ownershipFields,
+  partFields,
   recordFields,
   relatedRecord,
 } from './shared-fields.ts';
@@ -188,7 +189,7 @@ export const productBundles: ModuleDefinition = {
   name: 'ProductBundles',
   ...moduleNames.ProductBundles,
   fields: {
-    ...recordFields,
+    ...partFields,
     name: { type: 'name', label: texts('Group', 'Gruppe'), len: 255 },
     position,
     default_group: { type: 'bool', label: texts('Without a title', 'Ohne Titel'), default: false },
@@ -263,7 +264,7 @@ export const productBundleNotes: ModuleDefinition = {
   name: 'ProductBundleNotes',
   ...moduleNames.ProductBundleNotes,
   fields: {
-    ...recordFields,
+    ...partFields,
     name: { type: 'name', label: texts('Name'), len: 255 },
     description: { type: 'text', label: texts('Comment', 'Kommentar') },
     position,
@@ -280,7 +281,7 @@ export const productTemplates: ModuleDefinition = {
   name: 'ProductTemplates',
   ...moduleNames.ProductTemplates,
   fields: {
-    ...recordFields,
+    ...partFields,
     ...nameField(texts('Name')),
     product_group: {
       type: 'enum',
@@ -313,7 +314,7 @@ export const taxRates: ModuleDefinition = {
   name: 'TaxRates',
   ...moduleNames.TaxRates,
   fields: {
-    ...recordFields,
+    ...partFields,
     ...nameField(texts('Name')),
     value: { type: 'decimal', label: texts('Percent', 'Prozent'), precision: 2 },
     status: { type: 'enum', label: texts('Status'), options: 'user_status_dom', default: 'Active' },

@@ -2,7 +2,7 @@ import type { ModuleDefinition } from '../module-definition.ts';
 import { operatorLabels } from './filter-operators.ts';
 import { moduleNames } from './module-names.ts';
 import { serviceSettings } from './settings.ts';
-import { nameField, recordFields } from './shared-fields.ts';
+import { nameField, partFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 
 /** The saved reports; what they tell is worked out when somebody looks. */
@@ -10,7 +10,7 @@ export const reports: ModuleDefinition = {
   name: 'Reports',
   ...moduleNames.Reports,
   fields: {
-    ...recordFields,
+    ...partFields,
     ...nameField(texts('Name'), 255),
     module: { type: 'enum', label: texts('Module', 'Modul'), options: 'moduleList', readonly: true },
     report_type: { type: 'varchar', label: texts('Type', 'Art'), readonly: true },

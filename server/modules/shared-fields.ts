@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import type { SampleField, Texts } from '../module-definition.ts';
 import { type ModuleName, moduleNames } from './module-names.ts';
 import { texts } from './texts.ts';
@@ -61,6 +62,9 @@ export const recordFields: Fields = {
   my_favorite: { type: 'bool', label: texts('Favorite', 'Favorit'), source: 'non-db' },
   following: { type: 'bool', label: texts('Following', 'Folge ich'), source: 'non-db' },
 };
+
+/** What is left of these for records that only exist as parts of others, or are picked from a list. */
+export const partFields: Fields = pick(recordFields, ['id', 'date_entered', 'date_modified']);
 
 /** Who looks after a record, the teams that may see it, and the tags it carries. */
 export const ownershipFields: Fields = {

@@ -39,8 +39,9 @@ function readPicture(): Uint8Array {
 
 /** Sees to it that addresses differ: one account has two, one has none, and one lies nowhere on the map. */
 export function varyAddresses({ data: { records } }: World): void {
-  const find = (name: string) => Object(records.Accounts?.find((account) => account.name === name));
-  const [two, none, lost] = ['Möller & Söhne', "L'Atelier d'Éloïse", 'Studio <b>Bold</b>'].map(find);
+  const find = (name: string) => records.Accounts?.find((account) => account.name === name);
+  const [two, none, lost] = [find('Möller & Söhne'), find("L'Atelier d'Éloïse"), find('Studio <b>Bold</b>')];
+  if (!two || !none || !lost) return;
   Object.assign(two, {
     shipping_address_street: 'Hafenstraße 12, Tor 3',
     shipping_address_postalcode: '20457',
@@ -49,5 +50,6 @@ export function varyAddresses({ data: { records } }: World): void {
   });
   for (const part of ['street', 'postalcode', 'city', 'state', 'country'])
     none[`billing_address_${part}`] = '';
-  records.Geocode = records.Geocode?.filter(({ parent_id }) => ![none.id, lost.id].includes(parent_id)) ?? [];
+  records.Geocode =
+    records.Geocode?.filter(({ parent_id }) => parent_id !== none.id && parent_id !== lost.id) ?? [];
 }
