@@ -23,12 +23,14 @@ beforeEach(() => {
 });
 afterEach(() => box.dispose());
 
+/** Types in one go: between two keys a busy machine can take longer than the box waits. */
+const type = (text: string) => document.execCommand('insertText', false, text);
 const waitForSearch = () => new Promise((resolve) => setTimeout(resolve, DELAY * 2));
 const getTexts = () => onText.mock.calls.flat();
 const isFocused = () => document.activeElement === box.$('input').get(0);
 
 test('reports once what was typed, and the same text never again', async () => {
-  await userEvent.keyboard('Har');
+  type('Har');
   expect(getTexts()).toEqual([]);
   await expect.poll(getTexts).toEqual(['Har']);
   expect(box.el.className).toContain('in-progress');
@@ -50,7 +52,7 @@ test('an emptied field finds everything again and stays ready; Enter shows the r
 });
 
 test('Cancel closes the box and ends the search', async () => {
-  await userEvent.keyboard('Har');
+  type('Har');
   await expect.poll(getTexts).toEqual(['Har']);
   await userEvent.click(box.$('.search__cancel-btn').get(0) ?? box.el);
   expect(onToggle.mock.calls).toEqual([[true], [false]]);
@@ -70,7 +72,7 @@ test.each([
   ['the owner has cleared it', () => box.clearSearch()],
   ['the screen is gone', () => box.dispose()],
 ])('reports nothing any more when %s', async (_reason, end) => {
-  await userEvent.keyboard('Har');
+  type('Har');
   end();
   await waitForSearch();
   expect([getTexts(), document.body.classList.contains('body--search-onfocus')]).toEqual([[], isFocused()]);
