@@ -191,8 +191,9 @@ test(
   60_000 + RUNS * 20,
 );
 
-test('every ready-made filter can be answered on the device', () => {
-  const unsupported = Object.entries(device.metadata.modules ?? {}).flatMap(([module, { filters = {} }]) => {
+test('every ready-made filter can be answered on the device', async () => {
+  await device.storage.setup.check(app.metadata.get());
+  const unsupported = Object.entries(app.metadata.getModules()).flatMap(([module, { filters = {} }]) => {
     if (app.config.offline.exclude.includes(module)) return [];
     const ready: { id: string; filter_definition: object[] }[] = Object.values(filters).flatMap(
       (group) => Object(group?.meta).filters ?? [],

@@ -5,7 +5,7 @@ import { getTimestamp } from '../../framework/utils/timing';
 import { kindOf, parseRange, type Span, spanOf, type ValueKind } from './filter-values';
 import type { ListParameters } from './list-statements';
 import type { ModuleTable } from './module-table';
-import { allOf, anyOf, type Condition, ident } from './statement';
+import { allOf, anyOf, type Condition, ident, LONGEST_PATTERN } from './statement';
 
 /** The records that are filtered, and for whom. */
 export interface FilterSubject {
@@ -192,6 +192,7 @@ function like(
 ): Condition {
   // The other kinds aren't stored as the server writes them.
   if (!['text', 'integer', 'date'].includes(kind)) throw new Unsupported();
+  if (toList(value).some((text) => String(text).length > LONGEST_PATTERN)) throw new Unsupported();
   const patterns = toList(value).map((text) => ({
     sql: `${column} LIKE ?`,
     params: [toPattern(String(text))],

@@ -4,7 +4,7 @@ import { compileFilter, type FilterSubject } from './filter';
 import { findRelated } from './link-statements';
 import type { Link } from './links';
 import type { ModuleTable } from './module-table';
-import { allOf, anyOf, type Condition, ident } from './statement';
+import { allOf, anyOf, type Condition, ident, LONGEST_PATTERN } from './statement';
 
 /** What a request asks of a list, by the names of the query string. */
 export interface ListParameters {
@@ -71,6 +71,7 @@ function selectPage(
 export function buildSearchQuery({ table, searchFields }: ListSubject, q?: string): Condition | undefined {
   if (!q) return undefined;
   const text = q.trim();
+  if (text.length > LONGEST_PATTERN) return { sql: '0', params: [] };
   const isPattern = /[?*]/.test(q);
   const conditions = searchFields.map(({ name, type }): Condition => {
     const column = `d.${ident(name)}`;

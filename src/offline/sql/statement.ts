@@ -9,6 +9,9 @@ export interface Condition {
 /** Old phones take no more values for one statement than this. */
 const MOST_VALUES = 900;
 
+/** The database refuses to look for longer texts than some 50,000 bytes. */
+export const LONGEST_PATTERN = 10_000;
+
 /** A table's or column's name as statements have it, whatever it holds. */
 export function ident(name: string): string {
   return `"${name.replaceAll('"', '""')}"`;

@@ -163,6 +163,19 @@ describe('pairs', () => {
     expect(sent).toEqual(['Chef', 'Buyer', undefined]);
   });
 
+  test('of one module are found from either record, and no longer once they are removed', async () => {
+    const { metadata, storage } = device;
+    const pairs = { join_table: 'friends', join_key_lhs: 'a_id', join_key_rhs: 'b_id' };
+    Object.assign(metadata.relationships?.contact_direct_reports ?? {}, pairs);
+    await storage.setup.migrate(metadata, { serverTime: SERVER_TIME });
+    await save('Contacts', { id: 'c1', name: 'Ann' }, { id: 'c2', name: 'Bob' });
+    const friends = (id: string) => ({ module: 'Contacts', id, link: 'direct_reports' });
+    await storage.changes.link(friends('c1'), 'c2');
+    expect([await related(friends('c1')), await related(friends('c2'))]).toEqual([['c2'], ['c1']]);
+    await storage.changes.unlink(friends('c2'), 'c1');
+    expect([await related(friends('c1')), await related(friends('c2'))]).toEqual([[], []]);
+  });
+
   test('with a main one show the next partner when the main one is gone', async () => {
     const account = (id: string) => ({ module: 'Accounts', id, link: 'contacts' });
     await save('Accounts', { id: 'a1', name: 'Sails' }, { id: 'a2', name: 'Bakery' });

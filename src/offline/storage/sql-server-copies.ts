@@ -41,6 +41,7 @@ export class SqlServerCopies implements ServerCopies {
 
   removeSeries(module: string, parentId: string): Promise<void> {
     return this.#session.run(async () => {
+      if (!this.#session.model.table(module)?.hasColumn('repeat_parent_id')) return;
       const sql = `SELECT "id" FROM ${ident(module)} WHERE "repeat_parent_id" = ?`;
       const [rows = []] = await this.#session.read([{ sql, params: [parentId] }]);
       const ids = rows.map((row) => readText(row, 'id'));

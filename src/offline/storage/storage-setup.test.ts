@@ -66,6 +66,7 @@ test('a new field can be stored and searched for beside what is there', async ()
   expect(await storage.records.list('Accounts', { q: `'Neill "4` })).toMatchObject([
     { id: 'a1', 'od"d': 'x' },
   ]);
+  expect(await storage.records.list('Accounts', { q: 'x'.repeat(100_000) })).toEqual([]);
 });
 
 test('a module that the server no longer has stays as long as changes of it wait', async () => {

@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { type MemoryDatabase, openMemoryDatabase } from '../../../phone/memory-database';
 import { app } from '../../framework/app';
 import type { Metadata } from '../../framework/metadata/metadata-types';
@@ -45,17 +46,19 @@ export interface TestStorage {
   metadata: Metadata;
 }
 
-/** The tables for all modules of the sample server. They are made once. */
+const MODULES = [
+  ...['Accounts', 'Contacts', 'Opportunities', 'Calls', 'Meetings', 'Leads', 'Notes', 'Documents'],
+  ...['CommentLog', 'Tags', 'Teams', 'Users'],
+];
+
+/** The tables for these modules. They are made once. */
 let tables: Uint8Array<ArrayBuffer> | undefined;
 
-/** An empty storage for all modules of the sample server, on a real database. Sally is signed in. */
+/** An empty storage for some modules of the sample server, on a real database. Sally is signed in. */
 export async function createTestStorage(): Promise<TestStorage> {
   startApp({ config: { siteUrl: 'https://crm.example' }, user: { id: 'sally', full_name: 'Sally' } });
-  const [database, files, metadata] = [
-    await openMemoryDatabase(tables),
-    createFileStore(),
-    app.metadata.get(),
-  ];
+  const [database, files] = [await openMemoryDatabase(tables), createFileStore()];
+  const metadata = { ...app.metadata.get(), modules: pick(app.metadata.getModules(), MODULES) };
   const storage = new SqlStorage({ database, cache: app.cache, files });
   if (!tables) await storage.setup.migrate(metadata, { serverTime: SERVER_TIME });
   tables ??= await database.copy();
