@@ -51,8 +51,8 @@ export class Relations {
     const table = this.#tables.get(relationship.name);
     if (table) {
       table.add(left.id, right.id);
-      fillIdField(record, link, other.id);
-      fillIdField(other, this.#schema.opposite(link), record.id);
+      showPartner(record, link, other.id);
+      showPartner(other, this.#schema.opposite(link), record.id);
       this.#records.touch(left);
     } else {
       right[rightKey(relationship)] = left.id;
@@ -105,8 +105,11 @@ export class Relations {
   }
 }
 
-function fillIdField(record: StoredRecord, link: Link | undefined, id: string): void {
-  if (link?.idField && isEmpty(record[link.idField])) record[link.idField] = id;
+/** The first partner is the main one; where one of them is marked as such, the newest. */
+function showPartner(record: StoredRecord, link: Link | undefined, id: string): void {
+  if (!link?.idField) return;
+  const isMarked = link.relationship.primary_flag_side === link.side;
+  if (isMarked || isEmpty(record[link.idField])) record[link.idField] = id;
 }
 
 /** The field of the right-hand records that holds the id of the left-hand one. */

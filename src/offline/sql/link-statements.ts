@@ -74,8 +74,8 @@ export interface LinkOptions {
   ts?: string;
   /** The related record's values, among them those that belong to the pair. */
   related?: Attributes;
-  /** The record with the link shows its partner already. */
-  isShown?: boolean;
+  /** Records that show the right partner already. */
+  shown?: End[];
   /** Whether this partner is the main one; a new one is, when nobody says otherwise. */
   isMain?: boolean;
   /** The record with the link had no partner before. */
@@ -93,7 +93,7 @@ export function addLink(
   return [
     ...leavePartners(link, pair, options),
     addPair(link, pair, options),
-    ...showPartners(model, link, { own: options.isShown ? [] : [pair.id], related: [pair.relatedId] }),
+    ...showPartners(model, link, pair, options.shown),
   ];
 }
 
@@ -102,13 +102,10 @@ export function removeLink(
   model: OfflineModel,
   link: Link,
   pair: Pair,
-  { ts, isShown }: Pick<LinkOptions, 'ts' | 'isShown'> = {},
+  { ts, shown }: Pick<LinkOptions, 'ts' | 'shown'> = {},
 ): SqlStatement[] {
   if (link.type === 'column') return [clearParent(link, pair, ts)];
-  return [
-    removePair(link, pair, ts),
-    ...showPartners(model, link, { own: isShown ? [] : [pair.id], related: [pair.relatedId] }),
-  ];
+  return [removePair(link, pair, ts), ...showPartners(model, link, pair, shown)];
 }
 
 /** The record of a pair that keeps the other's id, and that one. */
@@ -200,32 +197,25 @@ function removePair(link: TableLink, { id, relatedId }: Pair, ts?: string): SqlS
 }
 
 /** Brings the fields in which records show their one partner, or their main one, in line with the pairs. */
-export function showPartners(
-  model: OfflineModel,
-  link: TableLink,
-  ids: Record<End, string[]>,
-): SqlStatement[] {
+function showPartners(model: OfflineModel, link: TableLink, pair: Pair, shown: End[] = []): SqlStatement[] {
   if (link.isSelf) return [];
+  const ids: Record<End, string> = { own: pair.id, related: pair.relatedId };
+  const modules: Record<End, string> = { own: link.module, related: link.relatedModule };
   const ends: End[] = ['own', 'related'];
   return ends.flatMap((end) => {
-    const shown = link.shownIn[end];
-    if (!shown || !(link.isSingle[end] || link.flagged === end)) return [];
-    const holder = end === 'own' ? link.module : link.relatedModule;
-    const named = end === 'own' ? link.relatedModule : link.module;
+    const fields = link.shownIn[end];
+    if (!fields || shown.includes(end) || !(link.isSingle[end] || link.flagged === end)) return [];
     const order = `${link.flagged === end ? 'r."primary_flag" DESC, ' : ''}r."_client_date_modified" DESC`;
     const partner = {
       sql:
         `(SELECT r.${ident(link.columns[OTHER[end]])} FROM ${ident(link.table)} AS r` +
-        ` WHERE r.${ident(link.columns[end])} = ${ident(holder)}."id" AND r."_deleted" = 0` +
-        ` ORDER BY ${order} LIMIT 1)`,
-      params: [],
+        ` WHERE r.${ident(link.columns[end])} = ? AND r."_deleted" = 0 ORDER BY ${order} LIMIT 1)`,
+      params: [ids[end]],
     };
-    return forIds(ids[end], (some) =>
-      update(holder, { sql: `"id" IN (${marks(some)})`, params: some }, [
-        ...(shown.name ? [nameOf(model, named, partner, shown)] : []),
-        { sql: `${ident(shown.id)} = COALESCE(${partner.sql}, '')`, params: [] },
-      ]),
-    );
+    return update(modules[end], { sql: '"id" = ?', params: [ids[end]] }, [
+      ...(fields.name ? [nameOf(model, modules[OTHER[end]], partner, fields)] : []),
+      { sql: `${ident(fields.id)} = COALESCE(${partner.sql}, '')`, params: partner.params },
+    ]);
   });
 }
 

@@ -20,8 +20,8 @@ export function followRelatedFields(
     if (before === after) return [];
     const id = readText(row, 'id');
     return [
-      ...(before ? removeLink(model, link, { id, relatedId: before }, { isShown: true }) : []),
-      ...(after ? addLink(model, link, { id, relatedId: after }, { isShown: true, isFirst: !stored }) : []),
+      ...(before ? removeLink(model, link, { id, relatedId: before }, { shown: ['own'] }) : []),
+      ...(after ? addLink(model, link, { id, relatedId: after }, { shown: ['own'], isFirst: !stored }) : []),
     ];
   });
 }

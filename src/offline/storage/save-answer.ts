@@ -3,7 +3,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import { addLink, removeLink, selectPartners } from '../sql/link-statements';
-import type { Link, TableLink } from '../sql/links';
+import type { End, Link, TableLink } from '../sql/links';
 import { selectTransactionsOf } from '../sql/log-statements';
 import type { ModuleTable } from '../sql/module-table';
 import type { ServerAnswer } from './offline-storage';
@@ -11,6 +11,9 @@ import { type AnsweredLink, type AnswerParts, takeApart } from './server-answer-
 import type { StorageSession } from './storage-session';
 import { mergeCopy, storeCopy } from './store-copy';
 import { WaitingChanges } from './waiting-changes';
+
+/** What a record shows of its partners comes with the record itself. */
+const BOTH: End[] = ['own', 'related'];
 
 /** A record on its way from an answer to its table. */
 interface Entry {
@@ -83,7 +86,7 @@ function planLink(session: StorageSession, answered: AnsweredLink, known: Known)
     if (partner && !partner._deleted && hasSameExtras(link, partner, values)) return [];
     if (known.waiting.holdsPair(link, id, relatedId)) return [];
     const isMain = link.type === 'column' || isMainPartner(link, known, id, relatedId);
-    return addLink(session.model, link, { id, relatedId }, { related: values, isMain, isShown: true });
+    return addLink(session.model, link, { id, relatedId }, { related: values, isMain, shown: BOTH });
   });
 }
 
@@ -124,7 +127,9 @@ async function planRemovals(
   );
   return lost
     .filter(({ link, id, relatedId }) => !waiting.holdsPair(link, id, relatedId))
-    .flatMap(({ link, id, relatedId }) => removeLink(session.model, link, { id, relatedId }));
+    .flatMap(({ link, id, relatedId }) =>
+      removeLink(session.model, link, { id, relatedId }, { shown: BOTH }),
+    );
 }
 
 const keyOf = (module: string, id: string) => `${module} ${id}`;
