@@ -168,8 +168,9 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
-      'click .show-more-top-btn': this.paginateTop,
-      'click .show-more-bottom-btn': this.paginateBottom,
+      // The owner of the list can have put other ways to page in the place of these.
+      'click .show-more-top-btn': () => this.paginateTop(),
+      'click .show-more-bottom-btn': () => this.paginateBottom(),
       'click .list-error__retry': this.#retry,
       'click .list-item': this.onItemElementClick,
       'click .grip': this.onGripClick,
