@@ -160,6 +160,12 @@ export class BeanCollection extends Collection<TarvoBean> {
     this.linkChanges.clear();
   }
 
+  /** Has the next save of the owner create or link every record that is here. */
+  linkAll(): void {
+    this.linkChanges.clear();
+    for (const record of this.models) this.linkChanges.recordAdded(record);
+  }
+
   // Pages
 
   override sync(method: RequestMethod, _collection: unknown, options: SyncOptions): SyncResult {

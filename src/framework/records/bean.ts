@@ -49,6 +49,11 @@ export class Bean extends Model {
   declare _defaults?: Attributes;
 
   declare link?: BeanLink;
+  /**
+   * The id that a new record gets when it is sent along with the one that it belongs to: the server makes no second one
+   * when both are sent again.
+   */
+  declare newId?: string;
   /** Where a search found its words in the record. */
   declare searchInfo?: unknown;
   /** Data has arrived from the server. */

@@ -135,6 +135,10 @@ export class MixedBeanCollection extends BeanCollection {
     for (const link of this._linkedCollections.values()) link.resetDelta();
   }
 
+  override linkAll(): void {
+    for (const link of this._linkedCollections.values()) link.linkAll();
+  }
+
   /**
    * Searches the modules that the user can see, or the given ones of them. The value of a collection-type
    * field loads the records of the field.

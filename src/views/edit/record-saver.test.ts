@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startServer, type TestClient, type TestServer } from '../../../server/test-client.ts';
-import { HttpLayer, type Transport } from '../../framework/api/http-layer';
+import { type Fault, FaultyNetwork } from '../../framework/api/faulty-network';
 import { RestClient } from '../../framework/api/rest-client';
 import { createMemoryStore } from '../../framework/api/tokens';
 import { app } from '../../framework/app';
@@ -13,31 +13,9 @@ import { type RecordForm, RecordSaver } from './record-saver';
 
 let server: TestServer;
 let colleague: TestClient;
-/** The next write reaches the server, and this comes back in place of its answer: nothing, or the error of a proxy. */
-let lost: 0 | 502 | undefined;
+let network: FaultyNetwork;
 const showConfirm = vi.fn();
 const invalidateLayouts = vi.fn();
-
-const send: Transport = ({ method, url, headers, body }, onEnd) => {
-  const response = { readyState: 4, status: 0, statusText: '', responseText: '' };
-  let type: string | null = null;
-  fetch(url, { method, headers, body }).then(async (answer) => {
-    if (lost !== undefined && method !== 'GET') {
-      response.status = lost;
-      onEnd(lost ? 'load' : 'error');
-      lost = undefined;
-      return;
-    }
-    type = answer.headers.get('content-type');
-    Object.assign(response, { status: answer.status, responseText: await answer.text() });
-    onEnd('load');
-  });
-  return Object.assign(response, {
-    getResponseHeader: () => type,
-    getAllResponseHeaders: () => '',
-    abort() {},
-  });
-};
 
 beforeAll(async () => {
   server = await startServer();
@@ -53,12 +31,11 @@ beforeEach(async () => {
   app.data.declareModels();
   const keyValueStore = createMemoryStore();
   keyValueStore.set('AuthAccessToken', (await server.signIn('max')).tokens.access_token);
-  const http = new HttpLayer(send);
-  app.api = new RestClient({ http, keyValueStore, serverUrl: `${server.url}/rest/v11_20` });
+  network = new FaultyNetwork();
+  app.api = new RestClient({ http: network.http, keyValueStore, serverUrl: `${server.url}/rest/v11_20` });
   Object.assign(app, { dialogs: { showConfirm }, controller: { layoutManager: { invalidateLayouts } } });
   showConfirm.mockReset();
   invalidateLayouts.mockReset();
-  lost = undefined;
 });
 
 /** A record on an edit screen, without the screen. */
@@ -140,16 +117,16 @@ test('the question closed without an answer drops nothing, and comes again', asy
   expect(showConfirm).toHaveBeenCalledTimes(2);
 });
 
-test.each<[what: string, isNew: boolean, later: Attributes, status: 0 | 502]>([
-  ['change', false, {}, 0],
-  ['change that the user has gone on with', false, { phone_office: '3' }, 502],
-  ['new record', true, {}, 502],
-  ['new record that the user has gone on with', true, { phone_office: '3' }, 0],
-])('a lost answer to a %s does no harm when it is saved again', async (_what, isNew, later, status) => {
+test.each<[what: string, isNew: boolean, later: Attributes, fault: Fault]>([
+  ['change', false, {}, 'answer lost'],
+  ['change that the user has gone on with', false, { phone_office: '3' }, 'answer spoilt'],
+  ['new record', true, {}, 'answer spoilt'],
+  ['new record that the user has gone on with', true, { phone_office: '3' }, 'answer lost'],
+])('a lost answer to a %s does no harm when it is saved again', async (_what, isNew, later, fault) => {
   const { body } = await colleague.send('GET Accounts/account-1');
   const form = new Form(isNew ? undefined : body);
   const changes = { name: 'Quiet Harbour', phone_office: '2' };
-  lost = status;
+  network.failWrite(fault);
   expect(await form.save(changes)).toBe(false);
   const outdated = isNew
     ? { list: { modules: ['Accounts'] } }

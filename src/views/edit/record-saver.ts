@@ -15,6 +15,8 @@ export interface RecordForm {
   _modelBackup: Attributes | null;
   /** The id that a new record gets. */
   newId: string;
+  /** Collection-type fields whose records are saved by themselves: they keep what the user has entered. */
+  separateFields?: string[];
   backupModel(attributes: Attributes): void;
   _getChangedFields(): string[];
   getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean>;
@@ -105,17 +107,21 @@ export class RecordSaver {
     return findConflictingFields(this.#getOwnValues(), server, [_modelBackup, this.#unanswered]);
   }
 
-  /** What the server doesn't have from the user. */
+  /** What the server doesn't have from the user. What it works out itself is nobody's change. */
   #getOwnValues(): Attributes {
     const reference = this.#form._modelBackup ?? this.#unanswered;
-    return pick(this.#record.attributes, Object.keys(this.#record.getChangeDiff(reference)));
+    const names = Object.keys(this.#record.getChangeDiff(reference)).filter((name) => {
+      const { calculated, enforced } = this.#record.getFieldDefinition(name) ?? {};
+      return !(calculated && enforced);
+    });
+    return pick(this.#record.attributes, names);
   }
 
   /** Goes on from the server's record, with the user's values over it. */
   #adopt(server: Attributes, own: Attributes): void {
     const record = this.#record;
     record.inSync = true;
-    record.set(omit(server, Object.keys(own)), { method: 'read' });
+    record.set(omit(server, Object.keys(own), this.#form.separateFields ?? []), { method: 'read' });
     record.inSync = null;
     record.setSyncedAttributes(server);
     if (record.link) record.link.isNew = false;

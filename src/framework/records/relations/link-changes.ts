@@ -41,7 +41,10 @@ export class LinkChanges {
   /** The changes as the server takes them, with the named values of each record that is only linked. */
   toDelta(relationFields: string[]): LinkDelta {
     return {
-      create: Array.from(this.#created, (record) => record.toJSON()),
+      create: Array.from(this.#created, (record) => ({
+        ...record.toJSON(),
+        ...(record.newId && { id: record.newId }),
+      })),
       add: Array.from(this.#added, ([id, record]) => ({ id, ...getValues(record, relationFields) })),
       delete: [...this.#deleted],
     };

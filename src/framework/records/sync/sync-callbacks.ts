@@ -1,4 +1,4 @@
-import { isEqual, isObject, pickBy } from 'lodash-es';
+import { isEqual, isObject, omit, pickBy } from 'lodash-es';
 import type { HttpError } from '../../api/http-error';
 import type { RequestMethod } from '../../api/record-requests';
 import { app } from '../../app';
@@ -109,7 +109,8 @@ function keepCriteria(
 }
 
 /**
- * An answer about a link holds both records. What changed in the owner goes there, the rest to the record.
+ * An answer about a link holds both records. What changed in the owner goes there, the rest to the record. The records
+ * in the owner's collection-type fields stay: the answer may come while several of them are being saved.
  */
 function readRelationship(
   method: RequestMethod,
@@ -120,8 +121,9 @@ function readRelationship(
   const { record: ownerValues, related_record } = answer;
   if (ownerValues) {
     const synced = owner.getSynced();
+    const lists = Object.keys(owner.getCollectionFields(ownerValues));
     owner.set(
-      pickBy(ownerValues, (value, name) => !isEqual(value, synced[name])),
+      pickBy(omit(ownerValues, lists), (value, name) => !isEqual(value, synced[name])),
       { method },
     );
     owner.setSyncedAttributes(ownerValues);

@@ -1,0 +1,57 @@
+import { HttpLayer, type Transport } from './http-layer';
+
+/** What becomes of a write: it never arrives, is refused, or is carried out and only its answer doesn't come through. */
+export type Fault = 'cut off' | 'refused' | 'answer lost' | 'answer spoilt';
+
+const STATUS: Record<Fault, number> = { 'cut off': 0, refused: 500, 'answer lost': 0, 'answer spoilt': 502 };
+
+/** Connects a test with a running sample server, and lets one of the requests fail that change something there. */
+export class FaultyNetwork {
+  /** Every request of that kind, as "POST Accounts". */
+  readonly writes: string[] = [];
+  #fault?: { fault: Fault; place: number };
+
+  /** Has the next write meet the fault, or a later one. */
+  failWrite(fault: Fault, later = 0): void {
+    this.#fault = { fault, place: this.writes.length + later };
+  }
+
+  recover(): void {
+    this.#fault = undefined;
+  }
+
+  readonly #send: Transport = ({ method, url, headers, body }, onEnd) => {
+    const response = { readyState: 4, status: 0, statusText: '', responseText: '' };
+    let type: string | null = null;
+    const fault = method === 'GET' ? undefined : this.#meet(`${method} ${url.split(/\/v\d+_\d+\/|\?/)[1]}`);
+    const fail = (status: number) => {
+      response.status = status;
+      onEnd(status ? 'load' : 'error');
+    };
+    const pass = async () => {
+      const isStopped = fault === 'cut off' || fault === 'refused';
+      const answer = await (isStopped ? new Response() : fetch(url, { method, headers, body }));
+      const responseText = await answer.text();
+      if (fault) {
+        fail(STATUS[fault]);
+        return;
+      }
+      type = answer.headers.get('content-type');
+      Object.assign(response, { status: answer.status, responseText });
+      onEnd('load');
+    };
+    pass();
+    return Object.assign(response, {
+      getResponseHeader: () => type,
+      getAllResponseHeaders: () => '',
+      abort() {},
+    });
+  };
+
+  #meet(line: string): Fault | undefined {
+    this.writes.push(line);
+    return this.#fault?.place === this.writes.length - 1 ? this.#fault.fault : undefined;
+  }
+
+  readonly http = new HttpLayer(this.#send);
+}

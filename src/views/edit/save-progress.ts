@@ -1,0 +1,136 @@
+import { omit } from 'lodash-es';
+import type { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { SaveOptions } from '../../framework/records/sync-options';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { generateUUID } from '../../framework/utils';
+import { membersOf } from '../../framework/utils/members';
+import { type RecordForm, RecordSaver } from './record-saver';
+
+const NOT_FOUND = 404;
+
+/** What is told of the save as a whole. */
+type SavingForm = Pick<RecordForm, 'syncAlert'>;
+
+/**
+ * Saving in several requests. Any of them can fail, or be carried out without its answer arriving; then the user saves
+ * again, and the server has to end with what was entered, once. So a form keeps one of these for as long as it is open,
+ * and sends through it whatever goes beside its own record:
+ *
+ * - `once` leaves out what an earlier save has finished, such as the upload of a file, and gives its answer again;
+ * - `save` stores a record that belongs to the form's: it has its id before the first request, so the server makes it
+ *   once, and only what the server doesn't have yet is sent;
+ * - `delete` is content when the record is gone already.
+ *
+ * Records that are sent inside the request for the form's own record get their ids by `assignId`.
+ */
+export class SaveProgress {
+  readonly #form: SavingForm;
+  readonly #answers = new Map<unknown, unknown>();
+  readonly #parts = new WeakMap<TarvoBean, Part>();
+
+  constructor(form: SavingForm) {
+    this.#form = form;
+  }
+
+  /** Does something unless it has been done. The key is what it is done for: a file, a record or a name. */
+  async once<Answer>(key: unknown, write: () => Promise<Answer>): Promise<Answer> {
+    // What is kept under a key is what the write for it has given.
+    if (this.#answers.has(key)) return this.#answers.get(key) as Answer;
+    const answer = await write();
+    this.#answers.set(key, answer);
+    return answer;
+  }
+
+  /** Stores a new record through its link, or what has changed in a stored one. */
+  async save(record: TarvoBean): Promise<void> {
+    const part = this.#parts.get(record) ?? new Part(record, this.#form);
+    this.#parts.set(record, part);
+    await part.save();
+  }
+
+  /** Deletes a record that the server has, or may have because it was sent. */
+  async delete(record: TarvoBean): Promise<void> {
+    const id = record.id ?? record.newId;
+    if (id) await this.once(record, () => deleteRecord(record.module, id));
+  }
+}
+
+/** Gives a new record the id under which the server will have it, however often it is sent. */
+export function assignId(record: TarvoBean): string {
+  record.newId ??= generateUUID();
+  return record.newId;
+}
+
+/** The fields of a record that are to be sent: all of a new one, else what differs from the server's version. */
+export function getUnsavedFields(record: TarvoBean): string[] {
+  const lists = record.fieldsOfType('collection').map(({ name }) => name);
+  const changes = record.getChangeDiff(record.isNew() ? {} : record.getSynced(), lists);
+  return record._filterOutCalculatedFields(Object.keys(changes));
+}
+
+/** A record that is saved together with the one of a form. It knows itself what the server has of it. */
+class Part implements RecordForm {
+  readonly #record: TarvoBean;
+  readonly #form: SavingForm;
+  readonly #saver: RecordSaver;
+  readonly newId: string;
+  readonly separateFields: string[];
+
+  constructor(record: TarvoBean, form: SavingForm) {
+    this.#record = record;
+    this.#form = form;
+    this.#saver = new RecordSaver(this, record);
+    this.newId = assignId(record);
+    this.separateFields = record.fieldsOfType('collection').map(({ name }) => name);
+  }
+
+  get _modelBackup(): Attributes | null {
+    return this.#record.isNew() ? null : this.#record.getSynced();
+  }
+
+  backupModel(attributes: Attributes): void {
+    this.#record.setSyncedAttributes(attributes);
+  }
+
+  _getChangedFields(): string[] {
+    return getUnsavedFields(this.#record);
+  }
+
+  getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
+    return { relate: Boolean(this.#record.link?.isNew), fields };
+  }
+
+  syncAlert(request: { pause: true }): void {
+    this.#form.syncAlert(request);
+  }
+
+  async save(): Promise<void> {
+    const fields = this._getChangedFields();
+    if (!fields.length) return;
+    const record = this.#record;
+    const { parse } = record;
+    // An answer brings the records of its lists along, of which some are still to be saved.
+    record.parse = (...answer) => omit(membersOf(parse.apply(record, answer)), this.separateFields);
+    await this.#saver.save(fields).finally(() => {
+      record.parse = parse;
+    });
+  }
+}
+
+function deleteRecord(module: string, id: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    app.api.records('delete', module, { id }, undefined, {
+      success: () => resolve(),
+      error(error: HttpError) {
+        if (error.status === NOT_FOUND) {
+          resolve();
+          return;
+        }
+        app.error.handleHttpError(error);
+        reject(error);
+      },
+    });
+  });
+}
