@@ -23,6 +23,7 @@ export interface RunSettings {
  *     IDENTITY=1             people sign in at an identity service
  *     SSO=1                  people sign in on a page of the server
  *     FORECASTS=0            forecasts are not set up
+ *     OFFLINE=1              records are kept on the device
  *     SCHEME=e2e             build scheme
  */
 export function readRunSettings(env: NodeJS.ProcessEnv = process.env): RunSettings {
@@ -35,6 +36,7 @@ export function readRunSettings(env: NodeJS.ProcessEnv = process.env): RunSettin
       large: Boolean(env.LARGE),
       serverVersion: env.SERVER_VERSION,
       signIn: env.IDENTITY ? 'identity' : env.SSO ? 'page' : 'password',
+      offline: env.OFFLINE === '1',
       withoutForecasts: env.FORECASTS === '0',
       accessTokenLife: toNumber(env.TOKEN_LIFE),
     },

@@ -28,6 +28,8 @@ export interface SampleServerOptions extends SampleOptions {
   serverVersion?: string;
   /** Forecasts are not set up. */
   withoutForecasts?: boolean;
+  /** Clients may keep records on their devices. */
+  offline?: boolean;
   /** The edition that the server reports. */
   edition?: string;
   /** Seconds until an access token expires. */
@@ -64,10 +66,10 @@ async function startIdentityService(crm: Crm, issuer: string): Promise<Handler> 
 
 /** Makes a CRM server over sample data in memory. It listens to no port by itself: see `listen`. */
 export function createSampleServer(options: SampleServerOptions = {}): SampleServer {
-  const { serverVersion = '13.1.0', edition = 'GOLB', withoutForecasts = false, ...rest } = options;
+  const { serverVersion = '13.1.0', edition = 'GOLB', withoutForecasts = false, offline, ...rest } = options;
   const { accessTokenLife = HOUR, refreshTokenLife = 14 * 24 * HOUR } = options;
   const crm = new Crm({ ...rest, accessTokenLife, refreshTokenLife });
-  const metadata = new MetadataSource({ serverVersion, edition, withoutForecasts });
+  const metadata = new MetadataSource({ serverVersion, edition, withoutForecasts, offline });
   const faults = new Faults();
   const log = new RequestLog();
   const crashes = new CrashLog();

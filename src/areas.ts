@@ -11,6 +11,7 @@ export const areas = {
     views: [{ baseType: 'list', module: 'DocumentMerges' }],
     load: () => import('./views/document-merges'),
   },
+  offline: { load: () => import('./offline') },
   offlineScreens: {
     views: [{ baseType: 'inner-list', module: 'TxLog' }],
     load: () => import('./views/offline'),

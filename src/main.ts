@@ -67,6 +67,8 @@ import { LocalSecurityManager } from './login/biometric/local-security-manager';
 import { CookieConsent } from './login/cookie-consent';
 import { LoginManager } from './login/login-manager';
 import * as userCache from './login/user-cache';
+import { OfflineMode } from './offline/offline-mode';
+import { OfflineProvider } from './offline/offline-provider';
 import { forwardConsole } from './plugins/console-forwarding';
 import { deviceReady } from './plugins/device-ready';
 import { Keychain } from './plugins/keychain';
@@ -129,6 +131,13 @@ if (hasNativeBridge()) app.augment('keychain', new Keychain());
 app.augment('localFileStore', new LocalFileStore());
 app.augment('Orientation', Orientation);
 app.augment('deviceOrientationManager', new DeviceOrientationManager());
+
+// Records on the device
+if (hasNativeBridge()) {
+  const offline = new OfflineMode();
+  app.augment('offline', offline);
+  app.augment('offlineProvider', new OfflineProvider(offline));
+}
 
 // What a server describes, and what the app knows without one
 app.augment('baseMetadata', createBaseMetadata(builtInLabels));

@@ -18,6 +18,8 @@ export interface ServerIdentity {
   serverVersion: string;
   edition: string;
   withoutForecasts?: boolean;
+  /** Clients may keep records on their devices. */
+  offline?: boolean;
 }
 
 /** A field that a module gets while the server runs. */
@@ -92,7 +94,12 @@ export class MetadataSource {
   }
 }
 
-function describeServer({ serverVersion, edition, withoutForecasts }: ServerIdentity): Metadata {
+function describeServer({
+  serverVersion,
+  edition,
+  withoutForecasts,
+  offline = false,
+}: ServerIdentity): Metadata {
   const addresses = LANGUAGES.map((language) => [language, `rest/v10/labels/${language}`]);
   const labels = { default: LANGUAGES[0], ...Object.fromEntries(addresses) };
   return {
@@ -104,7 +111,7 @@ function describeServer({ serverVersion, edition, withoutForecasts }: ServerIden
       ftsEnabled: true,
       portal_active: false,
     },
-    config: serverConfig,
+    config: { ...serverConfig, offlineEnabled: offline },
     currencies,
     labels,
     ordered_labels: labels,

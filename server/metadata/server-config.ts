@@ -1,6 +1,5 @@
 /** The settings of the server that its clients follow. */
 export const serverConfig: Record<string, unknown> = {
-  offlineEnabled: true,
   activityStreamsEnabled: true,
   leadConvActivityOpt: 'move',
   pushNotification: { enabled: true },

@@ -1,6 +1,4 @@
 import type { ComponentClass } from '../framework/components/component-classes';
-import type { ServerInfo } from '../framework/metadata/metadata-types';
-import type { Attributes } from '../framework/records/model';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
 import type { LocalNotification } from '../plugins/device-services';
 
@@ -10,44 +8,6 @@ import type { LocalNotification } from '../plugins/device-services';
  */
 
 // Working without a connection
-
-export interface OfflineMode {
-  /** The user has chosen to work without a connection: nothing is sent. */
-  explicitlyOffline?: boolean;
-  isOfflineEnabled(): boolean;
-  /** Whether the module's records are kept on the device. */
-  isModuleOfflineEnabled(module: string): boolean;
-  /** Whether the app can keep records of such a server on the device. */
-  isSupported(server: ServerInfo): boolean;
-  /** How the records on the device are doing; nothing before the first report. */
-  status?: { state: number };
-  State?: { WARNING: number; ERROR: number };
-  /** What can be done with a record, with the code that the log of changes has for it. */
-  SyncActions?: Record<string, number>;
-  storage?: OfflineStorage;
-  syncManager?: { isSyncing(): boolean };
-}
-
-/** The records on the device, and the log of their changes that wait to be sent. */
-interface OfflineStorage {
-  /** Some changes can't be taken back, such as the first file of a field that must have one. */
-  isTxRollbackAvailable(transaction: Attributes): boolean;
-  /** Takes a change back. */
-  rollbackTransaction(transaction: Attributes, options: object, callback: (error?: unknown) => void): void;
-}
-
-/** An error of the records on the device. */
-export interface OfflineError {
-  code: string;
-  localizedMessage(): string;
-}
-
-interface OfflineProvider {
-  /** Starts offline mode when the user has it on, and stops it otherwise. */
-  start(options: { migrate: boolean }): Promise<unknown>;
-  stop(): Promise<unknown>;
-  updateOfflineUserSetting(): void;
-}
 
 /** Fetches the records that the user wants on the device. */
 interface BulkLoader {
@@ -126,10 +86,7 @@ declare module '../framework/app' {
     callerIdSetup?: { isRequired(): boolean; setup(done: () => void): void };
     callerIdStorage?: { migratePatchTable(): Promise<void> };
     mapsApps?: MapsApps;
-    offline?: OfflineMode;
     offlineCleanUp?: { cleanUp(): Promise<void> };
-    offlineEnabled?: boolean;
-    offlineProvider?: OfflineProvider;
     pushNotifications?: PushNotifications;
   }
 }

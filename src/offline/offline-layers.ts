@@ -1,17 +1,45 @@
 import type { RecordRequests } from '../framework/api/record-requests';
+import { app } from '../framework/app';
+import { DeviceRequests } from './requests/device-requests';
+import { type Ping, ServerCalls } from './requests/server-calls';
 import type { OfflineStorage } from './storage/offline-storage';
 import { SqlStorage, type StorageGround } from './storage/sql-storage';
+import { PullChanges } from './sync/pull-changes';
+import { PushChanges } from './sync/push-changes';
+import { SyncManager } from './sync/sync-manager';
 
 /** What offline mode stands on. Tests give it a database in memory and a server without a network. */
 export interface OfflineGround extends StorageGround {
   server: RecordRequests;
+  ping: Ping;
 }
 
 export interface OfflineLayers {
   storage: OfflineStorage;
+  /** The server's own answers. */
+  server: ServerCalls;
+  /** Answers the app's requests for records. */
+  requests: DeviceRequests;
+  push: PushChanges;
+  pull: PullChanges;
+  syncManager: SyncManager;
+  /** Ends the use of all of them. Whoever still waits for an answer gets `OfflineDisabledError`. */
+  close(): void;
 }
 
 /** Builds offline mode from the bottom up. */
-export function buildOfflineLayers({ database, cache, files }: OfflineGround): OfflineLayers {
-  return { storage: new SqlStorage({ database, cache, files }) };
+export function buildOfflineLayers(ground: OfflineGround): OfflineLayers {
+  const { executors } = app.config.offline.syncManager;
+  const storage = new SqlStorage(ground);
+  const server = new ServerCalls(ground.server, ground.ping);
+  const requests = new DeviceRequests(storage, ground.server, server);
+  const push = new PushChanges(executors.txLog, storage, server);
+  const pull = new PullChanges(executors.wins, storage, server, ground.cache);
+  const syncManager = new SyncManager([push, pull]);
+  const close = () => {
+    syncManager.stop();
+    server.close();
+    storage.close();
+  };
+  return { storage, server, requests, push, pull, syncManager, close };
 }

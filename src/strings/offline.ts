@@ -34,12 +34,27 @@ export const offline = {
   LBL_OFFLINE_ROLLBACK_FAILED: 'The change could not be undone.',
   LBL_OFFLINE_SYNC_IN_PROGRESS: 'Your changes are being sent. Please try again in a moment.',
 
+  WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS: 'Some of your changes wait to be sent.',
+  ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS:
+    'Some of your changes could not be saved on the server.',
+  LBL_OFFLINE_SHOW_CHANGES: 'Show changes',
+  LBL_ALWAYS_OFFLINE_MODE_ENABLED_PROMPT:
+    'You work offline, and your changes stay on this device. Do you want to reconnect?',
+  LBL_STAY_OFFLINE: 'Stay offline',
+  LBL_RECONNECT: 'Reconnect',
+  LBL_ERROR_FILE_UPLOAD: 'The file "{{fileName}}" in "{{fieldLabel}}" was not saved. {{reason}}',
+  LBL_ERROR_EDIT_FAILED_UPLOAD: 'Choose the file again',
+
   LBL_OFFLINE_SERVER_FETCH: 'Fetching from server...',
   LBL_OPERATION_NOT_AVAILABLE_OFFLINE: 'This action is only available when device is online',
   LBL_OFFLINE_DISABLED: 'Offline mode is switched off.',
   LBL_OFFLINE_ENCRYPTION_IN_PROGRESS: 'Encrypting the records on this device...',
   LBL_OFFLINE_ENCRYPTION_SUCCESS: 'The records on this device are encrypted.',
   ERR_OFFLINE: 'The records on this device could not be used.',
+  ERR_OFFLINE_STORAGE_CREATE: 'The place for records on this device could not be prepared.',
+  ERR_OFFLINE_SERVERTIME_UNAVAILABLE:
+    'The server did not answer, so no records can be kept on this device yet.',
+  ERR_OFFLINE_SYNC_ERROR: 'Your changes could not be exchanged with the server.',
   ERR_OFFLINE_STORAGE_UNAVAILABLE: 'The records on this device cannot be opened.',
   ERR_OFFLINE_ENCRYPTION_FAILED: 'The records on this device could not be encrypted.',
   LBL_OFFLINE_DB_CLEANING_IN_PROGRESS: 'Removing older records from this device...',

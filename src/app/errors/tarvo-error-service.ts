@@ -2,7 +2,7 @@ import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { ErrorService, type HttpFailure } from '../../framework/errors/error-service';
 import { maskSecrets } from '../../framework/mask-secrets';
-import type { OfflineError } from '../expected-services';
+import type { ToldError } from '../start-up/offline-events';
 import { getDesktopUrl, getProductVersion, getServerVersion } from '../version-info';
 import { showErrorAlert, showNetworkError, showNotFound, showSystemError, showTimeout } from './error-alerts';
 import { offerUpdate } from './outdated-client';
@@ -38,9 +38,9 @@ const UNLOGGED = [0, 412, 433];
 export class TarvoErrorService extends ErrorService {
   override handleHttpError(...failure: HttpFailure): void {
     // Errors of the records on the device come here too: they have neither a request nor a status.
-    const { request }: Partial<HttpError> = failure[0];
-    // Nothing went wrong with a request that the app itself has given up.
-    if (!request?.aborted) super.handleHttpError(...failure);
+    const { request, textStatus }: Partial<HttpError> = failure[0];
+    // Nothing went wrong with a request that the app has given up, or that the user wants to do without.
+    if (!request?.aborted && textStatus !== 'abort') super.handleHttpError(...failure);
   }
 
   override handleStatusCodesFallback(...failure: HttpFailure): void {
@@ -131,7 +131,7 @@ function endSession(label: string): void {
 }
 
 /** Of the failures without a status only one is the user's to know: the device is full. */
-function showOfflineError(error: Partial<OfflineError>): void {
+function showOfflineError(error: Partial<ToldError>): void {
   if (error.code !== 'out_of_space') return;
   app.alert.show('offline_error', { level: 'error', messages: error.localizedMessage?.(), autoClose: true });
 }

@@ -1,14 +1,21 @@
 import { compact } from 'lodash-es';
+import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { Bean } from '../../framework/records/bean';
+import type { Offset } from '../../framework/records/offsets';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
 
 /** What the records on the device tell of a change that came from the server or was made without a connection. */
 export interface OfflineChange {
   action?: string;
-  module: string;
+  /** Missing for a list of several modules. */
+  module?: string;
   isCollection?: boolean;
+  /** The list that was read, its request, and where the server's next page starts. */
+  cid?: string;
+  requestParams?: QueryParams;
+  serverNextOffset?: Offset;
   /** The record, when it is a single one. */
   id?: string;
   date_modified?: string;
@@ -46,8 +53,8 @@ export function listenToRecords(): void {
   });
 }
 
-function invalidate(modules: string[]): void {
-  app.controller.layoutManager.invalidateLayouts({ list: { modules } });
+function invalidate(modules: (string | undefined)[]): void {
+  app.controller.layoutManager.invalidateLayouts({ list: { modules: compact(modules) } });
 }
 
 /** Also hears of a record that was only unlinked from another one. */

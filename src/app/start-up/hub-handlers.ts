@@ -95,7 +95,7 @@ function onLogout(): void {
   app.controller.clean({ disposeAll: true });
   deactivateMainMenu();
   app.calendarDataProvider?.reset();
-  if (app.offline?.isOfflineEnabled()) app.offlineProvider?.stop();
+  if (app.offlineEnabled) app.offlineProvider?.stop();
 }
 
 /** The server's administration can send a user to a screen of the app; a phone tells how a call is doing. */

@@ -1,12 +1,17 @@
 import { app } from '../../framework/app';
-import type { OfflineError } from '../expected-services';
 import { logProd } from '../logger';
+
+/** An error of the records on the device, as far as the user has to know of it. */
+export interface ToldError {
+  code: string;
+  localizedMessage(): string;
+}
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
     'offline:encryption:start': [];
-    'offline:encryption:complete': [error?: OfflineError];
-    'offline:failure': [error: OfflineError];
+    'offline:encryption:complete': [error?: ToldError];
+    'offline:failure': [error: ToldError];
   }
 }
 
@@ -19,25 +24,25 @@ export function onEncryptionStart(): void {
   app.alert.show(ENCRYPTION, { level: 'info', messages, autoClose: false, closeable: false });
 }
 
-export function onEncryptionComplete(error?: OfflineError): void {
+export function onEncryptionComplete(error?: ToldError): void {
   if (error) {
     app.alert.dismiss(ENCRYPTION);
     showOfflineError(error);
   } else {
     const messages = app.lang.get('LBL_OFFLINE_ENCRYPTION_SUCCESS');
-    app.alert.show(ENCRYPTION, { level: 'success', messages, autoClose: true });
+    app.alert.show(ENCRYPTION, { level: 'success', messages, autoClose: true, forceUpdate: true });
   }
   app.overlayManager.hide(ENCRYPTION);
 }
 
 /** What the user can do about a failure of the records on the device, by its code. Of the others an alert tells. */
-const reactions: Record<string, (error: OfflineError) => void> = {
+const reactions: Record<string, (error: ToldError) => void> = {
   storage_unavailable: (error) =>
     app.dialogs.showAlert(`${error.localizedMessage()}\n${app.lang.get('LBL_OFFLINE_DISABLED')}`),
   out_of_space: () => app.offlineCleanUp?.cleanUp(),
 };
 
-export function onOfflineFailure(error: OfflineError): void {
+export function onOfflineFailure(error: ToldError): void {
   // Nobody misses what is switched off.
   if (error.code === 'offline_disabled') return;
   const react = reactions[error.code] ?? showOfflineError;
@@ -45,6 +50,6 @@ export function onOfflineFailure(error: OfflineError): void {
   logProd('Offline failure', error.localizedMessage());
 }
 
-function showOfflineError(error: OfflineError): void {
+function showOfflineError(error: ToldError): void {
   app.alert.show('offline_error', { level: 'error', messages: error.localizedMessage(), autoClose: true });
 }

@@ -10,13 +10,13 @@ const PANEL_DELAY = 300;
  * Brings everything that stands on the metadata up to date: after each sync, and at a start that needs none.
  * A failure doesn't keep the user from the app; the next start does all of it again.
  */
-export async function onAppSyncComplete({ needMigrateOffline = false } = {}): Promise<void> {
+export async function onAppSyncComplete(): Promise<void> {
   logProd('Starting app synced');
   try {
     await app.migrationManager.start();
     app.supportedFeaturesDetector.updateByMetadata();
     app.callerId?.start().catch(logError);
-    await startOfflineMode(needMigrateOffline);
+    await startOfflineMode();
     app.cache.set('app:synced', '1');
     setHTMLDirection();
     startDashboards();
@@ -30,8 +30,8 @@ export async function onAppSyncComplete({ needMigrateOffline = false } = {}): Pr
 }
 
 /** The app works without its offline mode. */
-async function startOfflineMode(migrate: boolean): Promise<void> {
-  await app.offlineProvider?.start({ migrate }).catch(logError);
+async function startOfflineMode(): Promise<void> {
+  await app.offlineProvider?.start().catch(logError);
 }
 
 /** Metadata of the last run also serves while nobody is signed in, and then there is nothing to fetch. */

@@ -19,7 +19,7 @@ export async function syncApp(): Promise<void> {
   } catch (error) {
     reportInternalError(error);
   }
-  await onAppSyncComplete({ needMigrateOffline: true });
+  await onAppSyncComplete();
   classList.remove('syncApp');
   app.setupBuddyManager.show(startApp);
 }

@@ -39,13 +39,7 @@ test('an address that no browser reads, and the choice to stay offline, end a re
   });
   expect(await send('GET', 'http://[crm', http)).toMatchObject({ textStatus: 'error' });
 
-  const yes = () => true;
-  app.offline = {
-    explicitlyOffline: true,
-    isModuleOfflineEnabled: yes,
-    isOfflineEnabled: yes,
-    isSupported: yes,
-  };
+  Object.assign(app, { offline: { explicitlyOffline: true } });
   const client = new RestClient({ http: network.http });
   await expect(client.callAsync('create', '/a', {})).rejects.toMatchObject({
     textStatus: 'abort',

@@ -77,10 +77,11 @@ export class HttpLayer {
     const request = this.#cacheBypass.beforeSend(toWireRequest(parameters));
     const response = this.#start(request, (end) => {
       const outcome = end === 'load' ? readAnswer(response, parameters.dataType) : fail(end);
-      const isSuccess = outcome.textStatus === 'success';
+      const { textStatus } = outcome;
+      const isSuccess = textStatus === 'success';
       this.#cacheBypass.afterEnd(request, isSuccess ? response : undefined);
       announce(isSuccess ? 'ajaxSuccess' : 'ajaxError', { request, response });
-      announce('ajaxComplete', { request, response });
+      announce('ajaxComplete', { request, response, textStatus });
       if (--this.#running === 0) announce('ajaxStop');
       done(outcome);
     });

@@ -16,6 +16,8 @@ export interface AlertOptions {
   level?: AlertLevel;
   title?: string;
   messages?: string | string[];
+  /** Leads on, below the messages. */
+  link?: { text: string; href: string };
   /** The alert closes by itself after a while. */
   autoClose?: boolean;
   /** Milliseconds until then. */

@@ -69,6 +69,14 @@ export interface StorageSetup {
 
 /** Reads for the screens. Records that were deleted on the device are left out, except from `rows`. */
 export interface StoredRecords {
+  /** Whether the records of a module are kept on the device; with a link, those at its other end as well. */
+  isKept(module: string, link?: string): boolean;
+  /** The links of a collection field. */
+  getCollectionLinks(module: string, field: string): string[];
+  /** The fields in which a search looks. */
+  getSearchFields(module: string): string[];
+  /** What the server has to send for a complete copy of a record. */
+  getStoredFields(module: string): { fields: string[]; collectionFields: string[] };
   read(module: string, id: string): Promise<StoredRecord | undefined>;
   readRelated(path: LinkPath, relatedId: string): Promise<StoredRecord | undefined>;
   list(module: string, parameters: RecordListParameters): Promise<StoredRecord[]>;

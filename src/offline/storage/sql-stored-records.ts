@@ -22,6 +22,31 @@ export class SqlStoredRecords implements StoredRecords {
     this.#session = session;
   }
 
+  isKept(module: string, link?: string): boolean {
+    const { model } = this.#session;
+    return model.table(module) !== undefined && (!link || model.link(module, link) !== undefined);
+  }
+
+  getCollectionLinks(module: string, name: string): string[] {
+    const collection = getCollectionFields(this.#session.model, module).find(
+      ({ field }) => field.name === name,
+    );
+    return collection?.links.map((link) => link.name) ?? [];
+  }
+
+  getSearchFields(module: string): string[] {
+    return this.#session.model.searchFields(module).map(({ name }) => name);
+  }
+
+  getStoredFields(module: string): { fields: string[]; collectionFields: string[] } {
+    const fields = this.#session.table(module).fields.map(({ name }) => name);
+    const collections = getCollectionFields(this.#session.model, module).map(({ field }) => field.name);
+    return {
+      fields: fields.filter((name) => !name.startsWith('_') && !collections.includes(name)),
+      collectionFields: collections,
+    };
+  }
+
   read(module: string, id: string): Promise<StoredRecord | undefined> {
     return this.#session.run(async () => {
       const [rows = []] = await this.#session.read(this.#session.table(module).select([id]));

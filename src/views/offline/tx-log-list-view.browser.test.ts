@@ -18,24 +18,23 @@ let screen: FilteredListView;
 const log = {
   isSyncing: false,
   failure: undefined as Error | undefined,
-  rollbackTransaction: vi.fn((_transaction: object, _options: object, done: (error?: Error) => void) =>
-    done(log.failure),
-  ),
+  undo: vi.fn(async (_txId: string) => {
+    if (log.failure) throw log.failure;
+  }),
 };
 
 beforeEach(async () => {
   setUpLists();
   const labels = new Map(Object.entries(offline));
   Object.assign(log, { isSyncing: false, failure: undefined });
-  log.rollbackTransaction.mockClear();
+  log.undo.mockClear();
   Object.assign(app, {
     date: () => ({ formatUser: () => '2026-03-05 12:25' }),
     dialogs: { showConfirm: vi.fn(async () => true), showAlert: vi.fn() },
     offline: {
       SyncActions: { UPDATE: 2 },
       storage: {
-        isTxRollbackAvailable: ({ _tx_uid }: { _tx_uid: string }) => _tx_uid !== 't2',
-        rollbackTransaction: log.rollbackTransaction,
+        log: { canUndo: ({ _tx_uid }: { _tx_uid: string }) => _tx_uid !== 't2', undo: log.undo },
       },
       syncManager: { isSyncing: () => log.isSyncing },
     },
@@ -105,7 +104,7 @@ test.each<[what: string, isRecordOpen: boolean]>([
   Object.assign(app.controller.layoutManager.recordLayout, { layoutRef: isRecordOpen ? {} : null });
   openMenu(1).trigger('click');
   await expect.poll(read).toEqual(['Updated Accounts "t2"']);
-  expect(log.rollbackTransaction.mock.lastCall?.[0]).toMatchObject({ _tx_uid: 't1', bean: { name: 't1' } });
+  expect(log.undo).toHaveBeenLastCalledWith('t1');
   expect(app.alert.show).toHaveBeenCalledWith(
     'rollback_success',
     expect.objectContaining({ level: 'success' }),
@@ -153,7 +152,7 @@ test.each<[when: string, answer: () => boolean, warnings: number]>([
   await showConfirm.mock.results[0]?.value;
   await Promise.resolve();
   expect(app.dialogs.showAlert).toHaveBeenCalledTimes(warnings);
-  expect(log.rollbackTransaction).not.toHaveBeenCalled();
+  expect(log.undo).not.toHaveBeenCalled();
 });
 
 test('while changes are sent, the user is only told so', () => {

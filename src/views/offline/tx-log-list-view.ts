@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import type {} from '../../offline/storage/storage-events';
+import type { LogRow } from '../../offline/sql/log-row';
 import type { RecordAction } from '../../ui/record-actions/record-action';
 import { type InnerListOptions, InnerListView } from '../list/inner-list-view';
 
@@ -18,7 +18,7 @@ export class TxLogListView extends InnerListView {
       iconKey: 'actions.delete',
       autoClose: true,
       stateHandlers: {
-        isVisible: (_list, { attributes }) => app.offline?.storage?.isTxRollbackAvailable(attributes),
+        isVisible: (_list, transaction) => app.offline?.storage?.log.canUndo(toLogRow(transaction)),
       },
       handler: (_list: unknown, transaction: TarvoBean) => this.#rollBack(transaction),
     };
@@ -56,13 +56,9 @@ export class TxLogListView extends InnerListView {
     });
     // The change may have been sent while the user was asked.
     if (!isConfirmed || !this.collection?.has(transaction) || isSending()) return;
-    app.offline?.storage?.rollbackTransaction(transaction.attributes, {}, (error) =>
-      this.#onRollbackEnd(transaction, error),
-    );
-  }
-
-  #onRollbackEnd(transaction: TarvoBean, error?: unknown): void {
-    if (error) {
+    try {
+      await app.offline?.storage?.log.undo(toLogRow(transaction)._tx_uid);
+    } catch (error) {
       app.logger.error(`Unable to take a change back\n${error}`);
       showResult('error', 'LBL_OFFLINE_ROLLBACK_FAILED');
       return;
@@ -73,6 +69,11 @@ export class TxLogListView extends InnerListView {
     app.controller.clean();
     if (app.controller.layoutManager.recordLayout.layoutRef) app.controller.goBack();
   }
+}
+
+/** The list's records are rows of the log. */
+function toLogRow({ attributes }: TarvoBean): LogRow {
+  return attributes as unknown as LogRow;
 }
 
 /** While changes are sent none can be taken back. The user is told so. */

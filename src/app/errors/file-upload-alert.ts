@@ -1,0 +1,44 @@
+import { app } from '../../framework/app';
+import { StepTypes } from '../navigation/step';
+import { buildRoute } from '../utils/routes';
+
+interface FailedUpload {
+  module: string;
+  /** With the id the user can go and choose the file again. */
+  id?: string;
+  field: string;
+  fileName: string;
+  error: unknown;
+}
+
+const LONGEST_NAME = 20;
+
+/** Tells the user that a file was not stored although its record was. */
+export function showFileUploadAlert({ module, id, field, fileName, error }: FailedUpload): void {
+  const { label, vname = field } = app.metadata.getField({ module, name: field }) ?? {};
+  const isLong = fileName.length > LONGEST_NAME;
+  const text = app.lang.get('LBL_ERROR_FILE_UPLOAD', undefined, {
+    fileName: isLong ? `${fileName.slice(0, LONGEST_NAME)}...` : fileName,
+    reason: error instanceof Error ? error.message : '',
+    fieldLabel: app.lang.get(String(label ?? vname), module),
+  });
+  app.alert.show(`tx_log_fileupload_${Date.now()}`, {
+    level: 'warning',
+    messages: text,
+    link: id
+      ? {
+          text: app.lang.get('LBL_ERROR_EDIT_FAILED_UPLOAD'),
+          href: `#${buildRoute({ module, id }, { hash: { action: 'edit' } })}`,
+        }
+      : undefined,
+    autoClose: false,
+    closeable: true,
+  });
+}
+
+/** The same for an upload of which nobody was thinking: no form is disturbed by it. */
+export function showFileUploadAlertLater(upload: FailedUpload): void {
+  const isFormOpen = app.navigation.history.getCurrentStep()?.stepDef?.stepType === StepTypes.ACTION;
+  if (isFormOpen) app.events.once('app:view:change', () => showFileUploadAlertLater(upload));
+  else showFileUploadAlert(upload);
+}

@@ -1,0 +1,132 @@
+import { logError, logProd } from '../app/logger';
+import { Stores } from '../app/stores/settings-store';
+import { app } from '../framework/app';
+import { SerialQueue } from '../framework/utils/serial-queue';
+import type { OfflineMode } from './offline-mode';
+import type { OfflineSession } from './offline-session';
+import { isConnectivityError } from './requests/failures';
+import { OfflineError } from './storage/offline-error';
+
+declare module '../framework/app' {
+  interface Services {
+    offlineProvider?: OfflineProvider;
+  }
+}
+
+const USER_SWITCH = { store: Stores.SETTINGS, name: 'offlineEnabled' } as const;
+
+/** The phone's code for a database that it can't use. */
+const UNUSABLE = '5';
+
+/** Switches offline mode on and off. What does its work is loaded when it is needed. */
+export class OfflineProvider {
+  readonly #mode: OfflineMode;
+  readonly #queue = new SerialQueue();
+  #session?: OfflineSession;
+
+  constructor(mode: OfflineMode) {
+    this.#mode = mode;
+  }
+
+  /** Reads whether the user wants offline mode. */
+  updateOfflineUserSetting(): void {
+    this.#mode.userEnabled = app.settingsStore.getSetting(USER_SWITCH) ?? true;
+  }
+
+  /**
+   * Starts offline mode when it is wanted, and brings it up to date with new metadata. When it no longer is wanted,
+   * everything that it has stored goes.
+   */
+  start(): Promise<void> {
+    return this.#queue.run(() => this.#start());
+  }
+
+  /** Ends offline mode; what was stored stays for the next start, unless it is to be dropped. */
+  stop({ dropStorage = false } = {}): Promise<void> {
+    return this.#queue.run(() => this.#stop(dropStorage));
+  }
+
+  async #start(): Promise<void> {
+    // Nobody's records are of use to nobody, and the changes of the last user wait for their return.
+    if (!app.api.isAuthenticated()) return;
+    this.updateOfflineUserSetting();
+    if (!this.#mode.isOfflineEnabled()) {
+      if (this.#session || this.#mode.storageExists()) await this.#stop(true);
+      return;
+    }
+    const isNew = !this.#session;
+    const session = this.#session ?? (await this.#open());
+    if (isNew) this.#mode.restoreExplicitlyOffline();
+    try {
+      await session.prepare();
+    } catch (error) {
+      await this.#giveUp(session, error);
+      throw error;
+    }
+    if (!isNew) return;
+    this.#session = session;
+    session.enter(this.#mode);
+    app.events.trigger('offline:toggled', true);
+    logProd('Offline started');
+    this.#offerReconnection();
+  }
+
+  async #open(): Promise<OfflineSession> {
+    const { openOfflineSession } = await app.areas.load('offline');
+    try {
+      return await openOfflineSession();
+    } catch (error) {
+      if (error instanceof OfflineError) app.events.trigger('offline:failure', error);
+      throw error;
+    }
+  }
+
+  /**
+   * The records can't be made ready. Unsent changes are more than anything else that could be lost here, so then, and
+   * when only the server was missing, the next start tries again.
+   */
+  async #giveUp(session: OfflineSession, error: unknown): Promise<void> {
+    this.#session = session;
+    const isTriedAgain = isConnectivityError(error) || (await session.hasUnsentChanges());
+    await this.#stop(!isTriedAgain).catch(logError);
+    if (!isTriedAgain) app.settingsStore.setSetting({ ...USER_SWITCH, value: false });
+    if (error instanceof OfflineError && error.code === UNUSABLE) {
+      app.events.trigger('offline:failure', OfflineError.StorageUnavailableError);
+    }
+  }
+
+  async #stop(dropStorage: boolean): Promise<void> {
+    const session = this.#session ?? (dropStorage ? await this.#open() : undefined);
+    this.#session = undefined;
+    try {
+      await session?.close({ dropStorage });
+    } finally {
+      this.#mode.explicitlyOffline = false;
+      app.events.trigger('offline:toggled', false);
+      logProd('Offline stopped');
+    }
+  }
+
+  // The life of the app
+
+  /** Called with every return of the user to the app. */
+  onAppResume(): void {
+    if (!app.api.isAuthenticated() || !this.#session) return;
+    this.#session.remind();
+    this.#offerReconnection();
+  }
+
+  /** Who works offline by choice is asked once a day whether that is still wanted. */
+  async #offerReconnection(): Promise<void> {
+    if (!this.#mode.isReconnectPromptDue()) return;
+    let staysOffline = false;
+    await app.dialogs.showConfirm(app.lang.get('LBL_ALWAYS_OFFLINE_MODE_ENABLED_PROMPT'), {
+      buttonLabels: [app.lang.get('LBL_STAY_OFFLINE'), app.lang.get('LBL_RECONNECT')],
+      callback: (button) => {
+        staysOffline = button === 1;
+      },
+    });
+    if (staysOffline) this.#mode.delayReconnectPrompt();
+    else this.#mode.explicitlyOffline = false;
+  }
+}

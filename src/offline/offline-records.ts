@@ -1,0 +1,81 @@
+import { isEmpty, union } from 'lodash-es';
+import { isOnline } from '../app/utils/connection';
+import { app } from '../framework/app';
+import {
+  BeanCollection,
+  type BeanSource,
+  type CollectionOptions,
+} from '../framework/records/bean-collection';
+import { MixedBeanCollection } from '../framework/records/mixed-bean-collection';
+import type { Attributes, SetOptions } from '../framework/records/model';
+import type { FetchOptions, SaveOptions, SyncResult } from '../framework/records/sync-options';
+import { TarvoBean } from '../framework/records/tarvo-bean';
+import { membersOf } from '../framework/utils/members';
+import type { ServerPage } from './requests/request-wishes';
+
+/** Whether only the server has the records of a module. */
+function isOnServerAlone(module?: string): boolean {
+  if (!module || app.config.offline.customOfflineModules.includes(module)) return false;
+  return !app.offline?.isModuleOfflineEnabled(module);
+}
+
+/** A record while offline mode is on. */
+export class OfflineBean extends TarvoBean {
+  override preinitialize(attributes?: Attributes | null, options?: SetOptions): void {
+    super.preinitialize(attributes, options);
+    if (isOnServerAlone(this.module)) this.offlineReadDisabled = true;
+  }
+
+  /** The device searches for the main address, which the server takes from the others by itself. */
+  override save(attributes?: Attributes | null, options: SaveOptions<this> = {}): SyncResult {
+    if (!options.fields?.includes('email')) return super.save(attributes, options);
+    const [field] = this.fieldsOfType('email');
+    const addresses = field && this.get(field.name);
+    const main = Array.isArray(addresses)
+      ? addresses.find((entry) => membersOf(entry).primary_address)
+      : undefined;
+    this.set('email1', membersOf(main).email_address, { silent: true });
+    return super.save(attributes, { ...options, fields: union(options.fields, ['email1']) });
+  }
+
+  /** Without the server the device's own results count. */
+  override _filterOutCalculatedFields(names: string[]): string[] {
+    return isOnline() ? super._filterOutCalculatedFields(names) : names;
+  }
+}
+
+/** A list while offline mode is on. */
+export class OfflineBeanCollection extends BeanCollection {
+  override preinitialize(records?: BeanSource[] | null, options?: CollectionOptions): void {
+    super.preinitialize(records, options);
+    if (isOnServerAlone(this.module)) this.offlineReadDisabled = true;
+  }
+
+  override fetch(options?: FetchOptions<this>): SyncResult {
+    return super.fetch(withServerPages(this, options));
+  }
+}
+
+/** A list of several modules while offline mode is on. */
+export class OfflineMixedBeanCollection extends MixedBeanCollection {
+  override fetch(options?: FetchOptions<this>): SyncResult {
+    return super.fetch(withServerPages(this, options));
+  }
+}
+
+/** What is searched or filtered has the server's hits join the device's own. */
+function withServerPages<List extends BeanCollection>(
+  list: List,
+  options: FetchOptions<List> = {},
+): FetchOptions<List> {
+  const { query = list.query, filter = list.filterDef } = options;
+  if (!query && isEmpty(filter)) return options;
+  const serverSyncSuccess = (page: ServerPage) => addServerPage(list, page);
+  return { ...options, params: { ...options.params, serverSyncSuccess } };
+}
+
+function addServerPage(list: BeanCollection, { records = [], next_offset = -1 }: ServerPage): void {
+  list.add(records, { merge: true, method: 'read' });
+  list.offset = next_offset === -1 ? list.length : next_offset;
+  list.next_offset = next_offset;
+}

@@ -1,0 +1,139 @@
+import { logError, logProd } from '../app/logger';
+import { app } from '../framework/app';
+import type { DataManager } from '../framework/records/data-manager';
+import { openDatabase, type SqlDatabase } from '../plugins/sql-database';
+import { buildOfflineLayers, type OfflineLayers } from './offline-layers';
+import type { OfflineMode } from './offline-mode';
+import { OfflineBean, OfflineBeanCollection, OfflineMixedBeanCollection } from './offline-records';
+import { StatusMonitor } from './status-monitor';
+import { OfflineError } from './storage/offline-error';
+
+declare module '../framework/event-hub' {
+  interface AppEvents {
+    'offline:toggled': [isOn: boolean];
+    /** The tables fit the metadata again. When they were made anew, there are no records in them. */
+    'offline:storage:migrate': [result: { storageRebuilt: boolean }];
+  }
+}
+
+const ENCRYPTED_KEY = 'offline:encrypted';
+
+/** Opens the records on the device. Nobody uses them before `enter`. */
+export async function openOfflineSession(): Promise<OfflineSession> {
+  const { appId, env } = app.config;
+  logProd('Initializing offline storage');
+  try {
+    return new OfflineSession(await openDatabase({ name: `${appId}-${env}` }));
+  } catch (error) {
+    logError('Storage unavailable', error);
+    throw OfflineError.StorageUnavailableError;
+  }
+}
+
+/** Offline mode while it is on: the device stands between the app and the server. */
+export class OfflineSession {
+  readonly #database: SqlDatabase;
+  readonly #layers: OfflineLayers;
+  readonly #monitor: StatusMonitor;
+  /** Takes the device out of the way again. */
+  #leave?: () => void;
+
+  constructor(database: SqlDatabase) {
+    this.#database = database;
+    this.#layers = buildOfflineLayers({
+      database,
+      cache: app.cache,
+      files: app.localFileStore,
+      server: app.api.recordRequests,
+      ping: (action, callbacks) => app.api.ping(action, callbacks),
+    });
+    this.#monitor = new StatusMonitor(this.#layers);
+  }
+
+  /** Makes the tables fit the metadata, and encrypts them when that hasn't been done yet. */
+  async prepare(): Promise<void> {
+    logProd('Preparing offline database');
+    const { storage, server } = this.#layers;
+    const metadata = app.metadata.get();
+    const isRebuilt = app.config.offline.debug.forceMigrate;
+    const state = await storage.setup.check(metadata);
+    if (state !== 'ready' || isRebuilt) {
+      logProd('Migrating offline storage');
+      // Only new tables have to know from when on the server's changes are missing.
+      const serverTime = state === 'missing' || isRebuilt ? await server.getTime() : '';
+      const result = await storage.setup.migrate(metadata, { serverTime, rebuild: isRebuilt });
+      app.events.trigger('offline:storage:migrate', result);
+    }
+    await this.#encrypt();
+  }
+
+  async #encrypt(): Promise<void> {
+    const isWanted = app.config.offline.dbEncryptionEnabled && !app.cache.has(ENCRYPTED_KEY);
+    if (!isWanted || !this.#database.canEncrypt) return;
+    app.events.trigger('offline:encryption:start');
+    // The user sees first why the app doesn't answer.
+    await new Promise((resolve) => setTimeout(resolve));
+    try {
+      await this.#database.encrypt();
+    } catch (error) {
+      logError('Failed to encrypt offline storage. ', error);
+      app.events.trigger('offline:encryption:complete', OfflineError.EncryptionFailedError);
+      throw OfflineError.EncryptionFailedError;
+    }
+    app.cache.set(ENCRYPTED_KEY, true);
+    app.events.trigger('offline:encryption:complete');
+  }
+
+  /** From now on the device answers, and exchanges changes with the server. */
+  enter(mode: OfflineMode): void {
+    const { api, data } = app;
+    const { recordRequests } = api;
+    const { beanModel, beanCollection, mixedBeanCollection } = data;
+    const setClasses = (
+      classes: Pick<DataManager, 'beanModel' | 'beanCollection' | 'mixedBeanCollection'>,
+    ) => {
+      Object.assign(data, classes);
+      data.reset();
+      data.declareModels();
+    };
+    setClasses({
+      beanModel: OfflineBean,
+      beanCollection: OfflineBeanCollection,
+      mixedBeanCollection: OfflineMixedBeanCollection,
+    });
+    api.recordRequests = this.#layers.requests;
+    mode.enter(this.#layers);
+    this.#layers.syncManager.start();
+    this.#monitor.start();
+    this.#leave = () => {
+      this.#monitor.stop();
+      mode.leave();
+      api.recordRequests = recordRequests;
+      setClasses({ beanModel, beanCollection, mixedBeanCollection });
+    };
+  }
+
+  /** The user is back: what the server has refused is told again. */
+  remind(): void {
+    this.#monitor.showAlert({ isRepeated: true });
+  }
+
+  /** Whether changes wait here that the server doesn't have. When nobody can tell, there may be some. */
+  async hasUnsentChanges(): Promise<boolean> {
+    const count = await this.#layers.storage.log.count().catch(() => undefined);
+    return count?.totalTransactions !== 0;
+  }
+
+  /** Ends offline mode. What was stored stays, unless it is to be dropped. */
+  async close({ dropStorage = false } = {}): Promise<void> {
+    this.#layers.syncManager.stop();
+    this.#leave?.();
+    this.#leave = undefined;
+    try {
+      if (dropStorage) await this.#layers.storage.setup.drop();
+    } finally {
+      if (dropStorage) app.cache.cut(ENCRYPTED_KEY);
+      this.#layers.close();
+    }
+  }
+}

@@ -1,0 +1,70 @@
+import { isOnline } from '../../app/utils/connection';
+import type {
+  FilePath,
+  FileRequestOptions,
+  FileUpload,
+  RequestMethod,
+} from '../../framework/api/record-requests';
+import { membersOf } from '../../framework/utils/members';
+import type { OfflineStorage } from '../storage/offline-storage';
+import type { DeviceRequest } from './device-request';
+import type { Write } from './record-writes';
+import type { ServerCalls } from './server-calls';
+
+/** The record isn't made yet: it will list the file. */
+const TEMPORARY = 'temp';
+
+/** Reads and stores the files of records: on the server, or on the device until they can be sent. */
+export class FileRequests {
+  readonly #storage: OfflineStorage;
+  readonly #server: ServerCalls;
+
+  constructor(storage: OfflineStorage, server: ServerCalls) {
+    this.#storage = storage;
+    this.#server = server;
+  }
+
+  /** Files are read where they are: those of a changed record may wait here. */
+  async read(request: DeviceRequest, path: FilePath, options: FileRequestOptions): Promise<unknown> {
+    const { module, id, field } = path;
+    const isHere = !isOnline() || (await this.#storage.log.findUnsent([id])).has(id);
+    if (!isHere) {
+      return this.#server.ask(
+        (server, callbacks) => server.file('read', path, undefined, callbacks, options),
+        request.signal,
+      );
+    }
+    return this.#storage.files.read({
+      module,
+      id,
+      field,
+      isContentRequired: Boolean(options.isContentRequired),
+    });
+  }
+
+  /** Stores or deletes a file. */
+  prepareWrite(
+    method: RequestMethod,
+    path: FilePath,
+    upload: FileUpload | undefined,
+    options: FileRequestOptions,
+  ): Write {
+    const { module, id, field = '' } = path;
+    return {
+      send: (server, callbacks) => server.file(method, path, upload, callbacks, options),
+      keep: async (answer) => {
+        if (id === TEMPORARY) return;
+        const record = membersOf(answer.record);
+        const value = record[field] ?? membersOf(answer[field]).name ?? '';
+        await this.#storage.copies.save({ module, records: [{ ...record, id, [field]: value }] });
+      },
+      writeHere: async () => {
+        const place = { module, id, field };
+        if (method === 'delete' || !upload) return this.#storage.files.delete(place);
+        const { binary, ...information } = upload.fileData;
+        const content = binary instanceof Blob ? binary : new Blob([binary], { type: information.type });
+        return this.#storage.files.save(place, { ...information, binary: content });
+      },
+    };
+  }
+}

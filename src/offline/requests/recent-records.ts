@@ -1,0 +1,79 @@
+import { intersection } from 'lodash-es';
+import { isOnline } from '../../app/utils/connection';
+import type { QueryParams, RequestOptions } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import { getTimestamp, versionCompare } from '../../framework/utils';
+import type { OfflineStorage } from '../storage/offline-storage';
+import type { DeviceRequest } from './device-request';
+import type { RecordReads } from './record-reads';
+import { type ServerPage, takeWishes, toNames } from './request-wishes';
+import type { ServerCalls } from './server-calls';
+
+/** Up to this version the server's list is in an order of its own, which the device can't keep. */
+const LAST_WITH_OWN_ORDER = '10';
+
+/** Reads the records that the user has seen last, here or elsewhere. */
+export class RecentRecords {
+  readonly #storage: OfflineStorage;
+  readonly #server: ServerCalls;
+  readonly #reads: RecordReads;
+
+  constructor(storage: OfflineStorage, server: ServerCalls, reads: RecordReads) {
+    this.#storage = storage;
+    this.#server = server;
+    this.#reads = reads;
+  }
+
+  read(request: DeviceRequest, parameters: QueryParams = {}, options: RequestOptions = {}): Promise<void> {
+    const { wishes, query } = takeWishes(parameters);
+    const kept = Object.keys(app.metadata.getModules()).filter((name) => this.#storage.records.isKept(name));
+    const modules = query.module_list ? intersection(toNames(query.module_list), kept) : kept;
+    const { version } = app.metadata.getServerInfo();
+    const isServerAlone = isOnline() && versionCompare(version, LAST_WITH_OWN_ORDER, '<=');
+    const readStored = async () => ({
+      records: await this.#storage.records.recents(
+        modules.filter((module) => module !== 'Teams'),
+        app.config.fetchLimit.recents,
+      ),
+      next_offset: -1,
+    });
+    return this.#reads.run(request, {
+      wishes,
+      options,
+      readStored: isServerAlone ? undefined : readStored,
+      server: {
+        ask: (signal) =>
+          this.#server.ask(
+            (server, callbacks) =>
+              server.records(
+                'read',
+                'Recents',
+                {},
+                { ...query, module_list: modules.join(',') },
+                callbacks,
+                options,
+              ),
+            signal,
+          ),
+        store: async (page) => (isServerAlone ? false : this.#store(page)),
+        describeChange: () => ({ module: 'Recents' }),
+      },
+    });
+  }
+
+  /** A record may have been seen here since, or on another device. */
+  async #store({ records = [] }: ServerPage): Promise<boolean> {
+    const isChanged = await this.#storage.copies.save({ module: '', records });
+    const known = await this.#storage.records.viewDates(records.map(({ id }) => String(id)));
+    const views = records
+      .filter(({ _last_viewed_date }) => _last_viewed_date)
+      .map(({ id, _module, _last_viewed_date }) => ({
+        id: String(id),
+        module: String(_module),
+        time: getTimestamp(String(_last_viewed_date)),
+      }))
+      .filter(({ id, time }) => time > (known.get(id) ?? ''));
+    if (views.length) await this.#storage.records.noteViews(views);
+    return isChanged || views.length > 0;
+  }
+}

@@ -1,0 +1,73 @@
+import { logError } from '../../app/logger';
+import { isOnline } from '../../app/utils/connection';
+import type { RecordRequests, RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
+import { SerialQueue } from '../../framework/utils/serial-queue';
+import type { OfflineStorage } from '../storage/offline-storage';
+import type { DeviceRequest } from './device-request';
+import { isConnectivityError, reportLater } from './failures';
+import type { ServerCalls } from './server-calls';
+
+declare module '../../framework/event-hub' {
+  interface AppEvents {
+    /** A change was written here, and can be sent. */
+    'offline:data:sync:success': [result: unknown];
+  }
+}
+
+/** A change on its way to the server or, when that can't take it now, to the log. */
+export interface Write {
+  send(server: RecordRequests, callbacks: RequestCallbacks): RequestHandle;
+  /** Brings the device up to date with what the server has answered. */
+  keep(answer: Record<string, unknown>): Promise<unknown>;
+  /** Does it here, and notes it in the log. */
+  writeHere(): Promise<unknown>;
+  /** It can't go to the server as it is. */
+  isOnlyForDevice?: boolean;
+}
+
+/**
+ * Takes the user's changes. While the log is empty the server gets them at once; otherwise they wait their turn behind
+ * the earlier ones.
+ */
+export class RecordWrites {
+  readonly #storage: OfflineStorage;
+  readonly #server: ServerCalls;
+  /** The server gets changes in the order in which they were made, so one waits for the answer to the one before. */
+  readonly #queue = new SerialQueue();
+
+  constructor(storage: OfflineStorage, server: ServerCalls) {
+    this.#storage = storage;
+    this.#server = server;
+  }
+
+  carryOut(request: DeviceRequest, write: Write): Promise<unknown> {
+    return this.#queue.run(async () => {
+      if (request.aborted) return undefined;
+      if (!(await this.#canBeSent(write))) return this.#writeHere(write);
+      let answer: unknown;
+      try {
+        answer = await this.#server.ask((server, callbacks) => write.send(server, callbacks), request.signal);
+      } catch (error) {
+        if (request.aborted || !isConnectivityError(error)) throw error;
+        reportLater(error);
+        return this.#writeHere(write);
+      }
+      // The server has the change, whatever the device makes of its answer.
+      await write.keep(membersOf(answer)).catch((error) => logError('An answer was not stored. ', error));
+      return answer;
+    });
+  }
+
+  async #canBeSent({ isOnlyForDevice }: Write): Promise<boolean> {
+    if (isOnlyForDevice || !isOnline()) return false;
+    return (await this.#storage.log.count()).totalTransactions === 0;
+  }
+
+  async #writeHere({ writeHere }: Write): Promise<unknown> {
+    const result = await writeHere();
+    app.events.trigger('offline:data:sync:success', result);
+    return result;
+  }
+}

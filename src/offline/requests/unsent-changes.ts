@@ -1,0 +1,31 @@
+import type { QueryParams, RequestOptions } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { OfflineStorage } from '../storage/offline-storage';
+import type { DeviceRequest } from './device-request';
+import type { RecordReads } from './record-reads';
+
+/** Reads the changes that wait to be sent as a list of records. No server knows them. */
+export class UnsentChanges {
+  readonly #storage: OfflineStorage;
+  readonly #reads: RecordReads;
+
+  constructor(storage: OfflineStorage, reads: RecordReads) {
+    this.#storage = storage;
+    this.#reads = reads;
+  }
+
+  read(request: DeviceRequest, parameters: QueryParams = {}, options: RequestOptions = {}): Promise<void> {
+    const offset = Number(parameters.offset ?? 0);
+    const limit = Number(parameters.max_num ?? app.config.maxQueryResult);
+    const readStored = async () => {
+      const entries = await this.#storage.log.list({ offset, limit });
+      const { totalTransactions } = await this.#storage.log.count();
+      const end = offset + entries.length;
+      return {
+        records: entries.map((entry) => ({ ...entry, id: entry._tx_uid })),
+        next_offset: end < totalTransactions ? end : -1,
+      };
+    };
+    return this.#reads.run(request, { wishes: { skipServerSync: true }, options, readStored });
+  }
+}

@@ -1,0 +1,179 @@
+import type {
+  QueryParams,
+  RelationshipPath,
+  RequestMethod,
+  RequestOptions,
+} from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { generateUUID } from '../../framework/utils';
+import { membersOf } from '../../framework/utils/members';
+import type { LinkPath, OfflineStorage } from '../storage/offline-storage';
+import type { Write } from './record-writes';
+
+type Identified = Attributes & { id: string };
+
+type WriteMethod = Exclude<RequestMethod, 'read'>;
+
+interface Target {
+  query: QueryParams;
+  options?: RequestOptions;
+}
+
+/** Makes the record's id before the first attempt: whatever is sent again then names the same record. */
+function withIds(values: Attributes): Identified {
+  const named = Object.entries(values).map(([name, value]) => [name, withNestedIds(value)]);
+  return { ...Object.fromEntries(named), id: values.id ?? generateUUID() };
+}
+
+/** Records that a form makes behind a link get theirs too. A file has one already. */
+function withNestedIds(value: unknown): unknown {
+  const { create } = membersOf(value);
+  if (!Array.isArray(create)) return value;
+  const records = create.map((record: Attributes) => (record.filename_guid ? record : withIds(record)));
+  return { ...membersOf(value), create: records };
+}
+
+/** Files that wait here to be sent have to go before the record that lists them. */
+function namesWaitingFile(values: Attributes): boolean {
+  return Object.values(values).some((value) => {
+    const { create } = membersOf(value);
+    return Array.isArray(create) && create.some((file) => membersOf(file).fsEntry);
+  });
+}
+
+/** What a write changes on the device and on the server, by what is done with which record. */
+export class Writes {
+  readonly #storage: OfflineStorage;
+
+  constructor(storage: OfflineStorage) {
+    this.#storage = storage;
+  }
+
+  /** Without an id there is no record yet. */
+  ofRecord(method: WriteMethod, module: string, values: Attributes, target: Target): Write {
+    const { id } = values;
+    if (method === 'create' || !id) return this.#create(module, values, target);
+    return method === 'update'
+      ? this.#update(module, { ...values, id }, target)
+      : this.#delete(module, id, target);
+  }
+
+  #create(module: string, given: Attributes, { query, options }: Target): Write {
+    const values = withIds(given);
+    return {
+      isOnlyForDevice: namesWaitingFile(values),
+      send: (server, callbacks) => server.records('create', module, values, query, callbacks, options),
+      keep: async (answer) => {
+        await this.#keep(module, { id: values.id, ...answer });
+        await this.#storage.records.noteViews([{ module, id: values.id }]);
+      },
+      writeHere: () => this.#storage.changes.create(module, values),
+    };
+  }
+
+  #update(module: string, values: Identified, { query, options }: Target): Write {
+    return {
+      isOnlyForDevice: namesWaitingFile(values),
+      send: (server, callbacks) => server.records('update', module, values, query, callbacks, options),
+      keep: async (answer) => {
+        await this.#keep(module, { id: values.id, ...answer });
+        const first = String(answer.repeat_parent_id || answer.id);
+        if (query.all_recurrences) await this.#storage.copies.removeSeries(module, first);
+      },
+      writeHere: () => this.#storage.changes.update(module, values),
+    };
+  }
+
+  #delete(module: string, id: string, { query, options }: Target): Write {
+    return {
+      send: (server, callbacks) => server.records('delete', module, { id }, query, callbacks, options),
+      keep: () => this.#storage.copies.remove(module, [id]),
+      writeHere: () => this.#storage.changes.delete(module, id),
+    };
+  }
+
+  favorite(module: string, id: string, flag: boolean, options?: RequestOptions): Write {
+    return {
+      send: (server, callbacks) => server.favorite(module, id, flag, callbacks, options),
+      keep: (answer) => this.#keep(module, { ...answer, id }),
+      writeHere: () => this.#storage.changes.favorite(module, id, flag),
+    };
+  }
+
+  follow(module: string, id: string, flag: boolean, options?: RequestOptions): Write {
+    return {
+      send: (server, callbacks) => server.follow(module, id, flag, callbacks, options),
+      keep: () => this.#keep(module, { id, following: flag }),
+      writeHere: () => this.#storage.changes.follow(module, id, flag),
+    };
+  }
+
+  /** Makes a record through the link of another one. */
+  createRelated(path: LinkPath, relatedModule: string, given: Attributes, { query, options }: Target): Write {
+    const values = withIds(given);
+    const target = { id: path.id, link: path.link, related: values };
+    return {
+      isOnlyForDevice: namesWaitingFile(values),
+      send: (server, callbacks) =>
+        server.relationships('create', path.module, target, query, callbacks, options),
+      keep: async (answer) => {
+        await this.#keepPair(path, relatedModule, answer);
+        await this.#storage.records.noteViews([{ module: relatedModule, id: values.id }]);
+      },
+      writeHere: () => this.#storage.changes.createRelated(path, values),
+    };
+  }
+
+  /** Links two records, changes one of them with what the link says of it, or ends the link. */
+  ofLink(
+    method: WriteMethod,
+    { owner: path, relatedModule, relatedId }: { owner: LinkPath; relatedModule: string; relatedId: string },
+    values: Attributes,
+    { query, options }: Target,
+  ): Write {
+    const { changes } = this.#storage;
+    const target: RelationshipPath = { id: path.id, link: path.link, relatedId, related: values };
+    const writesHere = {
+      create: () => changes.link(path, relatedId, values),
+      update: () => changes.updateRelated(path, { ...values, id: relatedId }),
+      delete: () => changes.unlink(path, relatedId),
+    };
+    return {
+      send: (server, callbacks) =>
+        server.relationships(method, path.module, target, query, callbacks, options),
+      keep: async (answer) => {
+        if (method === 'delete') await this.#storage.copies.unlink(path, relatedId);
+        await this.#keepPair(method === 'delete' ? undefined : path, relatedModule, answer, path.module);
+      },
+      writeHere: writesHere[method],
+    };
+  }
+
+  /** Stores the server's record and has the pull read it again: an answer doesn't have every field. */
+  async #keep(module: string, record: Attributes): Promise<void> {
+    const { copies, marks } = this.#storage;
+    const id = String(record.id);
+    if (!app.acl.hasAccessToModel('access', app.data.createBean(module, record))) {
+      await copies.remove(module, [id]);
+      return;
+    }
+    await copies.save({ module, records: [record] });
+    await marks.add(module, [{ id, action: 'update' }]);
+    app.events.trigger('offline:data:updated', { isCollection: false, action: 'update', module });
+  }
+
+  /** Stores both records of an answer about a link, and the link when they have one. */
+  async #keepPair(
+    owner: LinkPath | undefined,
+    relatedModule: string,
+    { record, related_record }: Record<string, unknown>,
+    module = owner?.module ?? '',
+  ): Promise<void> {
+    const { copies, marks } = this.#storage;
+    const related = membersOf(related_record);
+    await copies.save({ module, records: [membersOf(record)] });
+    await copies.save({ module: relatedModule, records: [related], owner });
+    if (related.id) await marks.add(relatedModule, [{ id: String(related.id), action: 'update' }]);
+  }
+}

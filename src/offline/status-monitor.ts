@@ -1,0 +1,87 @@
+import { logError } from '../app/logger';
+import { isOnline } from '../app/utils/connection';
+import { type RequestEvent, requestEvents } from '../framework/api/request-events';
+import { app } from '../framework/app';
+import type { OfflineLayers } from './offline-layers';
+import { type OfflineStatus, State } from './offline-mode';
+
+const DEFAULT_PERIOD = 10_000;
+
+/** What the user is told of waiting changes, by how they are doing. */
+const ALERTS = {
+  [State.WARNING]: { level: 'warning', label: 'WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS' },
+  [State.ERROR]: { level: 'error', label: 'ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS' },
+} as const;
+
+/** Looks every few seconds how the records on the device are doing, and tells the user when changes wait. */
+export class StatusMonitor {
+  readonly #layers: Pick<OfflineLayers, 'storage' | 'syncManager'>;
+  #timer?: ReturnType<typeof setInterval>;
+  /** The last request has found nobody, whatever the device says of its connection. */
+  #isServerLost = false;
+
+  constructor(layers: Pick<OfflineLayers, 'storage' | 'syncManager'>) {
+    this.#layers = layers;
+  }
+
+  start(): void {
+    requestEvents.addEventListener('ajaxComplete', this.#followConnection);
+    const { debug, monitorTimeout = DEFAULT_PERIOD } = app.config.offline;
+    if (!debug.monitorStatus) return;
+    this.update();
+    this.#timer = setInterval(() => this.update(), monitorTimeout);
+  }
+
+  stop(): void {
+    requestEvents.removeEventListener('ajaxComplete', this.#followConnection);
+    clearInterval(this.#timer);
+  }
+
+  /** Finds out how things are, and tells everyone. */
+  async update(): Promise<void> {
+    const { storage, syncManager } = this.#layers;
+    const counts = await storage.log
+      .count()
+      .catch((error) => logError('Failed to count transactions: ', error));
+    // Offline mode may have ended meanwhile.
+    if (!app.offline?.status) return;
+    const status = {
+      ...counts,
+      noConnection: this.#isServerLost || !isOnline(),
+      isSyncing: syncManager.isSyncing(),
+      lastSyncTs: syncManager.lastSyncTs,
+      isOutOfSpace: storage.space.isOutOfSpace,
+    };
+    app.offline.status = { ...status, state: judge(status) };
+    this.showAlert();
+    app.events.trigger('offline:status:update', app.offline.status);
+  }
+
+  /** Tells of waiting changes once in a run of the app; of refused ones again when the user comes back to it. */
+  showAlert({ isRepeated = false } = {}): void {
+    const { state = State.OK, totalTransactions } = app.offline?.status ?? {};
+    if (state === State.OK || (state === State.WARNING && !totalTransactions)) return;
+    const { level, label } = ALERTS[state];
+    app.alert.show('offline_state', {
+      level,
+      messages: app.lang.get(label),
+      link: { text: app.lang.get('LBL_OFFLINE_SHOW_CHANGES'), href: '#Offline' },
+      uid: isRepeated && state === State.ERROR ? undefined : label,
+    });
+  }
+
+  readonly #followConnection = (event: Event): void => {
+    const { response, textStatus } = (event as RequestEvent).detail ?? {}; // that is what the event is
+    this.#isServerLost = !response?.status && textStatus !== 'abort';
+  };
+}
+
+function judge({
+  failedTransactions,
+  totalTransactions,
+  noConnection,
+  isOutOfSpace,
+}: Omit<OfflineStatus, 'state'>): OfflineStatus['state'] {
+  if (failedTransactions || isOutOfSpace) return State.ERROR;
+  return noConnection || totalTransactions ? State.WARNING : State.OK;
+}

@@ -1,0 +1,220 @@
+import { omit } from 'lodash-es';
+import type { QueryParams } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { Cache } from '../../framework/cache/cache';
+import type { ServerPage } from '../requests/request-wishes';
+import type { ServerCalls } from '../requests/server-calls';
+import type { OfflineStorage } from '../storage/offline-storage';
+import { type ExecutorOptions, SyncExecutor } from './sync-executor';
+
+declare module '../../framework/event-hub' {
+  interface AppEvents {
+    /** The device is up to date with what others have changed. */
+    'offline:wins:completed': [
+      result: Pick<PullStatus, 'winsCompletedTime' | 'winsInterruptedTimes' | 'syncedRecords'>,
+    ];
+  }
+}
+
+export interface PullOptions extends ExecutorOptions {
+  /** As many ids of changed records are looked at in each module, and a page more. */
+  preSyncMaxRecords: number;
+  preSyncPageSize: number;
+  syncPageSize: number;
+}
+
+const PRE_SYNC = 1;
+const SYNC = 2;
+
+/** How far the pull has come: a restart of the app goes on from there. */
+interface PullStatus {
+  /** 1 while changed records are being marked, 2 while they are being read. */
+  phase: typeof PRE_SYNC | typeof SYNC;
+  /** The modules whose records are marked. */
+  preSyncedModules: string[];
+  /** The window of server time whose changes are pulled. Its end belongs to the next one. */
+  minDate: string | null;
+  maxDate: string | null;
+  winsStartedTime: number | null;
+  /** How long the last pull took, in milliseconds. */
+  winsCompletedTime: number | null;
+  winsInterruptedTimes: number;
+  syncedRecords: number;
+  userId: string;
+}
+
+const STATUS_KEY = 'sync:wins:status';
+
+/** Brings in what others have changed on the server: in the records that are here, and no others. */
+export class PullChanges extends SyncExecutor<PullOptions> {
+  readonly #storage: OfflineStorage;
+  readonly #server: ServerCalls;
+  readonly #cache: Pick<Cache, 'get' | 'set'>;
+  #status = createStatus();
+  #isStopped = false;
+  #isPaused = false;
+
+  constructor(
+    options: PullOptions,
+    storage: OfflineStorage,
+    server: ServerCalls,
+    cache: Pick<Cache, 'get' | 'set'>,
+  ) {
+    super(options);
+    this.#storage = storage;
+    this.#server = server;
+    this.#cache = cache;
+  }
+
+  override shouldRun(): boolean {
+    return !this.#isPaused && super.shouldRun();
+  }
+
+  stop(): void {
+    this.#isStopped = true;
+  }
+
+  /** Makes way for the download of many records. */
+  pause(): void {
+    this.#isPaused = true;
+    this.stop();
+  }
+
+  resume(): void {
+    this.#isPaused = false;
+  }
+
+  protected async run(): Promise<void> {
+    this.#isStopped = false;
+    await this.#loadStatus();
+    try {
+      if (this.#status.phase === PRE_SYNC) await this.#markAll();
+      if (this.#status.phase === SYNC) await this.#readAll();
+    } catch (error) {
+      this.#update({ winsInterruptedTimes: this.#status.winsInterruptedTimes + 1 });
+      throw error;
+    }
+    if (!this.#isStopped) this.#complete();
+  }
+
+  async #loadStatus(): Promise<void> {
+    const stored = this.#cache.get(STATUS_KEY) as PullStatus | undefined; // only this class writes it
+    const isOwn = stored?.userId === String(app.user.id);
+    this.#status = stored && isOwn ? stored : createStatus();
+    if (this.#status.winsStartedTime !== null) {
+      this.#update({ winsInterruptedTimes: this.#status.winsInterruptedTimes + 1 });
+    }
+    const minDate =
+      this.#status.minDate ?? (await this.#storage.setup.initializedTime()) ?? (await this.#server.getTime());
+    this.#update({ minDate, winsStartedTime: this.#status.winsStartedTime ?? Date.now() });
+  }
+
+  #complete(): void {
+    const { winsStartedTime, maxDate, winsInterruptedTimes, syncedRecords } = this.#status;
+    const winsCompletedTime = Date.now() - (winsStartedTime ?? Date.now());
+    app.events.trigger('offline:wins:completed', { winsCompletedTime, winsInterruptedTimes, syncedRecords });
+    this.#status = createStatus();
+    this.#update({ minDate: maxDate });
+  }
+
+  #update(changes: Partial<PullStatus>): void {
+    Object.assign(this.#status, changes);
+    this.#cache.set(STATUS_KEY, this.#status);
+  }
+
+  // Marking
+
+  async #markAll(): Promise<void> {
+    const maxDate = this.#status.maxDate ?? (await this.#server.getTime());
+    this.#update({ maxDate });
+    for (const module of this.#listModules()) {
+      const { preSyncedModules } = this.#status;
+      if (preSyncedModules.includes(module) || app.config.offline.staticModules.includes(module)) continue;
+      await this.#markModule(module);
+      if (this.#isStopped) return;
+      this.#update({ preSyncedModules: [...preSyncedModules, module] });
+    }
+    this.#update({ phase: SYNC });
+  }
+
+  #listModules(): string[] {
+    const { nonReadableModules } = app.config.modules;
+    return Object.keys(app.metadata.getModules()).filter(
+      (module) =>
+        this.#storage.records.isKept(module) &&
+        !nonReadableModules.includes(module) &&
+        app.acl.hasAccess('list', module),
+    );
+  }
+
+  /** Only the newest changes are looked at. The other records come when somebody opens them. */
+  async #markModule(module: string): Promise<void> {
+    const { preSyncMaxRecords, preSyncPageSize } = this.options;
+    const { minDate, maxDate } = this.#status;
+    for (let offset = 0; offset <= preSyncMaxRecords && !this.#isStopped; offset += preSyncPageSize) {
+      const { records = [], next_offset } = await this.#ask(module, {
+        fields: 'id',
+        deleted: true,
+        filter: [{ date_modified: { $gte: minDate, $lt: maxDate } }],
+        order_by: 'date_modified:DESC',
+        offset,
+        max_num: preSyncPageSize,
+      });
+      await this.#storage.marks.add(
+        module,
+        records.map(({ id, deleted }) => ({ id: String(id), action: deleted ? 'delete' : 'update' })),
+      );
+      if (!records.length || next_offset === -1) return;
+    }
+  }
+
+  // Reading
+
+  async #readAll(): Promise<void> {
+    for (const module of this.#listModules()) {
+      for (;;) {
+        const marks = this.#isStopped
+          ? []
+          : await this.#storage.marks.read(module, this.options.syncPageSize);
+        if (!marks.length) break;
+        const ids = marks.map(({ id }) => id);
+        await this.#readMarked(module, ids);
+        await this.#storage.marks.remove(ids);
+        this.#update({ syncedRecords: this.#status.syncedRecords + ids.length });
+      }
+    }
+  }
+
+  /** Reads every stored field of the records. Those that are gone by now go here too. */
+  async #readMarked(module: string, ids: string[]): Promise<void> {
+    const { fields, collectionFields } = this.#storage.records.getStoredFields(module);
+    const { records = [] } = await this.#ask(module, {
+      fields: [...fields, ...collectionFields].join(','),
+      deleted: true,
+      filter: [{ id: { $in: ids } }],
+      max_num: ids.length,
+    });
+    const gone = records.filter(({ deleted }) => deleted).map(({ id }) => String(id));
+    const others = records.filter(({ deleted }) => !deleted).map((record) => omit(record, 'deleted'));
+    await this.#storage.copies.save({ module, records: others, collectionFields });
+    await this.#storage.copies.remove(module, gone);
+  }
+
+  #ask(module: string, parameters: QueryParams): Promise<ServerPage> {
+    return this.#server.ask((server, callbacks) => server.records('read', module, {}, parameters, callbacks));
+  }
+}
+
+function createStatus(): PullStatus {
+  return {
+    phase: PRE_SYNC,
+    preSyncedModules: [],
+    minDate: null,
+    maxDate: null,
+    winsStartedTime: null,
+    winsCompletedTime: null,
+    winsInterruptedTimes: 0,
+    syncedRecords: 0,
+    userId: String(app.user.id),
+  };
+}

@@ -1,0 +1,133 @@
+import { isEmpty, mapValues, pick } from 'lodash-es';
+import type { RequestMethod, RequestOptions } from '../../framework/api/record-requests';
+import type { Attributes } from '../../framework/records/model';
+import { getTimestamp } from '../../framework/utils';
+import { membersOf } from '../../framework/utils/members';
+import type { ServerCalls } from '../requests/server-calls';
+import { isLinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
+import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
+import type { PushOutcome } from '../storage/push-outcome';
+import { listFields } from '../storage/waiting-changes';
+import { judgeRefusal } from './judge-answer';
+import { type ExecutorOptions, SyncExecutor } from './sync-executor';
+import { UploadFiles } from './upload-files';
+
+const CONFLICT = '409';
+const INVALID = 422;
+
+const { CREATE, LINK, DELETE, UNLINK } = SyncActions;
+
+function getMethod({ _tx_action: action }: LogRow): RequestMethod {
+  if (action === CREATE || action === LINK) return 'create';
+  return action === DELETE || action === UNLINK ? 'delete' : 'update';
+}
+
+/** Sends the changes that wait in the log, one after the other, in the order in which they were made. */
+export class PushChanges extends SyncExecutor {
+  readonly #storage: OfflineStorage;
+  readonly #server: ServerCalls;
+  readonly #files: UploadFiles;
+  #isStopped = false;
+
+  constructor(options: ExecutorOptions, storage: OfflineStorage, server: ServerCalls) {
+    super(options);
+    this.#storage = storage;
+    this.#server = server;
+    this.#files = new UploadFiles(storage, server);
+  }
+
+  stop(): void {
+    this.#isStopped = true;
+  }
+
+  protected async run(): Promise<void> {
+    this.#isStopped = false;
+    while (!this.#isStopped) {
+      const next = await this.#storage.log.next();
+      if (!next) return;
+      const { outcome, error } = await this.#send(next.row, next.record);
+      await this.#storage.log.resolve(next.row, outcome);
+      if (endsRun(outcome)) throw error;
+      // The record changes faster than this can be sent: the next run tries again.
+      if (outcome.kind === 'conflict' && next.row._tx_error === CONFLICT) return;
+    }
+  }
+
+  async #send(row: LogRow, record?: StoredRecord): Promise<{ outcome: PushOutcome; error?: unknown }> {
+    try {
+      return { outcome: await this.#deliver(row, record) };
+    } catch (error) {
+      return { outcome: judgeRefusal(error, row._tx_bean_id), error };
+    }
+  }
+
+  async #deliver(row: LogRow, record?: StoredRecord): Promise<PushOutcome> {
+    const { _tx_action: action } = row;
+    if (action === SyncActions.FAVORITE || action === SyncActions.FOLLOW) return this.#sendMark(row);
+    if (isLinkRow(row)) return this.#sendThroughLink(row, {}, {});
+    const { values, record: newer, fileNames } = await this.#files.send(row, getNewValues(row));
+    if (action === SyncActions.UPDATE && isEmpty(values)) return { kind: 'accepted', record: newer };
+    const options = withKnownDate(row, newer ?? record);
+    const outcome = row._tx_related_id
+      ? await this.#sendThroughLink(row, values, options)
+      : await this.#sendRecord(row, values, options);
+    for (const name of fileNames) await this.#storage.files.forget(name);
+    return outcome;
+  }
+
+  async #sendRecord(row: RecordRow, values: Attributes, options: RequestOptions): Promise<PushOutcome> {
+    const { _tx_bean_id: id, _tx_bean_module: module } = row;
+    const parameters = { viewed: true, view: 'record' };
+    const answer = await this.#server.ask((server, callbacks) =>
+      server.records(getMethod(row), module, { ...values, id }, parameters, callbacks, options),
+    );
+    return { kind: 'accepted', record: membersOf(answer) };
+  }
+
+  async #sendThroughLink(row: LogRow, values: Attributes, options: RequestOptions): Promise<PushOutcome> {
+    const { _tx_bean_id: relatedId, _tx_related_id: id, _tx_related_module: module, _tx_link: link } = row;
+    const isNew = row._tx_action === SyncActions.CREATE;
+    const path = {
+      id: id ?? '',
+      link: link ?? '',
+      relatedId: isNew ? undefined : relatedId,
+      related: isLinkRow(row) ? {} : { ...values, id: relatedId },
+    };
+    const answer = membersOf(
+      await this.#server.ask((server, callbacks) =>
+        server.relationships(getMethod(row), module ?? '', path, {}, callbacks, options),
+      ),
+    );
+    return { kind: 'accepted', record: membersOf(answer.related_record), owner: membersOf(answer.record) };
+  }
+
+  async #sendMark(row: LogRow): Promise<PushOutcome> {
+    const { _tx_bean_id: id, _tx_bean_module: module } = row;
+    const { my_favorite, following } = getNewValues(row);
+    if (row._tx_action === SyncActions.FAVORITE) {
+      const answer = await this.#server.ask<Attributes>((server, callbacks) =>
+        server.favorite(module, id, Boolean(my_favorite), callbacks),
+      );
+      return { kind: 'accepted', record: answer };
+    }
+    await this.#server.ask((server, callbacks) => server.follow(module, id, Boolean(following), callbacks));
+    return { kind: 'accepted', record: { id, following } };
+  }
+}
+
+function getNewValues(row: LogRow): Attributes {
+  if (isLinkRow(row)) return {};
+  const changes = row._tx_updated_fields ?? {};
+  return mapValues(pick(changes, listFields(changes)), ({ after }) => after);
+}
+
+/** Tells the server which version of the record the change was made in, so that it can refuse to lose another one. */
+function withKnownDate(row: RecordRow, record?: Attributes): RequestOptions {
+  if (row._tx_action === CREATE) return {};
+  return { headers: { 'X-TIMESTAMP': String(record?.date_modified ?? getTimestamp()) } };
+}
+
+/** An invalid value is no reason to let the other changes wait. Any other refusal may be for all of them. */
+function endsRun(outcome: PushOutcome): boolean {
+  return outcome.kind === 'later' || (outcome.kind === 'refused' && outcome.status !== INVALID);
+}

@@ -1,0 +1,52 @@
+import { app } from '../../framework/app';
+
+export interface ExecutorOptions {
+  enabled: boolean;
+  /** Seconds from the end of one run to the start of the next. */
+  interval: number;
+  /** The lowest goes first. */
+  priority: number;
+}
+
+/** One part of the exchange with the server, which runs by itself from time to time. */
+export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOptions> {
+  readonly options: Options;
+  #isWorking = false;
+  #lastSyncTime: number | null = null;
+
+  constructor(options: Options) {
+    this.options = options;
+  }
+
+  /** Fails with what ends the whole exchange for now. */
+  protected abstract run(): Promise<void>;
+
+  /** Ends the run as soon as what is on its way has arrived. */
+  abstract stop(): void;
+
+  isWorking(): boolean {
+    return this.#isWorking;
+  }
+
+  getLastSyncTime(): number | null {
+    return this.#lastSyncTime;
+  }
+
+  shouldRun(): boolean {
+    const { enabled, interval } = this.options;
+    const isRested = this.#lastSyncTime === null || Date.now() - this.#lastSyncTime >= interval * 1000;
+    return enabled && app.api.isAuthenticated() && !this.#isWorking && isRested;
+  }
+
+  /** Does nothing when it is too early, or when the last run still goes on. */
+  async sync(): Promise<void> {
+    if (!this.shouldRun()) return;
+    this.#isWorking = true;
+    try {
+      await this.run();
+    } finally {
+      this.#lastSyncTime = Date.now();
+      this.#isWorking = false;
+    }
+  }
+}

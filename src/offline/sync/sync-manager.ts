@@ -1,0 +1,79 @@
+import { sortBy } from 'lodash-es';
+import { logError } from '../../app/logger';
+import { isOnline } from '../../app/utils/connection';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import { isConnectivityError, reportLater } from '../requests/failures';
+import { OfflineError } from '../storage/offline-error';
+import type { SyncExecutor } from './sync-executor';
+
+const DEFAULT_TIMEOUT = 10;
+
+/** Exchanges changes with the server: from time to time, and soon after each change that is made here. */
+export class SyncManager {
+  readonly #executors: SyncExecutor[];
+  #timer?: ReturnType<typeof setInterval>;
+  #isStopped = true;
+  /** When an exchange last ended, in milliseconds. */
+  lastSyncTs: number | null = null;
+
+  constructor(executors: SyncExecutor[]) {
+    this.#executors = sortBy(executors, ({ options }) => options.priority);
+  }
+
+  start(): void {
+    if (!this.#isStopped) return;
+    this.#isStopped = false;
+    const seconds = app.config.offline.syncManager.syncTimeout ?? DEFAULT_TIMEOUT;
+    this.#timer = setInterval(this.#runSoon, seconds * 1000);
+    app.events.on('offline:data:sync:success', this.#runSoon);
+  }
+
+  stop(): void {
+    this.#isStopped = true;
+    clearInterval(this.#timer);
+    app.events.off('offline:data:sync:success', this.#runSoon);
+    for (const executor of this.#executors) executor.stop();
+  }
+
+  isSyncing(): boolean {
+    return this.#executors.some((executor) => executor.isWorking());
+  }
+
+  /** One exchange: each part that is due, until one fails. Failures are told here. */
+  async sync(): Promise<void> {
+    const { debug, syncManager } = app.config.offline;
+    if (this.#isStopped || !isOnline() || !debug.syncManagerEnabled || !syncManager.enabled) return;
+    try {
+      for (const executor of this.#executors) await executor.sync();
+    } catch (error) {
+      report(error);
+    } finally {
+      this.lastSyncTs = Date.now();
+    }
+  }
+
+  readonly #runSoon = (): void => {
+    this.sync();
+  };
+}
+
+/** A lost connection is no news, and the next exchange tries again. */
+function report(error: unknown): void {
+  if (error instanceof HttpError) {
+    reportLater(error);
+    if (!isConnectivityError(error)) logError('An exchange with the server has failed. ', error);
+  } else if (error === OfflineError.OfflineDisabledError) {
+    // Whoever has ended offline mode knows.
+  } else if (error instanceof OfflineError) {
+    const failure = new OfflineError(
+      'synchronization_error',
+      'Synchronization failed',
+      'ERR_OFFLINE_SYNC_ERROR',
+      error,
+    );
+    app.events.trigger('offline:failure', failure);
+  } else {
+    logError(error);
+  }
+}

@@ -1,0 +1,126 @@
+import { omit } from 'lodash-es';
+import { showFileUploadAlertLater } from '../../app/errors/file-upload-alert';
+import { app } from '../../framework/app';
+import { getMultiAttachmentFields } from '../../framework/records/documents/multi-attachments';
+import type { Attributes } from '../../framework/records/model';
+import { membersOf } from '../../framework/utils/members';
+import type { ServerCalls } from '../requests/server-calls';
+import type { RecordRow } from '../sql/log-row';
+import { readList } from '../storage/attachments';
+import type { OfflineStorage } from '../storage/offline-storage';
+import { fileEntryOf } from '../storage/waiting-changes';
+import { judgeRefusal } from './judge-answer';
+
+const CONFLICT = '409';
+const MOST_FILES = 1000;
+const FILE_TYPES = ['file', 'image'];
+const UPLOAD = { deleteIfFails: false, htmlJsonFormat: false, iframe: false };
+
+/** What is left to send of a change when its files have arrived. */
+export interface Rest {
+  values: Attributes;
+  /** The record as the server had it after the last file. */
+  record?: Attributes;
+  /** Files that the record will list: nobody needs them here once the server has it. */
+  fileNames: string[];
+}
+
+/** Sends the files of waiting changes. */
+export class UploadFiles {
+  readonly #storage: OfflineStorage;
+  readonly #server: ServerCalls;
+
+  constructor(storage: OfflineStorage, server: ServerCalls) {
+    this.#storage = storage;
+    this.#server = server;
+  }
+
+  /** A file's name is never sent as a value: the server would show a file that it doesn't have. */
+  async send(row: RecordRow, values: Attributes): Promise<Rest> {
+    const { _tx_bean_module: module } = row;
+    const fields = Object.keys(values).filter((name) => {
+      const { type = '' } = app.metadata.getField({ module, name }) ?? {};
+      return FILE_TYPES.includes(type);
+    });
+    let record: Attributes | undefined;
+    for (const field of fields) record = (await this.#sendField(row, field, values[field])) ?? record;
+    return { ...(await this.#sendAttachments(row, omit(values, fields))), record };
+  }
+
+  async #sendField(row: RecordRow, field: string, value: unknown): Promise<Attributes | undefined> {
+    const { _tx_bean_id: id, _tx_bean_module: module } = row;
+    const path = { module, id, field };
+    const fileName = String(row._tx_updated_fields?.[fileEntryOf(field)]?.after ?? '');
+    const file = fileName ? await this.#storage.files.find(fileName) : undefined;
+    try {
+      if (file) {
+        const fileData = { ...file.extraData, binary: file.fsEntry.binary };
+        const answer = await this.#server.ask((server, callbacks) =>
+          server.file('create', path, { fieldName: field, fileData }, callbacks, UPLOAD),
+        );
+        return membersOf(membersOf(answer).record);
+      }
+      if (value) return undefined;
+      const answer = await this.#server.ask((server, callbacks) =>
+        server.file('delete', path, undefined, callbacks, { htmlJsonFormat: false }),
+      );
+      return membersOf(membersOf(answer).record);
+    } catch (error) {
+      if (judgeRefusal(error).kind !== 'refused') throw error;
+      // The server doesn't want the file. It goes from here as well, and the user can choose another one.
+      showFileUploadAlertLater({ module, id, field, fileName: String(value ?? ''), error });
+      await this.#storage.log.undo(row._tx_uid);
+      return undefined;
+    }
+  }
+
+  /** Sends new files ahead, and gives the change of the link by which the record gets them. */
+  async #sendAttachments(row: RecordRow, values: Attributes): Promise<Rest> {
+    const [list] = getMultiAttachmentFields(row._tx_bean_module);
+    if (!list || !(list.name in values)) return { values, fileNames: [] };
+    const { before, after } = row._tx_updated_fields?.[list.name] ?? {};
+    const former = readList(before).map(getGuid);
+    const present = readList(after);
+    const known = row._tx_error === CONFLICT && list.link ? await this.#listKnown(row, list.link) : [];
+    const added = present.filter((file) => ![...former, ...known].includes(getGuid(file)));
+    const removed = readList(before).filter((file) => !present.map(getGuid).includes(getGuid(file)));
+    const create: Attributes[] = [];
+    const fileNames: string[] = [];
+    for (const file of added) {
+      const { name } = membersOf(file.fsEntry);
+      const sent = name ? await this.#sendAhead(file, String(name)) : file;
+      if (sent) create.push(sent);
+      if (name) fileNames.push(String(name));
+    }
+    const rest = omit(values, list.name);
+    if (!create.length && !removed.length) return { values: rest, fileNames };
+    const change = { create, delete: removed.map(({ id }) => id), add: [] };
+    return { values: { ...rest, [list.link || list.name]: change }, fileNames };
+  }
+
+  /** Puts a file where the server finds it when the record names it; nothing when the file is gone. */
+  async #sendAhead({ fsEntry, ...file }: Attributes, fileName: string): Promise<Attributes | undefined> {
+    const waiting = await this.#storage.files.find(fileName);
+    if (!waiting) return undefined;
+    const path = { module: String(file.module ?? 'Notes'), id: 'temp', field: 'filename' };
+    const fileData = { ...waiting.extraData, binary: waiting.fsEntry.binary };
+    const answer = await this.#server.ask((server, callbacks) =>
+      server.file('create', path, { fieldName: 'filename', fileData }, callbacks, UPLOAD),
+    );
+    const { id: filename_guid, ...record } = membersOf(membersOf(answer).record);
+    // Its own id stays: when this has to be sent again, the server can tell.
+    return { ...record, id: getGuid(file), filename_guid, name: record.name || record.filename };
+  }
+
+  /** The files that the record has on the server: the answer to a first attempt may have been lost. */
+  async #listKnown({ _tx_bean_module: module, _tx_bean_id: id }: RecordRow, link: string): Promise<string[]> {
+    const answer = await this.#server.ask((server, callbacks) =>
+      server.relationships('read', module, { id, link }, { fields: 'id', max_num: MOST_FILES }, callbacks),
+    );
+    return readList(answer).map((file) => String(file.id));
+  }
+}
+
+function getGuid(file: Attributes): string {
+  return String(file.filename_guid ?? file.id);
+}
