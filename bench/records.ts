@@ -77,12 +77,13 @@ async function typeInto(page: Page, part: 'Task' | 'Script'): Promise<number[]> 
   return times;
 }
 
-/** Gives the form of accounts as many fields, as a server with fields of its own does. */
-export async function enlargeForm(page: Page): Promise<void> {
+/** Gives the form of accounts as many fields, as a server with fields of its own does, and rules for them. */
+export async function enlargeForm(page: Page, rules: object[] = []): Promise<void> {
   await page.route('**/metadata?*', async (route) => {
     const response = await route.fetch();
     const json = await response.json();
-    const { fields, views } = json.modules.Accounts;
+    const { fields, views, dependencies } = json.modules.Accounts;
+    dependencies.push(...rules);
     const [panel] = views.edit.meta.panels;
     while (panel.fields.length < FIELDS) {
       const name = `extra_${panel.fields.length}_c`;
