@@ -16,6 +16,10 @@ export class ValuesContext extends ExpressionContext {
     this.#values = values;
   }
 
+  override hasField(name: string): boolean {
+    return Object.hasOwn(this.#values, name);
+  }
+
   override getValue(field: string): Expression {
     return toExpression(Object.hasOwn(this.#values, field) ? this.#values[field] : undefined);
   }

@@ -14,6 +14,10 @@ export class ExpressionContext {
     return new ValueExpression('string', '');
   }
 
+  hasField(_name: string): boolean {
+    return false;
+  }
+
   /** The field of the record that a link points to. */
   getRelatedValue(link: string, field: string): Expression {
     const args = [link, field].map((text) => new ValueExpression('string', text));

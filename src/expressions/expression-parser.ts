@@ -1,5 +1,6 @@
 import { type Expression, type ExpressionType, ValueExpression } from './expression.ts';
 import { ExpressionContext } from './expression-context.ts';
+import { writeOutRanges } from './field-ranges.ts';
 import { FunctionCall } from './function-call.ts';
 import { FunctionMap } from './function-map.ts';
 import { toConstant } from './literals.ts';
@@ -61,6 +62,11 @@ export class ExpressionParser {
       else if (!piece.isLast) throw new ExpressionError("Syntax Error: Unexpected ','");
     }
     return call;
+  }
+
+  /** For extensions: no formula of a server has ranges of fields in it. */
+  _performRangeReplace(text: string, context: ExpressionContext): string {
+    return writeOutRanges(text, context);
   }
 
   /** What the server has to be asked of related records before the formula can be worked out. */

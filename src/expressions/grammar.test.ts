@@ -135,3 +135,11 @@ test.each([
 ])('%s asks for related values', (formula, requests) => {
   expect(parser.getRelatedFieldsFromFormula(formula, 'total')).toEqual(requests);
 });
+
+test('ranges of numbered fields are written out', () => {
+  const context = new ValuesContext({ a1: 5, a2: 5, a4: 5, last: '4' });
+  const write = (text: string) => parser._performRangeReplace(text, context);
+  expect(write('add(%a[1], "%a[1]")')).toBe('add($a1,$a2, "%a[1]")');
+  expect(write('add(%a[2,$last],%b[1])')).toBe('add($a2,$a4,)');
+  expect(() => write('add(%a)')).toThrow('Invalid range syntax');
+});

@@ -41,6 +41,10 @@ export class RecordFormulas extends ExpressionContext {
     this.#options = options;
   }
 
+  override hasField(name: string): boolean {
+    return this.#record.getFieldDefinition(name) !== undefined;
+  }
+
   override getValue(name: string): Expression {
     const record = this.#record;
     const field = record.getFieldDefinition(name);

@@ -1,8 +1,11 @@
+import { ExpressionContext, ExpressionParser, evaluateFormula } from '../../expressions/index';
 import { HttpError } from '../../framework/api/http-error';
 import { HttpRequest } from '../../framework/api/http-request';
 import { RestClient } from '../../framework/api/rest-client';
 import { type App, app } from '../../framework/app';
 import { type NativeError, onNativeError } from '../device/native-errors';
+import { DorvaneExpressionContext } from '../field-rules/dorvane-expression-context';
+import { korvelLogicPlugin } from '../field-rules/korvel-logic-plugin';
 import { hubHandlers } from './hub-handlers';
 
 /** The client for the server, with its classes. */
@@ -16,10 +19,19 @@ const api = {
   HttpRequest,
 };
 
+/** The language of the server's formulas, and the rules that are written in it. */
+const expressions = {
+  DorvaneExpressionContext,
+  ExpressionContext,
+  ExpressionParser,
+  evaluateFormula,
+  plugin: korvelLogicPlugin,
+};
+
 declare global {
   interface Window {
     /** What the app shares with scripts of others. Whoever adds a member leaves the present ones. */
-    KORVEL?: { App?: App; Api?: typeof api };
+    KORVEL?: { App?: App; Api?: typeof api; expressions?: typeof expressions };
   }
 }
 
@@ -28,7 +40,7 @@ export function publishGlobals(): void {
   Object.assign(window, {
     app,
     App: app,
-    KORVEL: Object.assign(window.KORVEL ?? {}, { App: app, Api: api }),
+    KORVEL: Object.assign(window.KORVEL ?? {}, { App: app, Api: api, expressions }),
     alert: (message: string, options?: object) => app.dialogs.showAlert(message, options),
     onNativeError: (error: NativeError, callback?: () => void) => onNativeError(error, callback),
     shouldRotateToOrientation,
