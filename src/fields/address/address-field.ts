@@ -28,7 +28,7 @@ export class AddressField extends TarvoField {
   }
 
   override getFormattedValue(): unknown {
-    return joinAddress(this.model, this.subfields);
+    return joinAddress(this.model, getNames(this.view.getShownMembers(this.model, this.def.fields)));
   }
 
   override bindDataChange(): void {

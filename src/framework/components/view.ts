@@ -11,7 +11,7 @@ import type { Field } from './field';
 import type { FieldSettings } from './field-settings';
 import type { FieldState, FieldStates } from './field-states';
 import { type LoadOptions, loadContext } from './load-context';
-import { findPanelField, getPanelFieldNames } from './panel-fields';
+import { findPanelField, getPanelFieldNames, toViewField } from './panel-fields';
 import { redrawField } from './redraw-field';
 import { render, type Template } from './template-registry';
 
@@ -176,10 +176,16 @@ export class View extends Component {
     return (record && this.fieldStates?.get(record, name)) ?? {};
   }
 
+  /** The members of a composed field, such as the lines of an address, that the record shows here. */
+  getShownMembers(record: Bean, members: (string | ViewField)[] = []): ViewField[] {
+    return members.map(toViewField).filter(({ name = '' }) => !this.getFieldState(record, name).isHidden);
+  }
+
   /** Shows the new states of some fields of a record. */
   onFieldStatesChange(record: Bean, names: string[]): void {
     for (const field of this.#allFields()) {
-      if (field.model === record && names.includes(field.name)) redrawField(field);
+      const members = [field.name, ...(field.def.fields ?? []).map((member) => toViewField(member).name)];
+      if (field.model === record && members.some((name) => names.includes(name ?? ''))) redrawField(field);
     }
   }
 

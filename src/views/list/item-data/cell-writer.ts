@@ -50,7 +50,10 @@ export class CellWriter {
     }
     const value = record.get(name);
     if (!value && hasUnknownOptions(field)) return undefined;
-    const text = write ? write(value, field, record) : this.#placeComponent(field, record);
+    const shown = field.fields
+      ? { ...field, fields: this.#list.getShownMembers(record, field.fields) }
+      : field;
+    const text = write ? write(value, shown, record) : this.#placeComponent(field, record);
     if (!text) return undefined;
     if (type === 'enum') return { name, type, text, tone: getStateTone(value) };
     return name === 'is_escalated' ? { name, type, text, isEscalation: true } : { name, type, text };
