@@ -1,4 +1,4 @@
-import { union } from 'lodash-es';
+import { difference, union } from 'lodash-es';
 import { isTruthy, toList, type Value } from '../../expressions/values';
 import { app } from '../../framework/app';
 import type { FieldNotes } from '../../framework/components/field-states';
@@ -24,7 +24,11 @@ type Params = Record<string, unknown>;
 /** What rules can do to fields, by the names that the server has for it. */
 export const ACTIONS = new Map<string, (run: ActionRun, params: Params) => void>([
   ['SetValue', setValue],
-  ['SetVisibility', (run, { value }) => run.note({ isVisible: isTruthy(run.evaluate(value)) })],
+  [
+    'SetVisibility',
+    // Not every value can be a condition: the language itself refuses the others.
+    (run, { value }) => run.note({ isVisible: run.evaluate(`cond(${value}, "", "none")`) !== 'none' }),
+  ],
   ['SetRequired', (run, { value }) => run.note({ isRequired: isTruthy(run.evaluate(value)) })],
   ['ReadOnly', (run, { value }) => run.note({ isLocked: run.evaluate(value) === 'true' })],
   ['SetOptions', setOptions],
@@ -53,14 +57,21 @@ function setValue(run: ActionRun, { value, errorValue }: Params): void {
 function setOptions(run: ActionRun, { keys, labels }: Params): void {
   const present = toTexts(run.record.get(run.target));
   const canSetValue = run.canSetValue();
-  const wanted = toTexts(run.evaluate(keys));
+  const list = run.evaluate(labels);
+  const wanted = difference(toTexts(run.evaluate(keys)), getWithheldKeys(list));
   const offered = canSetValue ? wanted : union(wanted, present);
-  const options = offered.some(Boolean) ? nameOptions(offered, run.evaluate(labels)) : [];
+  const options = offered.some(Boolean) ? nameOptions(offered, list) : [];
   run.note({ options });
   if (!canSetValue) return;
   const kept = present.filter((key) => key && offered.includes(key));
   const isSingle = run.record.getFieldDefinition(run.target)?.type !== 'multienum';
   run.setValue(kept.length || !isSingle ? kept : (options[0]?.[0] ?? ''));
+}
+
+/** What the user's role is not offered of a list of the server. */
+function getWithheldKeys(list: Value): string[] {
+  const filter = typeof list === 'string' ? app.metadata.getEditableDropdownFilter(list) : [];
+  return Array.isArray(filter) ? filter.flatMap(([key, isOffered]) => (isOffered ? [] : key)) : [];
 }
 
 /** The texts are those of a list of the server, or stand in the same order as the keys. */

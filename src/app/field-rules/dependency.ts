@@ -20,6 +20,11 @@ export interface ActionDefinition {
   params: Record<string, unknown>;
 }
 
+/** Whether records are changed in a view. */
+export function isEditing({ name }: { name: string }): boolean {
+  return ['edit', 'create'].includes(name);
+}
+
 /** Reads a rule as the server describes it. */
 export function readDependency(definition: unknown): Dependency {
   const { trigger, triggerFields, onload, actions, notActions } = membersOf(definition);

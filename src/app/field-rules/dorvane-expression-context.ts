@@ -15,7 +15,7 @@ import type { SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { ACTIONS, type ActionRun } from './actions';
-import { type Dependency, getFormulas, readDependency } from './dependency';
+import { type Dependency, getFormulas, isEditing, readDependency } from './dependency';
 import { getCollectionFieldOf, RecordFormulas } from './record-formulas';
 import { ValueMissing } from './related-values';
 import { toStoredValue } from './stored-value';
@@ -27,9 +27,6 @@ export type RuledView = Pick<View, 'name' | 'disposed' | 'fieldStates' | 'onFiel
 
 /** Why a rule is at work: the record has come, or somebody has changed it. */
 type Cause = 'load' | 'change';
-
-/** Names of the views in which records are changed. */
-const EDIT_VIEWS = ['edit', 'create'];
 
 /**
  * Has the fields of a view follow the server's rules, for one record or for all of a list. What rules say of fields
@@ -54,7 +51,7 @@ export class DorvaneExpressionContext {
     this.#view = view;
     this.#record = record;
     this.#collection = collection;
-    this.#isEditing = EDIT_VIEWS.includes(view.name);
+    this.#isEditing = isEditing(view);
   }
 
   initialize(definitions: unknown[]): void {

@@ -131,7 +131,7 @@ test('rules that set each other come to an end, and a broken one costs a line in
   item.set('quantity', 5);
   expect([item.get('quantity'), item.get('discount_price')]).toEqual(['7', '6']);
   expect(log.mock.calls.map(([line]) => line)).toEqual([
-    'ERROR: guess: No such function defined; in Condition: guess($quantity)',
+    'ERROR: guess: No such function defined; in Condition: cond(guess($quantity), "", "none")',
     "ERROR: Syntax Error (Expression Format Incorrect 'equal($quantity' ); in Condition: equal($quantity",
   ]);
 });
@@ -219,4 +219,28 @@ test('the totals of a new record are made of what is added to it', () => {
   items.remove(last);
   expect(deal.attributes).toMatchObject({ amount: '10.8', closed_revenue_line_items: '1' });
   expect(network.sent).toEqual([]);
+});
+
+test('a quote adds itself up from its groups, and these from their line items', () => {
+  const quote = app.data.createBean('Quotes', {
+    id: 'q',
+    currency_id: '-99',
+    shipping: '5',
+    taxrate_value: '10',
+  });
+  const rulesOf = (module: string) => [app.metadata.getModule(module, 'dependencies') ?? []].flat();
+  follow(quote, rulesOf('Quotes'));
+  const [group] = [quote.getRelatedCollection('product_bundles').add({ currency_id: '-99' })];
+  follow(group, rulesOf('ProductBundles'));
+  const [oven, lamps] = [{ quantity: 2 }, { quantity: 10 }].map((values) =>
+    group
+      .getRelatedCollection('products')
+      .add({ ...values, currency_id: '-99', discount_select: true, discount_amount: 0 }),
+  );
+  for (const item of [oven, lamps]) if (item) follow(item, rulesOf('Products'));
+  oven?.set('discount_price', '100');
+  lamps?.set('discount_price', '2.5');
+  expect([group.get('subtotal'), quote.get('subtotal'), quote.get('total')]).toEqual(['225', '225', '252.5']);
+  oven?.set('discount_amount', '50');
+  expect([group.get('deal_tot'), quote.get('total')]).toEqual(['100', '142.5']);
 });

@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import { View } from '../../framework/components/view';
 import type { Plugin } from '../../framework/records/plugin-manager';
 import { membersOf } from '../../framework/utils/members';
-import { getFormulas, readDependency } from './dependency';
+import { getFormulas, isEditing, readDependency } from './dependency';
 import { DorvaneExpressionContext } from './dorvane-expression-context';
 
 const parser = new ExpressionParser();
@@ -30,8 +30,9 @@ function startRules(view: View): void {
 }
 
 /** The rules of the view itself, and those of its module that are meant for such views. */
-function getDependencies({ meta, module = '', name }: View): unknown[] {
-  const kind = ['edit', 'create'].includes(name) ? 'edit' : 'view';
+function getDependencies(view: View): unknown[] {
+  const { meta, module = '' } = view;
+  const kind = isEditing(view) ? 'edit' : 'view';
   const ofModule = toList(app.metadata.getModule(module, 'dependencies')).filter((dependency) => {
     const hooks = toList(membersOf(dependency).hooks);
     return hooks.includes('all') || hooks.includes(kind);
