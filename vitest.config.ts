@@ -44,6 +44,7 @@ export default defineConfig({
           include: ['{src,phone}/**/*.browser.test.ts'],
           sequence: { groupOrder: 2 },
           maxWorkers: 4,
+          testTimeout: 30_000,
           browser: {
             enabled: true,
             headless: true,

@@ -1,6 +1,7 @@
 import './styles';
 import { SyncAlertManager } from './app/errors/sync-alert-manager';
 import { SyncableViewsManager } from './app/errors/syncable-views-manager';
+import { korvelLogicPlugin } from './app/field-rules/korvel-logic-plugin';
 import { NavigationHistory } from './app/navigation/navigation-history';
 import { NavigationManager } from './app/navigation/navigation-manager';
 import { Router } from './app/navigation/router';
@@ -8,7 +9,7 @@ import { StepRegistry } from './app/navigation/step-registry';
 import { ActiveComponents } from './app/screens/active-components';
 import { TarvoController } from './app/screens/controller';
 import { createTarvo } from './app/start-up/tarvo';
-import { type BucketRows, MemoryBucket } from './app/stores/bucket';
+import { createBucket } from './app/stores/test-bucket';
 import { areas } from './areas';
 import { registerViews } from './component-registrations';
 import { registerFields } from './fields/field-registrations';
@@ -54,14 +55,6 @@ const PAGE = `
     <div id="actionsheet-overlay" class="actionsheet-overlay hide"></div>
   </div>`;
 
-const NO_ROWS: BucketRows = {
-  read: async () => undefined,
-  readAll: async () => [],
-  write: async () => {},
-  remove: async () => {},
-  clear: async () => {},
-};
-
 /**
  * The same with the screens of a phone, for tests in a browser:
  *
@@ -91,6 +84,7 @@ export function startScreens(options?: TestOptions): FakeNetwork {
   registerTemplates(app.template);
   registerFields();
   registerViews(app.componentRegistry);
+  app.plugins.register('KorvelLogic', 'view', korvelLogicPlugin);
   app.augment('builtInActions', builtInActions);
   app.augment('emailParticipants', emailParticipants);
   app.augment('activeComponents', new ActiveComponents());
@@ -108,7 +102,7 @@ export function startScreens(options?: TestOptions): FakeNetwork {
   app.augment('router', new Router());
   app.augment('controller', new TarvoController());
   app.augment('tarvo', createTarvo());
-  app.tarvo.stores.filters = new MemoryBucket(NO_ROWS, []);
+  app.tarvo.stores.filters = createBucket();
   app.navigation.manager.init();
   app.controller.init();
   app.listLayouts.onSyncComplete();

@@ -1,3 +1,4 @@
+import { membersOf } from '../../src/framework/utils/members.ts';
 import { ApiError } from '../http/api-error.ts';
 import { isObject } from '../http/api-request.ts';
 import { modules } from '../modules/index.ts';
@@ -29,8 +30,8 @@ function isOwnProfile(user: CrmUser, record: StoredRecord | undefined): boolean 
 /** What a record tells its reader beyond the rights in its module. */
 export function accessTo(user: CrmUser, record: StoredRecord): unknown {
   if (isOwnProfile(user, record)) return { fields: {}, view: 'yes', edit: 'yes' };
-  const { fields, ...rights } = Object(!user.isAdministrator && record._acl);
-  return { ...rights, fields: { ...fields, ...Object(record._calculated) } };
+  const { fields, ...rights } = membersOf(!user.isAdministrator && record._acl);
+  return { ...rights, fields: { ...membersOf(fields), ...membersOf(record._calculated) } };
 }
 
 /** Refuses what a user may not do. */

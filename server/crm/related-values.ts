@@ -4,6 +4,7 @@ import {
   type RelatedFieldRequest,
   type RollupKind,
 } from '../../src/expressions/index.ts';
+import { membersOf } from '../../src/framework/utils/members.ts';
 import { mayField } from './access.ts';
 import { isEmpty } from './field-kinds.ts';
 import { readerOf } from './field-readers.ts';
@@ -52,7 +53,7 @@ export function readRelatedValues(
     const byType = answers.get(link) ?? new Map<string, unknown>();
     answers.set(link, byType);
     const { name, value, parts } = answer;
-    const known = Object(byType.get(type));
+    const known = membersOf(byType.get(type));
     byType.set(type, name ? { ...known, [name]: value, ...(parts && { [`${name}_values`]: parts }) } : value);
   }
   return Object.fromEntries([...answers].map(([link, byType]) => [link, Object.fromEntries(byType)]));

@@ -1,3 +1,4 @@
+import { membersOf } from '../../src/framework/utils/members.ts';
 import { demand } from '../crm/access.ts';
 import { presenterOf, requestedFields } from '../crm/record-answer.ts';
 import { cutPage, selectRecords } from '../crm/record-list.ts';
@@ -61,17 +62,17 @@ export function readReportFilter(call: Call) {
 
 /** Conditions that are joined by a word, or a single one. */
 function toClause(part: unknown): object {
-  const { operator, ...members } = Object(part);
+  const { operator, ...members } = membersOf(part);
   if (operator) return { [operator === 'OR' ? '$or' : '$and']: Object.values(members).map(toClause) };
   const { table_key, name, qualifier_name, input_name0 } = members;
   const isRange = !String(qualifier_name).startsWith('$');
-  const condition = isRange ? { $dateRange: qualifier_name } : { [qualifier_name]: input_name0 };
+  const condition = isRange ? { $dateRange: qualifier_name } : { [String(qualifier_name)]: input_name0 };
   return { [toFieldPath(`${table_key}:${name}`)]: condition };
 }
 
 /** A group by its field and value. A period has its first and last day, and says what it is: a month or a year. */
 function toGroupClause(group: unknown): object {
-  const clauses = Object.entries(Object(group)).map(([field, values]) => {
+  const clauses = Object.entries(membersOf(group)).map(([field, values]) => {
     const [first, last, period] = [values].flat();
     const days = [first, last].map((day) => String(day).replace(/\b\d\b/g, '0$&'));
     return [toFieldPath(field), period ? { $dateBetween: days } : { $in: values }];

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import type { ViewField } from '../../src/framework/metadata/metadata-types.ts';
+import { membersOf } from '../../src/framework/utils/members.ts';
 import { lists } from '../data/index.ts';
 import type { ModuleDefinition } from '../module-definition.ts';
 import { modules, relationships } from './index.ts';
@@ -20,14 +21,14 @@ function fieldNamesInUse(module: ModuleDefinition): unknown[] {
   const { basic, default: initial } = module.filters ?? {};
   const referred = Object.values(module.fields).flatMap(({ type, ...field }) => [
     ...[field.id_name, field.type_name, field.related_fields, field.links].flat(),
-    ...(type === 'relate' ? [field.link, ...Object.values(Object(field.populate_list))] : []),
+    ...(type === 'relate' ? [field.link, ...Object.values(membersOf(field.populate_list))] : []),
   ]);
   return [
     ...namesOf(panelFields(module)),
     ...Object.values(module.views).map((view) => view.orderBy?.field),
     ...module.subpanels,
     ...[basic?.meta?.quicksearch_field].flat(2),
-    ...Object.keys(Object(initial?.meta?.fields)).filter((name) => !name.startsWith('$')),
+    ...Object.keys(membersOf(initial?.meta?.fields)).filter((name) => !name.startsWith('$')),
     ...referred,
   ].filter((name) => name !== undefined);
 }

@@ -1,16 +1,24 @@
 import { castArray, isObject } from 'lodash-es';
 import { maskSecrets, toMaskedJson } from '../framework/mask-secrets';
+import { membersOf } from '../framework/utils/members';
 
 type Picker = (items: unknown[]) => unknown[];
 
 /** What lines of a kind say, by the first item: a few names in place of whole objects. */
 const PICKERS = new Map<unknown, Picker>([
-  ['NAVIGATE', ([tag, request]) => [tag, Object(request).url, Object(request).initiator?.name]],
-  ['LOADSCREEN', ([tag, screen]) => [tag, ...castArray(Object(screen).layouts).slice(0, 2).map(getViewName)]],
+  [
+    'NAVIGATE',
+    ([tag, request]) => [tag, membersOf(request).url, membersOf(membersOf(request).initiator).name],
+  ],
+  [
+    'LOADSCREEN',
+    ([tag, screen]) => [tag, ...castArray(membersOf(screen).layouts).slice(0, 2).map(getViewName)],
+  ],
   ['APPEVENT', pickAppEvent],
   [
     'CMPEVENT',
-    (items) => (items[1] === 'container:view:create' ? [...items.slice(0, 2), Object(items[2]).name] : items),
+    (items) =>
+      items[1] === 'container:view:create' ? [...items.slice(0, 2), membersOf(items[2]).name] : items,
   ],
 ]);
 
@@ -25,7 +33,7 @@ function print(item: unknown, isDetailed: boolean): unknown {
   if (!isObject(item)) return maskSecrets(item);
   // An error has no members that JSON would show.
   if (item instanceof Error) return maskSecrets(isDetailed ? item.stack : item.message || item.name);
-  if (!isDetailed) return maskSecrets(Object(item).message) ?? '[Object]';
+  if (!isDetailed) return maskSecrets(membersOf(item).message) ?? '[Object]';
   try {
     return toMaskedJson(item);
   } catch {
@@ -39,12 +47,12 @@ function pickAppEvent(items: unknown[]): unknown[] {
   // Its argument is the server's answer with the tokens.
   if (name === 'app:login:success') return [tag, name];
   if (name !== 'ajaxSuccess' && name !== 'ajaxError') return items;
-  const { status, responseURL } = Object(event).detail.response;
-  return [tag, name, status, dropTokens(responseURL)];
+  const { status, responseURL } = membersOf(membersOf(membersOf(event).detail).response);
+  return [tag, name, status, dropTokens(String(responseURL ?? ''))];
 }
 
 /** The address without the tokens that let an image or a file load by itself. */
-function dropTokens(url = ''): string {
+function dropTokens(url: string): string {
   const [path, query = ''] = url.split('?');
   const members = query.split('&').filter((member) => member && !/^(oauth|download)_token=/.test(member));
   return members.length ? `${path}?${members.join('&')}` : String(path);
@@ -52,6 +60,6 @@ function dropTokens(url = ''): string {
 
 /** The name of a layout's first view, given as a class or with its options. */
 function getViewName(layout: unknown): unknown {
-  const [view] = castArray(Object(layout).views);
-  return Object(view).name;
+  const [view] = castArray(membersOf(layout).views);
+  return membersOf(view).name;
 }

@@ -3,6 +3,7 @@ import { app } from '../framework/app';
 import type { FieldDefinition } from '../framework/metadata/metadata-types';
 import type { Attributes } from '../framework/records/model';
 import { lastRequest, requests } from '../framework/records/test-app';
+import { membersOf } from '../framework/utils/members';
 import { pick } from '../ui/pick';
 import type { TarvoField } from './base/tarvo-field';
 import { openField, setUpFields } from './test-field';
@@ -136,7 +137,7 @@ test('tags are kept in order, without two that read the same', async () => {
   const field = openField('edit', { name: 'tag', type: 'tag' }, { tag: tags });
   await choose(field, 'Tags', { name: 'vip', name_lower: 'vip' });
   await choose(field, 'Tags', { name: 'Big', name_lower: 'big' });
-  const getNames = () => Object(field.model.get('tag')).map(({ name }: { name: string }) => name);
+  const getNames = () => [field.model.get('tag')].flat().map((tag) => membersOf(tag).name);
   expect(getNames()).toEqual(['Big', 'Fair', 'VIP']);
   field.$('.selectable-action-delete').eq(1).trigger('click');
   await expect.poll(getNames).toEqual(['Big', 'VIP']);

@@ -11,7 +11,7 @@ Object.assign(Emitter.prototype, Events);
 /** Ends all that a listener hears of a source, however that was bound. */
 export function endListening(source: Emitter, listener: object): void {
   // Without a name the library would copy the handlers of every event, which adds up when a screen ends.
-  const handlers: Record<string, { context?: unknown }[]> = Object(Reflect.get(source, '_events'));
+  const handlers: Record<string, { context?: unknown }[]> = Reflect.get(source, '_events') ?? {};
   const isOwn = ({ context }: { context?: unknown }) => context === listener;
   for (const name in handlers) if (handlers[name]?.some(isOwn)) source.off(name, undefined, listener);
 }

@@ -1,4 +1,5 @@
 import { isPlainObject, isString, mapValues } from 'lodash-es';
+import { membersOf } from './utils/members';
 
 const MASK = '***';
 
@@ -15,7 +16,7 @@ export function maskSecrets(value: unknown): unknown {
   if (isString(value)) return maskText(value);
   if (Array.isArray(value)) return value.map((item) => maskSecrets(item));
   if (!isPlainObject(value)) return value;
-  return mapValues(Object(value), (member, name) => (isSecret(name, member) ? MASK : maskSecrets(member)));
+  return mapValues(membersOf(value), (member, name) => (isSecret(name, member) ? MASK : maskSecrets(member)));
 }
 
 /** The JSON text of anything, as it may be printed or sent to others. */

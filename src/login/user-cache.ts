@@ -1,4 +1,5 @@
 import { app } from '../framework/app';
+import { membersOf } from '../framework/utils/members';
 
 declare module '../framework/app' {
   interface Services {
@@ -17,6 +18,6 @@ export function saveUser(): void {
 
 /** Brings back the user of the last start. */
 export function restoreUser(): void {
-  app.user.set(Object(app.cache.get(CACHE_KEY)));
+  app.user.set(membersOf(app.cache.get(CACHE_KEY)));
   app.supportedFeaturesDetector.updateByUser();
 }

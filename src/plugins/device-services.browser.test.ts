@@ -40,7 +40,7 @@ beforeEach(() => {
 test.each<[name: string, act: () => unknown, call: unknown[]]>([
   [
     'a link with nothing but what the sheet takes',
-    () => phone.shareUrl('https://a.example', Object({ subject: 'A', name: 'B' })),
+    () => phone.shareUrl('https://a.example', Object.assign({ subject: 'A' }, { name: 'B' })),
     [
       'ShareSheet',
       'showShareSheet',

@@ -121,10 +121,8 @@ test.each<[href: string, navigated: string[], opened: string[]]>([
     event.preventDefault();
   });
   view.$('b').trigger('click');
-  const getAddresses = (handler: unknown) =>
-    vi.mocked(Object(handler)).mock.calls.map(([address]: string[]) => address);
-  expect(getAddresses(app.controller.navigate)).toEqual(navigated);
-  expect(getAddresses(Object(app.deviceServices).openUrl)).toEqual(opened);
+  expect(vi.mocked(app.controller.navigate).mock.calls.map(([address]) => address)).toEqual(navigated);
+  expect(vi.mocked(app.deviceServices.openUrl).mock.calls.map(([address]) => address)).toEqual(opened);
   expect(isDone).toBe(opened.length > 0);
 });
 

@@ -79,7 +79,8 @@ export class TarvoView extends View {
     options.name ??= this._stringType;
     options.type ??= options.name;
     options.meta ??= app.metadata.getView(options.module, this._stringType);
-    options.data ??= Object(options.def).data;
+    // The definition of the screen, where there is one.
+    options.data ??= options.def?.data as ScreenData | undefined;
     options.context = this.initViewContext(options);
     this._initKorvelLogic(options);
     this.navigationName = options.navigationName ?? this.navigationName;

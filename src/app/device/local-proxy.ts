@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
 
 /** What only the page itself can open. */
 const PAGE_OWN = /^(blob|data):/i;
@@ -39,5 +40,5 @@ function getProxyOrigin(): string {
 }
 
 function hasMessageHandlers(): boolean {
-  return Boolean(Object(Reflect.get(globalThis, 'webkit')).messageHandlers);
+  return Boolean(membersOf(Reflect.get(globalThis, 'webkit')).messageHandlers);
 }

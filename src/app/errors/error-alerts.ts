@@ -2,6 +2,7 @@ import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { AlertOptions } from '../../framework/components/alert-manager';
 import type { HttpFailure } from '../../framework/errors/error-service';
+import { membersOf } from '../../framework/utils/members';
 import { isOnline } from '../utils/connection';
 
 /** Shows an alert about something that failed. It closes by itself unless the options say otherwise. */
@@ -52,7 +53,7 @@ export function showNotFound(error: HttpError): void {
 /** Nothing came back. */
 export function showNetworkError(...[error, record, options = {}]: HttpFailure): void {
   const { label, level } = judgeConnection(error);
-  const isRepeated = error.isFileUploadError || isUnstoredChange(Object(record).module, options.method);
+  const isRepeated = error.isFileUploadError || isUnstoredChange(membersOf(record).module, options.method);
   showErrorAlert('network_error', label, error, {
     level,
     uid: isRepeated ? undefined : label,
@@ -69,9 +70,9 @@ function judgeConnection(error: HttpError): { label: string; level: 'error' | 'w
 }
 
 /** A change that the device can't keep until there is a connection: the user has to hear of it every time. */
-function isUnstoredChange(module: string | undefined, method: unknown): boolean {
+function isUnstoredChange(module: unknown, method: unknown): boolean {
   if (!app.offlineEnabled || method === 'read' || module === 'Filters') return false;
-  return !module || !app.offline?.isModuleOfflineEnabled(module);
+  return !module || !app.offline?.isModuleOfflineEnabled(String(module));
 }
 
 /** Whatever answers a sign-in like this is another server: the address is most likely wrong. */

@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
 import { NavigationInitiator } from './navigation-initiator';
 import { readAddress } from './screen-address';
 import type { StepRecord } from './step-record';
@@ -121,7 +122,7 @@ export class NavigationHistory {
 
 /** The steps behind the present one as they were before the page was loaded again. */
 function readTrail(): StepRecord[] {
-  const { trail }: { trail?: unknown } = Object(history.state);
+  const { trail } = membersOf(history.state);
   const urls = Array.isArray(trail) ? trail.map(String) : [];
   // New steps count up from 1.
   return urls.map((url, index) => ({

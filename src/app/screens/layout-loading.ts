@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
 import type { ReloadOptions } from './layout-invalidation';
 import type { ScreenLayout } from './screen-layout';
@@ -27,7 +28,7 @@ export function getLoadOptions(layout: ScreenLayout, isReturning: boolean): Relo
   const { isDynamic, baseType = '' } = layout.getDefinition();
   if (isDynamic || !context.isDataFetched()) return {};
   // What has changed elsewhere comes in without a word to the user.
-  if (needLoadParams) return { backgroundSync: true, ...Object(needLoadParams) };
+  if (needLoadParams) return { backgroundSync: true, ...membersOf(needLoadParams) };
   const isOutdated = RECORD_SCREENS.includes(baseType)
     ? !isReturning
     : baseType === 'list' && app.config.ui.forceListReload;

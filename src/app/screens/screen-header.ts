@@ -1,4 +1,4 @@
-import { isFunction, isUndefined, mapValues, omitBy, pick } from 'lodash-es';
+import { isFunction, isObject, isUndefined, mapValues, omitBy, pick } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { HeaderButton, HeaderConfig } from './header-config';
 import { getHeaderConfig } from './header-configs';
@@ -49,12 +49,14 @@ export function buildHeaderConfig(layout: ScreenLayout, buttonNames: HeaderButto
   };
 }
 
+const getLabel = (button?: boolean | { label?: string }) => (isObject(button) ? button.label : undefined);
+
 /** The settings that stand for the other way to ask for buttons. */
 function readButtons(buttons: NonNullable<HeaderConfig['buttons']>, names: HeaderButton[]): HeaderConfig {
   const settings = {
     ...mapValues(pick(omitBy(buttons, isUndefined), names), Boolean),
-    saveLabel: Object(buttons.save).label,
-    cancelLabel: Object(buttons.cancel).label,
+    saveLabel: getLabel(buttons.save),
+    cancelLabel: getLabel(buttons.cancel),
   };
   return omitBy(settings, isUndefined);
 }

@@ -1,8 +1,10 @@
+import { mapValues } from 'lodash-es';
 import { HttpLayer } from '../../framework/api/http-layer';
 import { app } from '../../framework/app';
 import { BASE_HASH } from '../../framework/metadata/base/base-metadata';
 import { lookUp } from '../../framework/metadata/look-up';
 import { deepCopy } from '../../framework/utils';
+import { membersOf } from '../../framework/utils/members';
 import { logError } from '../logger';
 
 /**
@@ -13,8 +15,11 @@ export async function loadLocalLabels(path: string): Promise<void> {
   const url = `${path}${getLanguageSuffix(getDeviceLanguage())}.json`;
   try {
     const file = await new HttpLayer().request({ url, headers: {}, dataType: 'json' });
-    const { app_strings } = Object(file);
-    app.baseMetadata.app_strings = { ...app.baseMetadata.app_strings, ...app_strings };
+    const { app_strings } = membersOf(file);
+    app.baseMetadata.app_strings = {
+      ...app.baseMetadata.app_strings,
+      ...mapValues(membersOf(app_strings), String),
+    };
   } catch (error) {
     logError(`Failed to load the labels ${url}: `, error);
   }

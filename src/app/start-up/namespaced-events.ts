@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
 
 /**
  * Also calls those who listen under "app:sync.something" when "app:sync" fires. They can leave the hub by that
@@ -13,5 +14,5 @@ export function callNamespacedListeners(name: string, ...args: unknown[]): void 
 
 /** The event library keeps its listeners by name there. */
 function getListenedNames(): string[] {
-  return Object.keys(Object(Reflect.get(app.events, '_events')));
+  return Object.keys(membersOf(Reflect.get(app.events, '_events')));
 }

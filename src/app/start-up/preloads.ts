@@ -37,5 +37,6 @@ export async function preloadPdfTemplates(modules: string[] = []): Promise<void>
 async function readPublishedTemplates(): Promise<Attributes[]> {
   const params = { max_num: 20, filter: [{ $and: [{ published: 'yes' }] }] };
   const url = app.api.buildURL('PdfManager', 'read', null, params);
-  return Object(await app.api.callAsync('read', url)).records ?? [];
+  const answer = await app.api.callAsync<{ records?: Attributes[] } | undefined>('read', url);
+  return answer?.records ?? [];
 }

@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import { render } from '../../framework/components/template-registry';
+import { membersOf } from '../../framework/utils/members';
 import { hideSplashScreen } from '../device/splash-screen';
 import template from './start-failure.hbs';
 
@@ -18,7 +19,7 @@ export function showStartFailure(error: unknown): void {
 
 /** A store that can't be opened says why in words for the user. */
 function getReason(error: unknown): string | undefined {
-  const { message } = Object(Object(error).cause);
+  const { message } = membersOf(membersOf(error).cause);
   return typeof message === 'string' ? message : undefined;
 }
 

@@ -1,5 +1,6 @@
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
 import { logProd } from '../logger';
 import { updateAuthStore } from './requests';
 import { syncApp } from './sync-app';
@@ -29,7 +30,7 @@ export function onSyncComplete(): void {
 /** The app can't go on without the sync, so each answer leads to another try or back to the sign-in. */
 export function onSyncError(error: unknown): void {
   endSync();
-  const { code } = Object(error);
+  const { code } = membersOf(error);
   if (code === 'cookie_error') app.loginManager.logout({ clear: true });
   else if (code === 'invalid_grant' && error instanceof HttpError) signInAgain(error);
   else if (error instanceof HttpError) offerRetry();
@@ -73,15 +74,15 @@ function leave(): void {
 
 /** What the user is told: why the app doesn't work with the server, or whatever text there is. */
 function describe(error: unknown): string {
-  const { label, server_info } = Object(error);
+  const { label, server_info } = membersOf(error);
   const { minServerVersion, supportedServerFlavors } = app.config;
   const context = {
     version: 'N/A',
     flavor: 'N/A',
     minVersion: minServerVersion,
     supportedFlavors: supportedServerFlavors.join(', '),
-    ...server_info,
+    ...membersOf(server_info),
   };
-  if (label) return app.lang.get(label, undefined, context);
+  if (label) return app.lang.get(String(label), undefined, context);
   return typeof error === 'string' ? error : app.lang.get('LBL_MOBILE_META_SYNC_FAILED');
 }

@@ -37,5 +37,5 @@ function getConfig(): Record<string, unknown> {
 }
 
 function toTexts(list: unknown): string[] {
-  return Object.values(Object(list)).map(String);
+  return Object.values(list ?? {}).map(String);
 }

@@ -49,12 +49,16 @@ export function getModuleQuickSearchMeta(module: string): QuickSearchMetadata {
 }
 
 function findQuickSearchFields(module: string): SearchField[] {
-  const filters = Object.values(app.metadata.getModule(module, 'filters') ?? {});
-  const candidates = filters
-    .map((filter) => Object(Object(filter).meta))
-    .filter((meta) => meta.quicksearch_field);
-  const best = maxBy(candidates, (meta) => Number(meta.quicksearch_priority) || 0);
-  return best?.quicksearch_priority > 0 ? best.quicksearch_field : [];
+  const groups = Object.values(app.metadata.getModule(module, 'filters') ?? {}).map(
+    (group) => group?.meta ?? {},
+  );
+  const getPriority = (group?: Record<string, unknown>) => Number(group?.quicksearch_priority) || 0;
+  const best = maxBy(
+    groups.filter((group) => group.quicksearch_field),
+    getPriority,
+  );
+  // The server names the fields like this.
+  return getPriority(best) > 0 ? (best?.quicksearch_field as SearchField[]) : [];
 }
 
 export function buildFilterDef(field: string, operator: string, value: unknown): FilterClause {

@@ -29,7 +29,15 @@ export function normalizeTagFilterDef(values: unknown): SelectedTag[] {
 }
 
 function normalizeTag(tag: unknown): SelectedTag {
-  const { id, name, name_lower, tags__name_lower } = isPlainObject(tag) ? Object(tag) : { name: tag };
-  const lowerName = name_lower || tags__name_lower || String(name ?? '').toLowerCase();
-  return { id, name, name_lower: lowerName, tags__name_lower: lowerName };
+  const { id, name, name_lower, tags__name_lower } = isPlainObject(tag)
+    ? (tag as Partial<SelectedTag>)
+    : { name: String(tag ?? '') };
+  const text = String(name ?? '');
+  const lowerName = String(name_lower || tags__name_lower || text.toLowerCase());
+  return {
+    ...(id !== undefined && { id: String(id) }),
+    name: text,
+    name_lower: lowerName,
+    tags__name_lower: lowerName,
+  };
 }

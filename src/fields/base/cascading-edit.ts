@@ -1,5 +1,6 @@
 import { isEmpty, isNumber } from 'lodash-es';
 import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
 import type { TarvoField } from './tarvo-field';
 
 /** Fields whose own value must be there before it can go to other records. */
@@ -51,7 +52,7 @@ function hasOpenItems({ name, model }: TarvoField): boolean {
 
 /** Brings back the value with which the record came into the screen. */
 function restore({ name, model, context }: TarvoField): void {
-  model.set(name, Object(context.get('_modelBackup'))[name]);
+  model.set(name, membersOf(context.get('_modelBackup'))[name]);
   model.set(`${name}_cascade`, '');
 }
 

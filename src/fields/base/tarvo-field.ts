@@ -6,6 +6,7 @@ import type { FieldState } from '../../framework/components/field-states';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import { isNameErased } from '../../framework/records/record-names';
 import { deepCopy } from '../../framework/utils';
+import { membersOf } from '../../framework/utils/members';
 import { addVibration } from '../../ui/dom-vibration';
 import { keepFocus } from '../../ui/keep-focus';
 import type { TarvoView } from '../../ui/tarvo-view';
@@ -190,7 +191,7 @@ export class TarvoField extends Field {
   /** What reads as it did at first is no change: the server may write it in another way, or know it more exactly. */
   #readInput(): unknown {
     const entered = this.getInputElement().val();
-    const stored = Object(this.context.get('_modelBackup'))[this.name];
+    const stored = membersOf(this.context.get('_modelBackup'))[this.name];
     const isStored = stored !== undefined && entered === String(this.format(stored) ?? '');
     return isStored ? stored : this.unformat(entered);
   }
@@ -233,5 +234,5 @@ export class TarvoField extends Field {
 
 /** Whatever has a class for its type says more of a value with members than its name. */
 function toName(value: unknown): unknown {
-  return isPlainObject(value) ? Object(value).name : value;
+  return isPlainObject(value) ? membersOf(value).name : value;
 }

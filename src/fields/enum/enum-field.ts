@@ -118,7 +118,7 @@ export class EnumField extends TarvoField {
   }
 
   #load(): void {
-    const { module = this.module ?? '', field = this.name }: OptionSource = Object(this.viewDefs.initOptions);
+    const { module = this.module ?? '', field = this.name }: OptionSource = this.viewDefs.initOptions ?? {};
     const request = { inMemory: true, module, field, value: this.getValue() };
     const present = app.enumOptionsManager.getEnumOptions(request);
     // What failed for another field gets a second chance.

@@ -73,7 +73,7 @@ export class MultienumField extends TarvoField {
   }
 
   get #source(): Required<OptionSource> {
-    return { module: this.module ?? '', field: this.name, ...Object(this.viewDefs.initOptions) };
+    return { module: this.module ?? '', field: this.name, ...this.viewDefs.initOptions };
   }
 
   get #cacheKey(): string {

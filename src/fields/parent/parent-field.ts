@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import { type PickerEntry, type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
@@ -56,7 +57,7 @@ export class ParentField extends TarvoField {
 
   #isParentErased(): boolean {
     const parent = this.model?.get('parent');
-    return Boolean(parent) && isNameErased(app.data.createBean(this.#parentType, Object(parent)));
+    return Boolean(parent) && isNameErased(app.data.createBean(this.#parentType, membersOf(parent)));
   }
 
   /** Asks for the module, then for the record. */

@@ -1,3 +1,4 @@
+import { membersOf } from '../../framework/utils/members';
 /** A field of the chosen record, and the own fields that are filled from it. */
 export type Population = [source: string, targets: string[]];
 
@@ -12,5 +13,5 @@ export function readPopulateList(list: unknown): Population[] {
       return [names[0] ?? '', names];
     });
   }
-  return Object.entries(Object(list)).map(([source, targets]) => [source, [targets].flat().map(String)]);
+  return Object.entries(membersOf(list)).map(([source, targets]) => [source, [targets].flat().map(String)]);
 }

@@ -5,6 +5,7 @@ import type { FieldOptions } from '../../framework/components/field';
 import type { Attributes } from '../../framework/records/model';
 import { getRecordName, isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import { type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
@@ -70,7 +71,7 @@ export class RelateField extends TarvoField {
     const { link = '', module } = this.def;
     if (!this.isValueEmpty()) return false;
     if (!this.model?.getFieldDefinition(link)) return super.getErased();
-    return isNameErased(app.data.createBean(module, Object(this.model.get(link))));
+    return isNameErased(app.data.createBean(module, membersOf(this.model.get(link))));
   }
 
   // Choosing a record

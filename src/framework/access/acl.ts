@@ -64,7 +64,8 @@ export class Acl {
 
 /** The rights that came with a record; none of its own means those of its module. */
 function toEntry(acl: unknown): AccessEntry {
-  return isPlainObject(acl) ? Object(acl) : {};
+  // What the server says of rights has this form.
+  return isPlainObject(acl) ? (acl as AccessEntry) : {};
 }
 
 /** A field that belongs to a group, such as one line of an address, is also bound by the group's rights. */

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { HttpError } from '../api/http-error';
 import type { RequestCallbacks } from '../api/record-requests';
 import { app } from '../app';
 import { EventHub } from '../event-hub';
@@ -57,8 +58,8 @@ test('a user who refuses cookies is not let in', async () => {
 });
 
 test('a failed load is shown and reported', async () => {
-  const error = new Error('no connection');
-  me.mockImplementationOnce((_method, _data, _params, callbacks) => callbacks?.error?.(Object(error)));
+  const error = new HttpError({}, 'error', 'no connection');
+  me.mockImplementationOnce((_method, _data, _params, callbacks) => callbacks?.error?.(error));
   expect(await load()).toBe(error);
   expect(app.error.handleHttpError).toHaveBeenCalledWith(error);
 });

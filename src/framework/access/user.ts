@@ -99,7 +99,8 @@ export class User extends Model<UserAttributes> {
       callback?.();
       return;
     }
-    const takeAnswer = (answer: unknown) => this.#takePreferences(Object.keys(preferences), Object(answer));
+    const takeAnswer = (answer: UserPreferences = {}) =>
+      this.#takePreferences(Object.keys(preferences), answer);
     const url = app.api.buildURL('me', 'preferences');
     app.api.call('update', url, preferences, report(callback, takeAnswer));
   }
@@ -133,8 +134,8 @@ export class User extends Model<UserAttributes> {
   }
 
   #takeUser(callback?: UserCallback): RequestCallbacks {
-    return report(callback, (answer) => {
-      const user: UserAttributes | undefined = Object(answer).current_user;
+    return report(callback, (answer?: { current_user?: UserAttributes }) => {
+      const user = answer?.current_user;
       if (!user) return;
       if (user._hash) app.cache.set(HASH_KEY, user._hash);
       this.set(user);
@@ -171,9 +172,9 @@ export class User extends Model<UserAttributes> {
 }
 
 /** Request callbacks that end in the one callback; a failure is shown to the user before. */
-function report(callback?: UserCallback, takeAnswer?: (answer: unknown) => void): RequestCallbacks {
+function report<Answer>(callback?: UserCallback, takeAnswer?: (answer: Answer) => void): RequestCallbacks {
   return {
-    success(answer) {
+    success(answer: Answer) {
       takeAnswer?.(answer);
       callback?.(undefined, answer);
     },

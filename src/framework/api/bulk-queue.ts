@@ -1,3 +1,4 @@
+import { membersOf } from '../utils/members';
 import type { HttpOutcome, HttpResponse } from './http-layer';
 import type { HttpRequest } from './http-request';
 import type { RequestCallbacks } from './record-requests';
@@ -67,7 +68,7 @@ export function shareAnswers(requests: HttpRequest[]): RequestCallbacks<BulkAnsw
 }
 
 function toOutcome({ contents, status_text: errorThrown = '' }: BulkAnswer): HttpOutcome {
-  if (Object(contents).error) return { textStatus: 'error', errorThrown };
+  if (membersOf(contents).error) return { textStatus: 'error', errorThrown };
   return { textStatus: 'success', answer: contents };
 }
 

@@ -39,9 +39,8 @@ export function toSearchRequest({ tagFilters, ...params }: QueryParams): {
 }
 
 /** Gives every found record a name and its highlights in the form that lists show. */
-export function prepareSearchAnswer(answer: unknown): unknown {
-  const { records, ...rest } = Object(answer);
-  return { ...rest, records: (records ?? []).map(prepareRecord) };
+export function prepareSearchAnswer({ records = [], ...rest }: { records?: FoundRecord[] } = {}): object {
+  return { ...rest, records: records.map(prepareRecord) };
 }
 
 function prepareRecord(record: FoundRecord): FoundRecord {

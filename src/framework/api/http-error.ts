@@ -1,4 +1,5 @@
 import { isPlainObject } from 'lodash-es';
+import { membersOf } from '../utils/members';
 import type { Failure, HttpParameters, HttpResponse } from './http-layer';
 
 /** The request of an error: a real one, or the bare response of an answer that turned out to be a failure. */
@@ -42,7 +43,7 @@ export class HttpError extends Error {
   /** The record as it is now, when the server has refused a change because somebody else was faster. */
   get newerRecord(): Record<string, unknown> | undefined {
     const record = this.payload?.record;
-    return this.status === 409 && isPlainObject(record) ? Object(record) : undefined;
+    return this.status === 409 && isPlainObject(record) ? membersOf(record) : undefined;
   }
 
   override toString(): string {
@@ -61,7 +62,7 @@ function readPayload(response: Partial<HttpResponse>): Record<string, unknown> |
   if (!response.getResponseHeader?.('Content-Type')?.startsWith('application/json')) return undefined;
   try {
     const payload: unknown = JSON.parse(response.responseText ?? '');
-    return isPlainObject(payload) ? Object(payload) : undefined;
+    return isPlainObject(payload) ? membersOf(payload) : undefined;
   } catch {
     return undefined;
   }

@@ -1,4 +1,5 @@
-import { omit } from 'lodash-es';
+import { isString, omit } from 'lodash-es';
+import { membersOf } from '../utils/members';
 import { prepareSearchAnswer, toSearchRequest } from './global-search';
 import { HttpError } from './http-error';
 import type {
@@ -32,7 +33,8 @@ export class ServerRequests implements RecordRequests {
     options?: RequestOptions,
   ): RequestHandle {
     if (params.recents) return this.#readRecents(omit(params, 'recents'), callbacks, options);
-    const url = this.#client.buildURL(module, method, { id: Object(data).id }, params);
+    const { id } = membersOf(data);
+    const url = this.#client.buildURL(module, method, { id: isString(id) ? id : undefined }, params);
     return this.#client.call(method, url, data, callbacks, options);
   }
 
@@ -103,7 +105,7 @@ export class ServerRequests implements RecordRequests {
     options: FileRequestOptions = {},
   ): RequestHandle {
     const success: RequestCallbacks['success'] = (answer, request) => {
-      if (Object(answer).error) this.#client.reportError(new HttpError(request), callbacks);
+      if (membersOf(answer).error) this.#client.reportError(new HttpError(request), callbacks);
       else callbacks.success?.(answer, request);
     };
     const url = this.#client.buildFileURL(path, options);
@@ -116,16 +118,16 @@ export class ServerRequests implements RecordRequests {
     callbacks: RequestCallbacks = {},
     options?: RequestOptions,
   ): RequestHandle {
-    const success = adjustAnswer(callbacks, (answer) => Object.assign(Object(answer), { next_offset: -1 }));
+    const success = adjustAnswer(callbacks, (answer) => ({ ...membersOf(answer), next_offset: -1 }));
     const url = this.#client.buildURL('recent', '', null, params);
     return this.#client.call('read', url, undefined, { ...callbacks, success }, options);
   }
 }
 
 /** The caller's success callback with an answer that was adjusted before. */
-function adjustAnswer(
+function adjustAnswer<Answer>(
   callbacks: RequestCallbacks,
-  adjust: (answer: unknown) => unknown,
-): RequestCallbacks['success'] {
+  adjust: (answer: Answer) => unknown,
+): RequestCallbacks<Answer>['success'] {
   return (answer, request) => callbacks.success?.(adjust(answer), request);
 }

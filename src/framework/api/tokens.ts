@@ -1,4 +1,5 @@
 import { isFunction, isString } from 'lodash-es';
+import { membersOf } from '../utils/members';
 
 /** Where the tokens are kept: the device's keychain, or memory that ends with the page. */
 export interface TokenStore {
@@ -36,7 +37,7 @@ export class Tokens {
       access_token: access,
       refresh_token: refresh,
       download_token: download = access,
-    } = Object(answer);
+    } = membersOf(answer);
     if (!isString(access) || !access) return false;
     this.#store.set(TOKEN_KEYS.access, access);
     this.#store.set(TOKEN_KEYS.download, download);

@@ -6,6 +6,7 @@ import type { ViewField } from '../metadata/metadata-types';
 import type { ValidationErrors } from '../records/bean-validation';
 import type { Context } from '../records/context';
 import type { TarvoBean } from '../records/tarvo-bean';
+import { membersOf } from '../utils/members';
 import { Component, type ComponentOptions } from './component';
 import type { DomEventHandler, DomEvents } from './element-owner';
 import { type FieldSettings, getFieldLabel } from './field-settings';
@@ -77,7 +78,7 @@ export class Field extends Component {
     this.viewDefs = viewDefs;
     this.name = viewDefs.name ?? def.name ?? '';
     const definition = this.model?.getFieldDefinition?.(this.name);
-    this.fieldDefs = { ...definition, ...Object(viewDefs.defs), name: this.name };
+    this.fieldDefs = { ...definition, ...membersOf(viewDefs.defs), name: this.name };
     this.def = { ...definition, ...def, name: this.name };
     this.type = viewDefs.type ?? this.def.type ?? this.fieldDefs.type ?? '';
     this.label = this.#getLabel();
@@ -180,7 +181,7 @@ export class Field extends Component {
    */
   override delegateEvents(events: DomEvents = result(this, 'events')): this {
     if (!this.#isDrawn) return this;
-    return super.delegateEvents(isEmpty(events) ? Object(this.def.events) : events);
+    return super.delegateEvents(isEmpty(events) ? this.def.events : events);
   }
 
   protected override findHandler(handler: DomEventHandler | string): DomEventHandler | undefined {

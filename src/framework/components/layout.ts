@@ -2,6 +2,7 @@ import { compact, isString, union } from 'lodash-es';
 import { app } from '../app';
 import type { ComponentDefinition, ComponentMetadata, LayoutMetadata } from '../metadata/metadata-types';
 import { Context } from '../records/context';
+import { membersOf } from '../utils/members';
 import { Component, type ComponentOptions } from './component';
 import type { FieldSettings } from './field-settings';
 import { type LoadOptions, loadContext } from './load-context';
@@ -215,7 +216,7 @@ export class Layout extends Component {
 }
 
 function getOwnContext(context: unknown, parent: Context): Context {
-  return context instanceof Context ? context : parent.getChildContext(Object(context)).prepare();
+  return context instanceof Context ? context : parent.getChildContext(membersOf(context)).prepare();
 }
 
 /** The options that an inline description of a component stands for. */

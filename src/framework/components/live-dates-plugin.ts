@@ -1,5 +1,6 @@
 import $ from 'jquery';
-import type { LiveRelativeDates } from './live-relative-dates';
+import { isString } from 'lodash-es';
+import type { LiveDateOptions, LiveRelativeDates } from './live-relative-dates';
 
 /** Puts the live dates on the page library, where extensions look for them: `$('time').liverelativedate('add')`. */
 export function publishLiveDates(dates: LiveRelativeDates): void {
@@ -15,7 +16,11 @@ export function publishLiveDates(dates: LiveRelativeDates): void {
     },
   });
   $.fn.extend({
-    liverelativedate(this: JQuery, action?: unknown, options = action === 'add' ? {} : Object(action)) {
+    liverelativedate(
+      this: JQuery,
+      action?: string | LiveDateOptions,
+      options = isString(action) ? {} : action,
+    ) {
       if (action === 'isLiveRelativeDate') {
         return this.get().every((element) => dates.isLiveRelativeDate(element));
       }

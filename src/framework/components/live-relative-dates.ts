@@ -3,7 +3,7 @@ import { app } from '../app';
 import { publishLiveDates } from './live-dates-plugin';
 
 /** How a tracked element tells its date. */
-interface LiveDateOptions {
+export interface LiveDateOptions {
   /** The data entry with the date; without it the date stands in the attribute "datetime". */
   date?: string;
 }

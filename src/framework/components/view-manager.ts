@@ -1,6 +1,7 @@
 import { isString } from 'lodash-es';
 import { app } from '../app';
 import type { ComponentDefinition, ComponentMetadata } from '../metadata/metadata-types';
+import { Bean } from '../records/bean';
 import { AlertView } from './alert-view';
 import { Component, type ComponentOptions } from './component';
 import { type ClassLookup, type ComponentClass, findClass } from './component-classes';
@@ -107,7 +108,8 @@ export class ViewManager {
     const { view, viewDefs, def, nested } = options;
     const context = options.context ?? view.context ?? app.controller?.context;
     const model = options.model ?? context?.get('model');
-    const module = options.module ?? Object(model).module ?? context?.get('module') ?? '';
+    const module =
+      options.module ?? (model instanceof Bean ? model.module : undefined) ?? context?.get('module') ?? '';
     const fieldClass = this.declareComponent('field', viewDefs?.type ?? def?.type ?? '', { module });
     this.#fieldId += 1;
     const field = this._createComponent(fieldClass, {

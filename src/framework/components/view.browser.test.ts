@@ -4,6 +4,7 @@ import type { Emitter } from '../emitter';
 import type { ViewMetadata } from '../metadata/metadata-types';
 import { Context } from '../records/context';
 import { lastRequest } from '../records/test-app';
+import { membersOf } from '../utils/members';
 import type { DomEvents } from './element-owner';
 import { Field } from './field';
 import { compile, setUpApp } from './test-app';
@@ -92,7 +93,7 @@ test('after many rounds of opening and closing nothing listens any more', () => 
 });
 
 function countListeners(source?: Emitter): number {
-  const handlers: unknown[][] = Object.values(Object(source)._events ?? {});
+  const handlers = Object.values(membersOf(membersOf(source)._events));
   return handlers.flat().length;
 }
 

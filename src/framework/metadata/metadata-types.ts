@@ -26,6 +26,10 @@ export interface FieldDefinition {
   options?: string | ListStrings | Record<string, unknown>;
   /** Extra columns of a relationship: column to the field that shows it. */
   relationship_fields?: Record<string, string>;
+  /** DOM events of the field, and the methods that handle them. */
+  events?: Record<string, string>;
+  /** Compares the value with that of another field. */
+  validation?: { type?: string; compareto?: string };
   default?: unknown;
   source?: string;
   calculated?: boolean;
@@ -51,6 +55,10 @@ export interface ViewField {
   related_fields?: string[];
   readonly?: boolean;
   required?: boolean;
+  /** Where the choices of the field come from, when they are those of another one. */
+  initOptions?: { module?: string; field?: string };
+  /** Members that go over the others. */
+  displayParams?: ViewField;
   /** Id of the filter that the picker of a related record starts with. */
   initial_filter?: string;
   initial_filter_label?: string;
@@ -177,7 +185,8 @@ export interface ModuleMetadata {
   icon?: string;
   /** Name of the module's colour, "ocean" for example. */
   color?: string;
-  nameFormat?: unknown;
+  /** Letters of a name format and the fields they stand for; an empty list where records are no persons. */
+  nameFormat?: Record<string, string>;
   dependencies?: unknown;
   dropdownViews?: DropdownViews;
   /** Fields that a list asks the server for. */
@@ -206,6 +215,8 @@ export interface Relationship {
   true_relationship_type?: string;
   relationship_role_column?: string;
   relationship_role_column_value?: string;
+  /** Columns of the link with the value that each must have. */
+  relationship_role_columns?: Record<string, string>;
   [member: string]: unknown;
 }
 

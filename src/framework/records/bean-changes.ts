@@ -1,4 +1,5 @@
-import { isEqual, isObject, isPlainObject, omit, union } from 'lodash-es';
+import { isEqual, isObject, omit, union } from 'lodash-es';
+import { membersOf } from '../utils/members';
 import { deepCopy } from '../utils/objects';
 import { MixedBeanCollection } from './mixed-bean-collection';
 import type { Attributes } from './model';
@@ -21,13 +22,9 @@ function copyValue(value: unknown): unknown {
 
 /** What changed in a record's own access rights: the fields, and whether anything changed at all. */
 export function getAccessChanges(before: unknown, after: unknown): { fields: string[]; hasChanged: boolean } {
-  const [old, present] = [toMap(before), toMap(after)];
-  const [oldFields, presentFields] = [toMap(old.fields), toMap(present.fields)];
+  const [old, present] = [membersOf(before), membersOf(after)];
+  const [oldFields, presentFields] = [membersOf(old.fields), membersOf(present.fields)];
   const names = union(Object.keys(oldFields), Object.keys(presentFields));
   const fields = names.filter((name) => !isEqual(oldFields[name], presentFields[name]));
   return { fields, hasChanged: fields.length > 0 || !isEqual(omit(old, 'fields'), omit(present, 'fields')) };
-}
-
-function toMap(value: unknown): Record<string, unknown> {
-  return isPlainObject(value) ? Object(value) : {};
 }

@@ -1,8 +1,10 @@
 import { isEmpty, isEqual, isObject, omit, pickBy } from 'lodash-es';
+import type { Highlight } from '../api/global-search';
 import type { RequestHandle, RequestMethod } from '../api/record-requests';
 import { app } from '../app';
 import { lookUp } from '../metadata/look-up';
 import type { FieldDefinition, FieldDefinitions } from '../metadata/metadata-types';
+import { membersOf } from '../utils/members';
 import { deepCopy } from '../utils/objects';
 import { copyAttributes, getAccessChanges } from './bean-changes';
 import type { BeanCollection } from './bean-collection';
@@ -55,7 +57,7 @@ export class Bean extends Model {
    */
   declare newId?: string;
   /** Where a search found its words in the record. */
-  declare searchInfo?: unknown;
+  declare searchInfo?: { highlighted?: Record<string, Highlight> };
   /** Data has arrived from the server. */
   declare dataFetched?: boolean;
   /** An answer is being applied. */
@@ -139,7 +141,7 @@ export class Bean extends Model {
   ): this {
     if (!entry) return this;
     if (typeof entry === 'string') return this.set({ [entry]: second }, third);
-    const options: SetOptions = Object(second);
+    const options: SetOptions = membersOf(second);
     const collections = Object.entries(this.getCollectionFields(entry));
     const names = collections.map(([name]) => name);
     const result = super.set(names.length ? omit(entry, names) : entry, options);

@@ -1,6 +1,8 @@
-import { isPlainObject } from 'lodash-es';
+import { isObject, isPlainObject } from 'lodash-es';
 import { app } from '../app';
+import { membersOf } from '../utils/members';
 import type { Bean } from './bean';
+import type { BeanSource } from './bean-collection';
 import { getLinkNames } from './link-names';
 import { MixedBeanCollection } from './mixed-bean-collection';
 import { Model, type SetOptions } from './model';
@@ -29,10 +31,14 @@ export function setCollectionField(record: Bean, name: string, content: unknown,
   }
   const collection = getCollectionField(record, name);
   if (!collection) return;
-  const { records, ...page } = isPlainObject(content) ? Object(content) : { records: content };
+  const { records, ...page } = isPlainObject(content) ? membersOf(content) : { records: content };
   Object.assign(collection, page);
   collection.offset = collection.next_offset ?? {};
-  collection.reset(records, options);
+  collection.reset([records].flat().filter(isSource), options);
+}
+
+function isSource(value: unknown): value is BeanSource {
+  return isObject(value);
 }
 
 function replaceCollection(

@@ -50,9 +50,8 @@ export class ConnectorsManager {
 
   /** Reads the list from the server and keeps it. */
   getConnectors(callback: (connectors: Connectors) => void, onError?: () => void): void {
-    const success = (answer: unknown) => {
-      const { connectors, _hash } = Object(answer);
-      const known: Connectors = omit(connectors, '_hash');
+    const success = ({ connectors, _hash }: { connectors?: Connectors; _hash?: string } = {}) => {
+      const known = omit(connectors, '_hash');
       const marked = mapValues(known, (connector) => ({ ...connector, connectorHash: _hash }));
       app.cache.set(CACHE_KEY, marked);
       callback(marked);
@@ -85,5 +84,6 @@ function meets(connector: Connector, criterion: string): boolean {
 }
 
 function readCache(): Connectors {
-  return Object(app.cache.get(CACHE_KEY));
+  // Written above.
+  return (app.cache.get(CACHE_KEY) ?? {}) as Connectors;
 }

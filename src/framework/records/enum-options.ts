@@ -100,13 +100,13 @@ function getKey(module: string, field: string): string {
 function isOutdated(item: EnumFetchItem | undefined, value: string | undefined): boolean {
   if (!value || !item?.isComplete || item.isFailed) return false;
   const options = item.items?.();
-  return Boolean(options) && !Object.hasOwn(Object(options), value);
+  return options !== undefined && !Object.hasOwn(options, value);
 }
 
 function requestOptions(module: string, field: string): Promise<EnumOptions> {
   return new Promise((resolve, reject) => {
     app.api.enumOptions(module, field, {
-      success: (options) => resolve(Object(options)),
+      success: (options?: EnumOptions) => resolve(options ?? {}),
       error: reject,
       complete: () => reject(new DOMException('The options were not loaded.', 'AbortError')),
     });

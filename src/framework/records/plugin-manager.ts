@@ -18,7 +18,7 @@ export type PluginEntry = string | Record<string, Plugin>;
 export interface Pluggable {
   plugins?: PluginEntry[];
   disabledPlugins?: string[];
-  events?: unknown;
+  events?: object;
 }
 
 /** Mixes named plugins into views, fields, layouts, records and collections. */
@@ -57,8 +57,8 @@ export class PluginManager {
   }
 }
 
-function getEvents(component: Pluggable): object {
-  return Object(isFunction(component.events) ? component.events() : component.events);
+function getEvents({ events = {} }: Pluggable): object {
+  return isFunction(events) ? events() : events;
 }
 
 declare module '../app' {

@@ -1,6 +1,8 @@
 import type { RequestCallbacks } from '../api/record-requests';
 import { app } from '../app';
+import { membersOf } from '../utils/members';
 import type { BeanCollection } from './bean-collection';
+import type { Attributes } from './model';
 import { toFilter } from './sync/query-parameters';
 import type { FilterDefinition, SyncSettings } from './sync-options';
 
@@ -22,7 +24,7 @@ export function fetchTotal(list: BeanCollection, options: CountOptions = {}): vo
     return;
   }
   const onAnswer = (answer: unknown) => {
-    list.total = Number.parseInt(Object(answer).record_count, 10);
+    list.total = Number.parseInt(String(membersOf(answer).record_count), 10);
     success?.(list.total);
   };
   const owner = list.link?.bean;
@@ -42,8 +44,7 @@ export function hasAtLeast(list: BeanCollection, count: number, options: ProbeOp
     filter: options.filterDef ?? list.filterDef,
     limit: options.limit ?? count,
   });
-  const onAnswer = (answer: unknown) => {
-    const { records = [], next_offset } = Object(answer);
+  const onAnswer = ({ records = [], next_offset }: { records?: Attributes[]; next_offset?: number } = {}) => {
     success?.(records.length >= count, { length: records.length, hasMore: next_offset !== -1 });
     list.reset([], { silent: true });
   };

@@ -18,7 +18,7 @@ export function getRecordName(record: Bean): string {
 /** The fields that make up a record's name. */
 export function getFullnameFieldComponents(record: Bean, format = getNameFormat()): string[] {
   const definition = record.getFieldDefinition('name');
-  const nameFormat: Record<string, string> = Object(app.metadata.getModule(record.module, 'nameFormat'));
+  const nameFormat = { ...app.metadata.getModule(record.module, 'nameFormat') };
   if (!definition) return [];
   if (definition.type === 'fullname' && Object.keys(nameFormat).length) {
     return Array.from(format, (letter) => nameFormat[letter]).filter((name) => name !== undefined);

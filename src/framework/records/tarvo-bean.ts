@@ -2,6 +2,7 @@ import { isEmpty, mapValues, pickBy } from 'lodash-es';
 import type { FileRequestOptions, FileUpload, RequestCallbacks, RequestHandle } from '../api/record-requests';
 import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
+import { membersOf } from '../utils/members';
 import { Bean } from './bean';
 import { copyRecord } from './bean-copy';
 import type { ContextMeta } from './context-meta';
@@ -263,6 +264,6 @@ interface LinkDefinition {
 }
 
 function isActiveAddress(entry: unknown): boolean {
-  const { invalid_email, opt_out } = Object(entry);
+  const { invalid_email, opt_out } = membersOf(entry);
   return !Number(invalid_email ?? 0) && !Number(opt_out ?? 0);
 }

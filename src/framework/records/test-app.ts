@@ -9,6 +9,7 @@ import type {
 } from '../api/record-requests';
 import { app } from '../app';
 import { EventHub } from '../event-hub';
+import { membersOf } from '../utils/members';
 import { DataManager } from './data-manager';
 import { PluginManager } from './plugin-manager';
 import { createModules, relationships } from './test-modules';
@@ -44,7 +45,7 @@ function send({ callbacks, ...sent }: Sent): SentRequest {
     aborted: false,
     answer: (data: unknown) => end(() => callbacks?.success?.(data, request)),
     fail(status: number, payload?: unknown) {
-      const { error: code, error_message: message = '' } = Object(payload);
+      const { error: code, error_message: message = '' } = membersOf(payload);
       const error = Object.assign(new HttpError(request), { status, payload, code, message });
       end(() => callbacks?.error?.(error));
     },
@@ -68,7 +69,7 @@ export function lastRequest(): SentRequest {
 
 const recordRequests: RecordRequests = {
   records: (method, module, data, params, callbacks, options) => {
-    const { id } = Object(data);
+    const { id } = membersOf(data);
     const body = method === 'create' || method === 'update' ? data : undefined;
     return send({
       line: [method, id ? `${module}/${id}` : module].join(' '),
@@ -143,11 +144,11 @@ function createMetadata() {
   const modules = createModules();
   return {
     getModules: () => modules,
-    getModule: (module: string, part?: string) => (part ? Object(modules[module])[part] : modules[module]),
+    getModule: (module: string, part?: string) => (part ? membersOf(modules[module])[part] : modules[module]),
     getModuleNames: () => Object.keys(modules),
     getField: ({ module, name }: { module: string; name?: string }) => {
       const fields = modules[module]?.fields;
-      return name ? fields?.[name] : Object(fields);
+      return name ? fields?.[name] : (fields ?? {});
     },
     getView: (module: string, view: string) => modules[module]?.views?.[view]?.meta,
     getRelationship: (name: string) => relationships[name],

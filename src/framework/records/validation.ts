@@ -92,7 +92,7 @@ function getAddresses(type: string | undefined, value: unknown): string[] {
 /** A rule for fields that name another one to compare with; its detail is that field's label. */
 function compareWith(rule: string, holds: (value: string, other: string) => boolean): Validator {
   return (field, value, record) => {
-    const { type, compareto } = Object(field.validation);
+    const { type, compareto } = field.validation ?? {};
     const other = compareto && record.get(compareto);
     if (type !== rule || !other || holds(String(value), String(other))) return undefined;
     const label = record.getFieldDefinition(compareto)?.vname ?? compareto;

@@ -1,4 +1,4 @@
-import { isPlainObject } from 'lodash-es';
+import { isEmpty } from 'lodash-es';
 import { app } from '../app';
 
 /** Letters of a name format and the fields they stand for, where a module doesn't say it itself. */
@@ -8,7 +8,7 @@ const DEFAULT_FORMAT = 's f l';
 /** The person name of a record in the user's name format; empty for a module whose records are no persons. */
 export function formatNameModel(module: string, values: object, format = getNameFormat()): string {
   const fields = app.metadata.getModule(module, 'nameFormat');
-  return isPlainObject(fields) ? fillNameFormat(format, Object(fields), values) : '';
+  return isEmpty(fields) ? '' : fillNameFormat(format, { ...fields }, values);
 }
 
 /** The person name made of salutation, first and last name in the user's name format. */

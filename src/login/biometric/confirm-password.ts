@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
 import { getBiometry } from './biometry';
 
 const BUSY_KEY = 'wait_to_verify_password';
@@ -58,7 +59,7 @@ async function verify(password: string): Promise<boolean | undefined> {
 function askServer(password: string): Promise<boolean | undefined> {
   return new Promise((resolve) => {
     app.api.verifyPassword(password, {
-      success: (answer) => resolve(Boolean(Object(answer).valid)),
+      success: (answer) => resolve(Boolean(membersOf(answer).valid)),
       error(error) {
         app.error.handleHttpError(error, undefined, { forceAlert: true });
         resolve(undefined);

@@ -2,6 +2,7 @@ import { mapValues } from 'lodash-es';
 import { readSetting, writeSettings } from '../../app/stores/general-settings';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
+import { membersOf } from '../../framework/utils/members';
 import { getBiometry } from './biometry';
 import { confirmPassword } from './confirm-password';
 import { forgetCredentials, isEnrolled, releasePassword, storeCredentials } from './stored-credentials';
@@ -75,7 +76,7 @@ export class LocalSecurityManager {
   /** The app's own settings that the server's settings change: iPhones follow what the server allows. */
   processConfig({ mobile }: Record<string, unknown>): Record<string, unknown> {
     const { localSecurity } = app.config;
-    const mask = Object(mobile).localSecurityMask;
+    const mask = membersOf(mobile).localSecurityMask;
     const isFollowing = localSecurity.enabled && app.clientInfo.device.platform === 'ios';
     if (!isFollowing || typeof mask !== 'number') return {};
     const flags = mapValues(MASK, (bit) => Boolean(mask & bit));

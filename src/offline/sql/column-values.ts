@@ -1,6 +1,7 @@
-import { isPlainObject, pick } from 'lodash-es';
+import { pick } from 'lodash-es';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
+import { membersOf } from '../../framework/utils/members';
 import { getTimestamp } from '../../framework/utils/timing';
 import type { SqlRow, SqlValue } from '../../plugins/platform-calls';
 import { DEFAULT_TEXT_COLUMN_TYPE, getSqlTypeByMetaType, isDateTime, SERIALIZED_TYPES } from './column-types';
@@ -46,7 +47,8 @@ function toNumber(type: string, text: string): SqlValue {
 
 /** A list in which a file has no name comes from a form that isn't done with it yet. */
 function toAttachmentsText(value: unknown): string | undefined {
-  const { records = [] }: { records?: Attributes[] } = Object(value);
+  // That is how forms hold such a list.
+  const { records = [] } = (value ?? {}) as { records?: Attributes[] };
   if (records.some(({ name }) => !name)) return undefined;
   return JSON.stringify(records.map((record) => pick(record, ATTACHMENT_MEMBERS)));
 }
@@ -75,8 +77,8 @@ export function parseJson(stored: SqlValue | undefined): unknown {
 
 /** Access rights as text; nothing when everything is allowed. */
 export function toAclText(acl: unknown): string | null {
-  const { fields, ...others } = Object(acl);
-  const isEmpty = !Object.keys(others).length && (!isPlainObject(fields) || !Object.keys(fields).length);
+  const { fields, ...others } = membersOf(acl);
+  const isEmpty = !Object.keys(others).length && !Object.keys(membersOf(fields)).length;
   return isEmpty ? null : JSON.stringify(acl);
 }
 

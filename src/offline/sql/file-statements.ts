@@ -1,3 +1,4 @@
+import { membersOf } from '../../framework/utils/members';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from './column-values';
 import { marks } from './statement';
@@ -45,8 +46,8 @@ export function toFileRow(row: SqlRow): FileRow {
     record_id: readText(row, 'record_id'),
     field: readText(row, 'field'),
     file_name: readText(row, 'file_name'),
-    extraData: Object(parseJson(row.extra_data)),
-    fsEntry: Object(parseJson(row.fs_entry)),
+    extraData: membersOf(parseJson(row.extra_data)),
+    fsEntry: membersOf(parseJson(row.fs_entry)),
     date_modified: readText(row, 'date_modified'),
   };
 }

@@ -195,8 +195,8 @@ test('every ready-made filter can be answered on the device', async () => {
   await device.storage.setup.check(app.metadata.get());
   const unsupported = Object.entries(app.metadata.getModules()).flatMap(([module, { filters = {} }]) => {
     if (app.config.offline.exclude.includes(module)) return [];
-    const ready: { id: string; filter_definition: object[] }[] = Object.values(filters).flatMap(
-      (group) => Object(group?.meta).filters ?? [],
+    const ready = Object.values(filters).flatMap(
+      (group) => (group?.meta?.filters ?? []) as { id: string; filter_definition: object[] }[],
     );
     return ready
       .filter(

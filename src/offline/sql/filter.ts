@@ -1,6 +1,7 @@
 import { isPlainObject, uniq } from 'lodash-es';
 import { phpStrToTime } from '../../framework/format/php-str-to-time';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import { membersOf } from '../../framework/utils/members';
 import { getTimestamp } from '../../framework/utils/timing';
 import { kindOf, parseRange, type Span, spanOf, type ValueKind } from './filter-values';
 import type { ListParameters } from './list-statements';
@@ -92,7 +93,7 @@ const NAMED_CONDITIONS: Record<string, (work: Work, argument: unknown) => Condit
 function compileClauses(work: Work, clauses: unknown): Condition[] {
   return (isEmpty(clauses) ? [] : toList(clauses)).flatMap((clause) => {
     if (!isPlainObject(clause)) throw new Unsupported();
-    return Object.entries(Object(clause)).map(([name, argument]) => {
+    return Object.entries(membersOf(clause)).map(([name, argument]) => {
       const compileNamed = Object.hasOwn(NAMED_CONDITIONS, name) ? NAMED_CONDITIONS[name] : undefined;
       return compileNamed ? compileNamed(work, argument) : compileField(work, name, argument);
     });
@@ -107,7 +108,7 @@ function compileField(work: Work, name: string, argument: unknown): Condition {
   if (!kind) throw new Unsupported();
   work.fields.push(known);
   const column = `d.${ident(known === 'date_modified' ? '_client_date_modified' : known)}`;
-  const operators = isPlainObject(argument) ? Object.entries(Object(argument)) : [['$equals', argument]];
+  const operators = isPlainObject(argument) ? Object.entries(membersOf(argument)) : [['$equals', argument]];
   const conditions = operators.map(([operator, value]) =>
     compileOperator(String(operator), kind, column, value),
   );

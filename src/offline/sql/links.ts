@@ -106,7 +106,7 @@ function describeColumn(ends: Ends): Omit<ColumnLink, keyof AnyLink> | undefined
 function getRoles(relationship: Relationship): Record<string, string> {
   const { relationship_role_columns, relationship_role_column, relationship_role_column_value } =
     relationship;
-  if (relationship_role_columns) return Object(relationship_role_columns);
+  if (relationship_role_columns) return relationship_role_columns;
   return relationship_role_column ? { [relationship_role_column]: relationship_role_column_value ?? '' } : {};
 }
 

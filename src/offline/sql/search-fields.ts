@@ -1,4 +1,5 @@
 import type { FieldDefinition, ServerInfo } from '../../framework/metadata/metadata-types';
+import { membersOf } from '../../framework/utils/members';
 import { SERIALIZED_TYPES } from './column-types';
 import type { ModuleTable } from './module-table';
 
@@ -26,7 +27,7 @@ function chooseBy(
   if (!server.fts?.enabled || !definition.ftsEnabled) return ({ unified_search }) => Boolean(unified_search);
   return ({ full_text_search, unified_search }) => {
     if (!full_text_search) return false;
-    const { searchable = unified_search } = Object(full_text_search);
+    const { searchable = unified_search } = membersOf(full_text_search);
     return Boolean(searchable);
   };
 }

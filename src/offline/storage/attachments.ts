@@ -1,4 +1,5 @@
 import type { Attributes } from '../../framework/records/model';
+import { membersOf } from '../../framework/utils/members';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { deleteFileEntries, linkTempFilesWithRecord } from '../sql/file-statements';
 import type { ModuleTable } from '../sql/module-table';
@@ -8,10 +9,10 @@ export function listAttachments(table: ModuleTable, values: Attributes, stored?:
   const { field = '', link = '' } = table.attachments ?? {};
   const delta = values[link];
   if (!delta) return {};
-  const { create = [], delete: removed = [] }: { create?: Attributes[]; delete?: unknown[] } = Object(delta);
-  const removedIds = removed.map((file) => Object(file).id ?? file);
+  const { create, delete: removed } = membersOf(delta);
+  const removedIds: unknown[] = [removed ?? []].flat().map((file) => membersOf(file).id ?? file);
   const kept = readList(stored && table.toRecord(stored)[field]).filter(({ id }) => !removedIds.includes(id));
-  const added = create.map((file) => ({ ...file, id: String(file.filename_guid ?? file.id) }));
+  const added = readList(create).map((file) => ({ ...file, id: String(file.filename_guid ?? file.id) }));
   return { [field]: { records: [...kept, ...added], next_offset: -1 } };
 }
 
@@ -28,6 +29,6 @@ export function keepAttachments({ attachments }: ModuleTable, id: string, value:
 
 /** The files of such a field: a collection, or a plain list on older servers. */
 export function readList(value: unknown): Attributes[] {
-  const records = Array.isArray(value) ? value : Object(value).records;
+  const records = Array.isArray(value) ? value : membersOf(value).records;
   return Array.isArray(records) ? records : [];
 }

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import { membersOf } from '../../framework/utils/members';
 import type { LinkPath } from './offline-storage';
 import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
 
@@ -158,7 +159,7 @@ describe('pairs', () => {
     await storage.changes.updateRelated(deal, { id: 'c1', deal_role: 'Chef' });
     expect(await storage.records.readRelated(deal, 'c1')).toMatchObject({ deal_role: 'Chef' });
     const sent = (await storage.log.list({ limit: 10 })).map(
-      (row) => Object(row._tx_updated_fields).deal_role?.after,
+      (row) => membersOf(membersOf(row._tx_updated_fields).deal_role).after,
     );
     expect(sent).toEqual(['Chef', 'Buyer', undefined]);
   });

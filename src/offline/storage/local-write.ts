@@ -228,7 +228,8 @@ export class LocalWrite {
     for (const [link, value] of Object.entries(values)) {
       const isList = link === this.#session.model.table(module)?.attachments?.link;
       if (fields[link]?.type !== 'link' || isList) continue;
-      const delta: LinkDelta = Object(value);
+      // That is how records hold changes of their links.
+      const delta = (value ?? {}) as LinkDelta;
       const path = { module, id, link };
       for (const record of delta.add ?? []) {
         const related: Attributes = typeof record === 'string' ? { id: record } : record;

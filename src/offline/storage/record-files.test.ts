@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { membersOf } from '../../framework/utils/members';
 import type { OfflineStorage } from './offline-storage';
 import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
 
@@ -60,7 +61,7 @@ test('files sent ahead of a note join it, and leave when the note loses them', a
   const attachments = [];
   for (const name of ['a.png', 'b.txt']) {
     const { record } = await storage.files.save(ahead, file(name));
-    const { id, ...values } = Object(record);
+    const { id, ...values } = membersOf(record);
     attachments.push({ ...values, filename_guid: id });
   }
   const note = await storage.changes.create('Notes', {

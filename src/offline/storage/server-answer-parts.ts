@@ -1,5 +1,6 @@
 import { omit } from 'lodash-es';
 import type { Attributes } from '../../framework/records/model';
+import { membersOf } from '../../framework/utils/members';
 import type { Link } from '../sql/links';
 import type { ModuleTable } from '../sql/module-table';
 import type { OfflineModel } from '../sql/offline-model';
@@ -57,13 +58,11 @@ function addRecord(
   parts.records.push({ table, values: omit(record, '_link') as ServerRecord });
 
   for (const { field, links } of collections) {
-    const { records, next_offset }: { records?: Attributes[]; next_offset?: unknown } = Object(
-      record[field.name],
-    );
-    if (!records || (wanted && !wanted.includes(field.name))) continue;
+    const { records, next_offset } = membersOf(record[field.name]);
+    if (!Array.isArray(records) || (wanted && !wanted.includes(field.name))) continue;
     for (const link of links) {
       const found = records.filter(hasId).filter(({ _link }) => _link === link.name);
-      const isWhole = Object(next_offset)[link.name] === -1 || next_offset === -1;
+      const isWhole = membersOf(next_offset)[link.name] === -1 || next_offset === -1;
       const related = new Map(found.map((other) => [other.id, other]));
       parts.links.push({ link, id: record.id, related, isComplete: isWhole && !isLaterPage });
       for (const other of found) addRecord(model, parts, other, { module: link.relatedModule });

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { membersOf } from '../../framework/utils/members';
 import type { OfflineStorage } from './offline-storage';
 import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
 
@@ -58,8 +59,10 @@ test('the guests of a meeting are stored with it, in their order, and leave with
   const save = (records: object[], next?: number) =>
     storage.copies.save({ module: 'Meetings', records: [meeting(records, next)] });
   const listGuests = async () => {
-    const { invitees } = Object((await storage.records.read('Meetings', 'm1')) ?? {});
-    return invitees?.map(({ id, _link }: { id: string; _link: string }) => `${_link}/${id}`);
+    const meeting = await storage.records.read('Meetings', 'm1');
+    return [meeting?.invitees ?? []]
+      .flat()
+      .map((guest) => `${membersOf(guest)._link}/${membersOf(guest).id}`);
   };
   await save([guest('zoe', 'users'), guest('ann', 'contacts'), guest('bob', 'contacts')]);
   expect(await listGuests()).toEqual(['contacts/ann', 'contacts/bob', 'users/zoe']);

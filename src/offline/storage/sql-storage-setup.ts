@@ -4,6 +4,7 @@ import { app } from '../../framework/app';
 import type { Cache } from '../../framework/cache/cache';
 import type { Metadata } from '../../framework/metadata/metadata-types';
 import { stripHttpPrefix } from '../../framework/utils';
+import { membersOf } from '../../framework/utils/members';
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from '../sql/column-values';
 import { OfflineModel } from '../sql/offline-model';
@@ -155,9 +156,15 @@ export class SqlStorageSetup implements StorageSetup {
       const [[row] = []] = await this.#session.read([{ sql: 'SELECT value FROM _snapshot' }]);
       return parseJson(row?.value) as Snapshot | undefined; // `migrate` wrote it
     }
-    const { _userId, userId = _userId, siteUrl } = Object(this.#cache.get(SNAPSHOT_KEY));
+    const { _userId, userId = _userId, siteUrl } = membersOf(this.#cache.get(SNAPSHOT_KEY));
     if (!userId || !tables.has(serviceTables.log.name)) return undefined;
-    return { version: '', userId, siteUrl, serverTime: String(this.#cache.get(TIME_KEY) ?? ''), tables: [] };
+    return {
+      version: '',
+      userId: String(userId),
+      siteUrl: String(siteUrl),
+      serverTime: String(this.#cache.get(TIME_KEY) ?? ''),
+      tables: [],
+    };
   }
 
   /** Tables that no module has any longer. Those with changes that wait to be sent stay. */

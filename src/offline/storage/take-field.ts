@@ -1,4 +1,5 @@
 import { omit } from 'lodash-es';
+import { membersOf } from '../../framework/utils/members';
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
 import { deleteTransactions, updateTransaction } from '../sql/log-statements';
@@ -22,7 +23,7 @@ export function takeField(
       : updateTransaction({ ...row, _tx_updated_fields: rest } as LogRow);
   });
   const [first] = changing;
-  return { statements, before: first && Object(first._tx_updated_fields)[field]?.before };
+  return { statements, before: membersOf(membersOf(first?._tx_updated_fields)[field]).before };
 }
 
 function hasField({ _tx_updated_fields }: LogRow, field: string): boolean {

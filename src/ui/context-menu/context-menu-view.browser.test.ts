@@ -1,4 +1,5 @@
 import '../../styles';
+import $ from 'jquery';
 import { beforeAll, beforeEach, expect, it, test, vi } from 'vitest';
 import { ActiveComponents } from '../../app/screens/active-components';
 import { app } from '../../framework/app';
@@ -119,7 +120,7 @@ test('the Back button and the end of the menu close it', () => {
 
 test('the keyboard opens the menu, goes to its first action, and leaves it again', () => {
   const grip = getItem().querySelector<HTMLElement>('.grip');
-  grip?.addEventListener('click', (event) => menu.onGripClick(Object(event), record));
+  $(grip ?? []).on('click', (event) => menu.onGripClick(event, record));
   grip?.click();
   expect(document.activeElement).toBe(getButtons()[0]);
   document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));

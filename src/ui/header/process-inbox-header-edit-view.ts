@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import type { RecordAction } from '../record-actions/record-action';
 import { HeaderEditView } from './header-edit-view';
 import type { HeaderOptions } from './header-view';
@@ -52,6 +53,6 @@ export class ProcessInboxHeaderEditView extends HeaderEditView {
 }
 
 function getTitle(): string {
-  const { _module: module = '' } = Object(app.controller.getScreenContext().data?.record);
+  const module = String(membersOf(app.controller.getScreenContext().data?.record)._module ?? '');
   return app.lang.get('LBL_EDIT', module, [app.lang.getModuleName(module)]);
 }

@@ -1,4 +1,4 @@
-import { omit } from 'lodash-es';
+import { isString, omit } from 'lodash-es';
 import { isViewPlace } from '../../app/screens/layout-definitions';
 import { askWhetherToLeave, type LeaveQuestion } from '../../app/screens/leave-check';
 import type {
@@ -16,6 +16,7 @@ import type { LoadOptions } from '../../framework/components/load-context';
 import type { ViewClass } from '../../framework/components/view-manager';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import type { ComponentAction } from '../component-actions';
 import type { ScreenData, TarvoView } from '../tarvo-view';
 import { updateBodyScroll } from './body-scroll';
@@ -56,15 +57,12 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     const { context, module, options } = this;
     const initOptions = options.initOptions ?? options.data?.initOptions;
     const shared = omit(options, ['className', 'def', 'meta', 'type']);
-    return app.view.createView({
-      ...shared,
-      ...Object(initOptions),
-      initOptions,
-      context,
-      module,
-      name,
-      layout: this,
-    });
+    const settings = { ...shared, ...membersOf(initOptions), initOptions, context, module, layout: this };
+    const view = isString(name)
+      ? app.view.createView({ ...settings, name })
+      : app.view.createView({ ...settings, name });
+    // Every view that is registered by a name is one of these.
+    return view as TarvoView;
   }
 
   #markElement(): void {

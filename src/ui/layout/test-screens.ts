@@ -10,6 +10,7 @@ import { app } from '../../framework/app';
 import { AlertManager } from '../../framework/components/alert-manager';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import { OverlayManager } from '../overlays/overlay-manager';
 import { StaticView } from '../static-view';
 import { TarvoView } from '../tarvo-view';
@@ -52,7 +53,7 @@ class ContactPicker extends TestScreen {
 export class TestHeader extends StaticView {
   override _stringType = 'header';
   override template = 'header';
-  settings: HeaderConfig = Object(this.options.config);
+  settings: HeaderConfig = { ...membersOf(this.options.config) };
 
   static getBaseButtonNames(): HeaderButton[] {
     return ['back', 'save', 'cancel'];

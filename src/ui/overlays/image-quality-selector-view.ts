@@ -25,6 +25,10 @@ export interface SourceImage {
   binary?: ArrayBuffer;
 }
 
+interface ImageQualityOptions extends TarvoViewOptions {
+  initOptions?: TarvoViewOptions['initOptions'] & { fileData?: SourceImage };
+}
+
 /** Asks how much a picture is to be scaled down, and shows how large it gets. */
 export class ImageQualitySelectorView extends StaticView {
   override _stringType = 'image-quality-selector';
@@ -33,9 +37,9 @@ export class ImageQualitySelectorView extends StaticView {
   readonly #qualities = getCompressionQualityList();
   #image: SourceImage = {};
 
-  override initialize(options: TarvoViewOptions): void {
+  override initialize(options: ImageQualityOptions): void {
     super.initialize(options);
-    this.#image = Object(options.initOptions).fileData ?? {};
+    this.#image = options.initOptions?.fileData ?? {};
     this.#measure();
   }
 

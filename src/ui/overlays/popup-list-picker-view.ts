@@ -23,6 +23,7 @@ export type PickerLoader = (query: PickerQuery) => Promise<BeanSource[]>;
 export interface PopupListPickerOptions extends TarvoViewOptions {
   /** The element in which the list appears. */
   parentEl: HTMLElement;
+  initOptions?: TarvoViewOptions['initOptions'] & { getRecords?: () => BeanSource[] | Promise<BeanSource[]> };
 }
 
 /** Stands for the loader's own request. That goes on when it is given up, but its answer no longer counts. */
@@ -43,10 +44,7 @@ export class PopupListPickerView extends TarvoView {
   override _stringType = 'popup-list-picker';
   override template = 'popup-list-picker';
   override className = 'popup-list-picker';
-  #load: PickerLoader = async () => {
-    const { getRecords } = Object(this.options.initOptions);
-    return getRecords?.() ?? [];
-  };
+  #load: PickerLoader = async () => this.options.initOptions?.getRecords?.() ?? [];
 
   override initialize(options: PopupListPickerOptions): void {
     super.initialize(options);

@@ -4,6 +4,7 @@ import $ from 'jquery';
 import { isString } from 'lodash-es';
 import { app } from '../../framework/app';
 import { componentHelpers as frameworkHelpers } from '../../framework/components/helpers/component-helpers';
+import { takeOptions } from '../../framework/components/helpers/helper-options';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ContainerView } from '../container/container-view';
@@ -14,7 +15,7 @@ export const componentHelpers = { childViews, fieldByName, listItems };
 
 /** The places of a container's children: of those named, else of all. The container then draws them there. */
 function childViews(this: ContainerView, ...args: unknown[]): Handlebars.SafeString {
-  const { data }: HelperOptions = Object(args.pop());
+  const { data } = takeOptions(args);
   const container: ContainerView = data.root;
   const ids = args.length ? args.filter(isString) : this._viewDefs.map(({ viewId = '' }) => viewId);
   const holders = ids.map((id) => {

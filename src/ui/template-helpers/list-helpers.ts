@@ -2,6 +2,7 @@ import type { HelperOptions } from 'handlebars';
 import Handlebars from 'handlebars/runtime';
 import { castArray, find, isString, orderBy, partition, range } from 'lodash-es';
 import { app } from '../../framework/app';
+import { takeOptions } from '../../framework/components/helpers/helper-options';
 import { escapeHtml } from '../../framework/utils';
 
 /** Helpers that write lists. */
@@ -67,7 +68,7 @@ function panelExtraLine(
 
 /** The block for each item, sorted by a member: downwards when the third value says so. The list stays sorted. */
 function sortBy(items: object[], key: string, ...rest: unknown[]): string {
-  const { fn }: HelperOptions = Object(rest.pop());
+  const { fn } = takeOptions(rest);
   const isAscending = !rest.length || rest[0];
   items.splice(0, items.length, ...orderBy(items, key, isAscending ? 'asc' : 'desc'));
   return items.map((item) => fn(item)).join('');

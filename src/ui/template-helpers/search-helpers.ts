@@ -25,8 +25,7 @@ function markFound(text: string): string {
 function searchListItem(record: TarvoBean): Handlebars.SafeString | '' {
   const { module } = record;
   if (!app.acl.hasAccess('list', module)) return '';
-  const found: Record<string, Highlight> = Object(Object(record.searchInfo).highlighted);
-  const { name, ...others } = found;
+  const { name, ...others }: Record<string, Highlight> = record.searchInfo?.highlighted ?? {};
   const ownName = isNameErased(record) ? app.lang.get('LBL_VALUE_ERASED', module) : record.get('name');
   const title = name ? markTexts(name) : escapeHtml(ownName);
   const lines = Object.values(others).map((field) => {

@@ -34,7 +34,8 @@ interface TransactionData {
 }
 
 function getTransaction({ model }: TransactionData): Transaction {
-  return Object(model.attributes);
+  // The log's records are made of its rows.
+  return model.attributes as Transaction & Attributes;
 }
 
 /** The name of an action, "CREATE" for example, by the code that the log has. */

@@ -54,7 +54,7 @@ export class DragAndDropReorder<Item> {
 
   readonly #onLongTap = (event: JQuery.TriggeredEvent): void => {
     event.preventDefault();
-    this.#startDrag(event.currentTarget, Object(event.originalEvent).detail);
+    this.#startDrag(event.currentTarget, (event.originalEvent as CustomEvent<GestureStart>).detail);
   };
 
   readonly #onGrip = ({ currentTarget, clientX = 0, clientY = 0 }: JQuery.TriggeredEvent): void => {

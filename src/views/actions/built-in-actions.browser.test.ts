@@ -25,7 +25,8 @@ const fields = {
   emailFields: [{ name: 'email', type: 'email' }],
   urlFields,
 };
-const card: ActionView = { modContextData: Object({ Accounts: fields, Contacts: fields }) };
+const card: ActionView = {};
+Object.assign(card, { modContextData: { Accounts: fields, Contacts: fields } });
 const list: ActionView = {
   ...card,
   isActionVisible: ({ isVisible, isEnabled }: RecordAction) => Boolean(isVisible && isEnabled),

@@ -2,7 +2,6 @@ import '../../styles';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { Initiator } from '../../app/screens/navigation-target';
-import type { ScreenHeader } from '../../app/screens/screen-layout';
 import { app } from '../../framework/app';
 import { lastRequest, requests } from '../../framework/records/test-app';
 import { SwitchAction } from '../actions/switch-action';
@@ -27,8 +26,8 @@ beforeEach(async () => {
   Object.assign(app, { navigation: { history: { getCurrentStep: () => step, getCurrentUrl: () => '' } } });
   Object.assign(app.lang, { getModuleName: (module: string) => module });
   Object.assign(app.controller, {
-    updateHeader: (_screen: unknown, configure: (header: ScreenHeader) => object) =>
-      Object.assign(header, configure(Object(header))),
+    updateHeader: (_screen: unknown, configure: (config: typeof header) => object) =>
+      Object.assign(header, configure(header)),
   });
   screen = app.view.createView({ name: DocumentMergesListView, module: 'DocumentMerges' });
   document.body.replaceChildren(screen.el);

@@ -91,7 +91,7 @@ test.each<
 
 test('a record is named after its parent where the module does so, and it has no name', () => {
   app.lang.getModString = (_key, module, context) =>
-    module === 'Calls' ? `Call with ${Object(context)[0]}` : undefined;
+    module === 'Calls' ? `Call with ${[context].flat()[0]}` : undefined;
   const names = ['Calls', 'Accounts'].map((module) => {
     const record = app.data.createBean(module);
     nameAfterParent(record, { name: 'Bakery' });

@@ -53,7 +53,7 @@ describe('the filters that are there from the start', () => {
 
   function describeFilters(module: string, groups: object, members: object = {}): void {
     Object.assign(app.metadata.getModules(), { [module]: { fields: {}, filters: groups, ...members } });
-    app.metadata.getField = () => Object(app.metadata.getModules()[module]?.fields);
+    Object.assign(app.metadata, { getField: () => app.metadata.getModules()[module]?.fields ?? {} });
   }
 
   test('the basic ones come first, without those that the module can’t serve', () => {

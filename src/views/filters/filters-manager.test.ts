@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { MemoryBucket } from '../../app/stores/bucket';
+import { createBucket } from '../../app/stores/test-bucket';
 import { app } from '../../framework/app';
 import { Model } from '../../framework/records/model';
 import { lastRequest, requests, setUpApp } from '../../framework/records/test-app';
@@ -28,12 +28,11 @@ function save(filterDef: FilterToSave): void {
 beforeEach(() => {
   setUpApp();
   callback.mockReset();
-  const rows = { write: async () => {} };
   Object.assign(app, {
     alert: { show: vi.fn() },
     controller: { goBack: vi.fn() },
     dialogs: { showConfirm: vi.fn(async () => true) },
-    tarvo: { stores: { filters: new MemoryBucket(Object(rows), []) } },
+    tarvo: { stores: { filters: createBucket() } },
     trigger: vi.fn(),
   });
   setConnection('wifi');
@@ -41,7 +40,7 @@ beforeEach(() => {
     ['_hash', 'id', 'name', 'filter_definition'].map((name) => [name, { name }]),
   );
   app.data.declareModel('Filters', { fields });
-  app.metadata.getField = () => Object(fields);
+  Object.assign(app.metadata, { getField: () => fields });
 });
 
 describe('on the device', () => {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ActiveComponents } from '../../app/screens/active-components';
-import { MemoryBucket } from '../../app/stores/bucket';
 import { SettingsStore } from '../../app/stores/settings-store';
+import { createBucket } from '../../app/stores/test-bucket';
 import { app } from '../../framework/app';
 import { lastRequest, requests } from '../../framework/records/test-app';
 import { registerTemplates } from '../../ui/template-inventory';
@@ -38,14 +38,13 @@ function open(options: FiltersOptions = {}): FiltersView {
 beforeEach(() => {
   setUpApp();
   registerTemplates(app.template);
-  const rows = { write: async () => {} };
   Object.assign(app, {
     activeComponents: new ActiveComponents(),
     config: { ...app.config, fetchLimit: { filters: 100 } },
     network: { type: 'wifi' },
     settingsStore: new SettingsStore(),
     supportedFeatures: { filters: true },
-    tarvo: { ...app.tarvo, stores: { filters: new MemoryBucket(Object(rows), []) } },
+    tarvo: { ...app.tarvo, stores: { filters: createBucket() } },
   });
   Object.assign(app.lang, { getModuleName: (module: string) => module });
   Object.assign(app.metadata.getModule('Accounts') ?? {}, {
@@ -61,10 +60,11 @@ beforeEach(() => {
     },
     views: { list: { meta: { panels: [{ fields: ['name', 'status'] }] } } },
   });
-  app.metadata.getField = ({ module, name }) => {
+  const getField = ({ module, name }: { module: string; name?: string }) => {
     const fields = app.metadata.getModule(module, 'fields') ?? {};
-    return name ? fields[name] : Object(fields);
+    return name ? fields[name] : fields;
   };
+  Object.assign(app.metadata, { getField });
   document.body.innerHTML = '<div id="content"></div><div id="actionsheet-overlay" class="hide"></div>';
   open();
 });

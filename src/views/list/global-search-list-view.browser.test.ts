@@ -1,7 +1,7 @@
 import '../../styles';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { MemoryBucket } from '../../app/stores/bucket';
+import { createBucket } from '../../app/stores/test-bucket';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import { lastRequest, requests } from '../../framework/records/test-app';
@@ -47,7 +47,7 @@ beforeEach(() => {
       },
     },
     supportedFeatures: { recents: true, filters: true },
-    tarvo: { ...app.tarvo, stores: { filters: new MemoryBucket(Object({ write: async () => {} }), []) } },
+    tarvo: { ...app.tarvo, stores: { filters: createBucket() } },
   });
   Object.assign(app.controller, { getScreenContext: () => ({}) });
   Object.assign(app.lang, { getModuleName: (module: string) => module });

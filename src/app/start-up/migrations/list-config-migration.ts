@@ -1,5 +1,6 @@
-import { isPlainObject, mapValues } from 'lodash-es';
+import { mapValues } from 'lodash-es';
 import { app } from '../../../framework/app';
+import { membersOf } from '../../../framework/utils/members';
 import type { Migration } from './migration-manager';
 
 const STORE = 'listSettings';
@@ -13,7 +14,7 @@ export const listConfigMigration: Migration = {
   async start() {
     const settings = app.settingsStore.getCachedItem(STORE);
     const [first] = Object.values(settings);
-    if (!first || Object.hasOwn(Object(first), 'list')) return;
+    if (!first || 'list' in membersOf(first)) return;
     try {
       app.settingsStore.setSetting({ store: STORE, name: mapValues(settings, convert) });
     } catch (error) {
@@ -25,9 +26,9 @@ export const listConfigMigration: Migration = {
 };
 
 function convert(config: unknown): object {
-  const isComplete =
-    isPlainObject(config) && OLD_MEMBERS.every((name) => Object.hasOwn(Object(config), name));
-  const { panels, fields, _hash, isSavedByUser } = Object(config);
+  const members = membersOf(config);
+  const isComplete = OLD_MEMBERS.every((name) => Object.hasOwn(members, name));
+  const { panels, fields, _hash, isSavedByUser } = members;
   if (!isComplete || !Array.isArray(fields)) throw new Error('The settings of a list are incomplete');
   return { list: { panels, fields: fields.map(({ name }) => ({ name })), isSavedByUser }, _hash };
 }

@@ -1,7 +1,8 @@
-import type { HelperDelegate, HelperOptions } from 'handlebars';
+import type { HelperDelegate } from 'handlebars';
 import { isObject } from 'lodash-es';
 import { app } from '../../app';
 import type { ViewField } from '../../metadata/metadata-types';
+import { takeOptions } from './helper-options';
 
 /** Helpers that draw their block when something is so, else the block after "else". */
 export const conditionHelpers = {
@@ -17,7 +18,7 @@ export const conditionHelpers = {
 /** Makes a block helper of a condition. The engine's options come after the values. */
 export function toBlock<Values extends unknown[]>(test: (...values: Values) => boolean): HelperDelegate {
   return function (this: unknown, ...args: unknown[]) {
-    const { fn, inverse }: HelperOptions = Object(args.pop());
+    const { fn, inverse } = takeOptions(args);
     // The template decides what is compared.
     return test(...(args as Values)) ? fn(this) : inverse(this);
   };

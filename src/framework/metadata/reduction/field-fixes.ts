@@ -1,3 +1,4 @@
+import { membersOf } from '../../utils/members';
 import type { FieldDefinition, FieldDefinitions } from '../metadata-types';
 import { deleteMembers } from './reduction';
 
@@ -51,5 +52,5 @@ function requireLike(field: FieldDefinition, hidden?: FieldDefinition): void {
 
 /** The end of a meeting follows its start, so the two needn't be compared. */
 function dropDateComparison(field: FieldDefinition): void {
-  deleteMembers(Object(field.validation), ['compareto']);
+  deleteMembers(membersOf(field.validation), ['compareto']);
 }

@@ -1,4 +1,5 @@
 import { cloneDeep, pickBy } from 'lodash-es';
+import { membersOf } from '../../utils/members';
 import type { ComponentEntry, ModuleMetadata, ViewField, ViewMetadata } from '../metadata-types';
 import type { Reduction } from './reduction';
 
@@ -41,7 +42,9 @@ function getSupportedViews({ views }: ModuleMetadata, name: string, { base }: Re
 /** The activity stream has screens of its own; the server's views are of no use to them. */
 function getActivityViews({ base, config }: Reduction): Views {
   const views = cloneDeep(base.modules?.Activities?.views) ?? {};
-  Object.assign(Object(views['activitystream-dashlet']?.meta?.view), { limit: config.fetchLimit.activities });
+  Object.assign(membersOf(views['activitystream-dashlet']?.meta?.view), {
+    limit: config.fetchLimit.activities,
+  });
   return views;
 }
 

@@ -107,8 +107,7 @@ function completeField(field: ViewField, place: Place): ViewField {
   if (field.fields) return { ...field, fields: completeFields(field.fields, { ...place, view: undefined }) };
   const definition = getDefinition(field, place);
   if (!definition) return field;
-  const parameters: ViewField = Object(field.displayParams);
-  const own = { ...omit(field, 'displayParams'), ...parameters };
+  const own: ViewField = { ...omit(field, 'displayParams'), ...field.displayParams };
   definition.type = toKnownCase(definition.type, place);
   const isReadonly = Boolean(definition.idm_mode_disabled) && place.reduction.isIdmLogin;
   return {

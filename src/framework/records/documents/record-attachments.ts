@@ -1,5 +1,6 @@
 import { isEmpty } from 'lodash-es';
 import { app } from '../../app';
+import { membersOf } from '../../utils/members';
 import { MixedBeanCollection } from '../mixed-bean-collection';
 import type { TarvoBean } from '../tarvo-bean';
 import type { FileEntry, FilesByField } from './document-entries';
@@ -21,7 +22,7 @@ async function fetchAttachments(record: TarvoBean, name: string): Promise<FileEn
   try {
     const params = { skipOfflineRead: true };
     const answer = await record.fetchAsync({ fields: [name], view: 'record', params });
-    return toEntries(Object(answer)[name]);
+    return toEntries(membersOf(answer)[name]);
   } catch {
     // The user has been told. The record's other documents can still be shown.
     return [];
@@ -32,7 +33,7 @@ function toEntries(value: unknown): FileEntry[] {
   if (value instanceof MixedBeanCollection) {
     return value.map((record) => ({ ...record.attributes })).filter((entry) => entry.name);
   }
-  const entries = Object(value).records ?? value;
+  const entries = membersOf(value).records ?? value;
   return Array.isArray(entries) ? entries : [];
 }
 

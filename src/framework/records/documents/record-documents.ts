@@ -1,7 +1,9 @@
 import { isEmpty, omit, omitBy } from 'lodash-es';
 import { app } from '../../app';
 import type { FieldDefinition } from '../../metadata/metadata-types';
+import { membersOf } from '../../utils/members';
 import { MixedBeanCollection } from '../mixed-bean-collection';
+import type { Attributes } from '../model';
 import type { TarvoBean } from '../tarvo-bean';
 import { type Documents, type FileEntry, type FilesByField, toDocuments } from './document-entries';
 import { findAttachments } from './record-attachments';
@@ -32,7 +34,7 @@ async function listFiles(record: TarvoBean): Promise<FilesByField> {
   const answer = await new Promise<object>((resolve) => {
     record.getFiles(
       // Without the list, what is known of other files can still be shown.
-      { success: (files) => resolve(Object(files)), complete: () => resolve({}) },
+      { success: (files) => resolve(membersOf(files)), complete: () => resolve({}) },
       { iframe: false },
     );
   });
@@ -51,11 +53,19 @@ function listAddress(record: TarvoBean): FilesByField {
   };
 }
 
+/** The record of a file that came with a mail. */
+interface AttachedFile extends Attributes {
+  filename?: string;
+  file_size?: number | string;
+  file_mime_type?: string;
+}
+
 function listEmailFiles(record: TarvoBean): FileEntry[] {
   const attachments = record.get('attachments_collection');
   if (!(attachments instanceof MixedBeanCollection)) return [];
   return attachments.map((attachment) => {
-    const { id, filename, file_size, file_mime_type } = Object(attachment.attributes);
+    // The server describes them so.
+    const { id, filename, file_size, file_mime_type } = attachment.attributes as AttachedFile;
     return {
       name: filename,
       uri: `${app.api.serverUrl}/Notes/${id}/file/filename`,

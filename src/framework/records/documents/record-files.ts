@@ -6,6 +6,7 @@ import type {
   RequestHandle,
 } from '../../api/record-requests';
 import { app } from '../../app';
+import { membersOf } from '../../utils/members';
 import type { TarvoBean } from '../tarvo-bean';
 
 export interface UploadOptions extends FileRequestOptions {
@@ -25,13 +26,13 @@ export function uploadFile(
 ): RequestHandle {
   const path = { module: record.module, id: options.temp ? 'temp' : (record.id ?? ''), field };
   const success: RequestCallbacks['success'] = (answer, request) => {
-    const { xhr, ...values } = Object(answer);
+    const { xhr, ...values } = membersOf(answer);
     if (values[field]) {
       applyFileAnswer(record, field, values, options);
       callbacks.success?.(answer, request);
     } else {
       // The server takes the request and refuses the file.
-      callbacks.error?.(new HttpError({ xhr: { responseText: xhr?.message } }));
+      callbacks.error?.(new HttpError({ xhr: { responseText: String(membersOf(xhr).message ?? '') } }));
     }
   };
   const ends = { ...callbacks, success, error: withFileMark(callbacks) };
@@ -47,7 +48,7 @@ export function deleteFile(
 ): RequestHandle {
   const path = { module: record.module, id: record.id ?? '', field };
   const success: RequestCallbacks['success'] = (answer, request) => {
-    applyFileAnswer(record, field, Object(answer), options);
+    applyFileAnswer(record, field, membersOf(answer), options);
     callbacks.success?.(answer ?? {}, request);
   };
   return app.api.file(
@@ -63,11 +64,11 @@ export function deleteFile(
 function applyFileAnswer(
   record: TarvoBean,
   field: string,
-  answer: { record?: { date_modified?: unknown }; [field: string]: unknown },
+  answer: Record<string, unknown>,
   { isSilent }: UploadOptions,
 ): void {
-  record.set(field, Object(answer[field]).name, { silent: isSilent });
-  if (answer.record) record.set('date_modified', answer.record.date_modified);
+  record.set(field, membersOf(answer[field]).name, { silent: isSilent });
+  if (answer.record) record.set('date_modified', membersOf(answer.record).date_modified);
 }
 
 function withFileMark(callbacks: RequestCallbacks): RequestCallbacks['error'] {

@@ -1,5 +1,6 @@
 import { app } from '../../app';
 import type { FieldDefinition, FieldDefinitions, Relationship } from '../../metadata/metadata-types';
+import { membersOf } from '../../utils/members';
 
 /** The module at the other end of a link; false for an unknown module or link. */
 export function getRelatedModule(module: string, link: string): string | false {
@@ -83,8 +84,8 @@ export function getRelationshipFields(module: string, link: string): string[] | 
   const info = Object.values(getFields(relatedModule)).find(
     (related) => related.link === opposite && related.link_type === 'relationship_info',
   );
-  const names = Object.values(Object(info?.relationship_fields)).map(String);
-  const found = names.filter((name) => name in Object(field.rel_fields));
+  const names = Object.values(info?.relationship_fields ?? {});
+  const found = names.filter((name) => name in membersOf(field.rel_fields));
   return found.length ? found : null;
 }
 

@@ -1,4 +1,5 @@
 import { app } from '../../app';
+import { membersOf } from '../../utils/members';
 import { formatNameLocale } from '../../utils/names';
 import type { TarvoBean } from '../tarvo-bean';
 import { getRelationship } from './module-links';
@@ -46,7 +47,7 @@ function getFullName(parent: TarvoBean, field = ''): unknown {
 function takeOver(record: TarvoBean, parent: TarvoBean, populateList: unknown): void {
   const pairs = Array.isArray(populateList)
     ? populateList.map((name) => [name, name])
-    : Object.entries(Object(populateList));
+    : Object.entries(membersOf(populateList)).map(([source, target]) => [source, String(target)]);
   for (const [source, target] of pairs) {
     if (!(source in parent.attributes) || !app.acl.hasAccessToModel('edit', record, target)) continue;
     record.set(target, parent.get(source));

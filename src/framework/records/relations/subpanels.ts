@@ -1,5 +1,6 @@
 import { app } from '../../app';
 import type { ComponentDefinition, Subpanel } from '../../metadata/metadata-types';
+import { membersOf } from '../../utils/members';
 import { getRelatedModule, getRelationship } from './module-links';
 
 /**
@@ -53,7 +54,7 @@ export function hasCreatableSubpanels(subpanels: Subpanel[]): boolean {
 }
 
 function isSubpanel(component: ComponentDefinition): component is Subpanel {
-  return typeof Object(component.context).link === 'string';
+  return typeof membersOf(component.context).link === 'string';
 }
 
 /** What screens ask about the related records that a module shows. */

@@ -1,6 +1,7 @@
-import { cloneDeep, isEmpty, isPlainObject, isString, omit, omitBy } from 'lodash-es';
+import { cloneDeep, isEmpty, isString, omit, omitBy } from 'lodash-es';
 import type { QueryParams, RequestMethod } from '../../api/record-requests';
 import { app } from '../../app';
+import { membersOf } from '../../utils/members';
 import type { Bean } from '../bean';
 import { BeanCollection } from '../bean-collection';
 import type { FilterDefinition, SyncOptions } from '../sync-options';
@@ -49,6 +50,6 @@ function evaluate<Target>(parameters: Parameters<Target>, options: SyncOptions, 
 
 /** The conditions of a filter as a list, copied: the request must not change when the filter does. */
 export function toFilter(definition: FilterDefinition | undefined): unknown[] | undefined {
-  const filter = isPlainObject(definition) ? (Object(definition).filter ?? definition) : definition;
+  const filter = Array.isArray(definition) ? definition : (membersOf(definition).filter ?? definition);
   return isEmpty(filter) ? undefined : cloneDeep([filter].flat());
 }

@@ -2,6 +2,7 @@ import { isEqual, isObject, omit, pickBy } from 'lodash-es';
 import type { HttpError } from '../../api/http-error';
 import type { RequestMethod } from '../../api/record-requests';
 import { app } from '../../app';
+import { membersOf } from '../../utils/members';
 import type { Bean } from '../bean';
 import { BeanCollection } from '../bean-collection';
 import { MixedBeanCollection } from '../mixed-bean-collection';
@@ -63,11 +64,11 @@ export function createSyncCallbacks(
 
 /** Takes from the answer what is not for the record's or collection's own handler, and gives it the rest. */
 function readAnswer(method: RequestMethod, target: SyncTarget, options: SyncOptions, data: unknown): unknown {
-  if (target instanceof BeanCollection) return readPage(target, options, Object(data));
+  if (target instanceof BeanCollection) return readPage(target, options, membersOf(data));
   target.original_assigned_user_id = target.get('assigned_user_id');
   if (!options.relate || !target.link) return data;
   target.link.isNew = false;
-  return method === 'read' ? data : readRelationship(method, target, target.link.bean, Object(data));
+  return method === 'read' ? data : readRelationship(method, target, target.link.bean, membersOf(data));
 }
 
 interface Page {
