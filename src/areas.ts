@@ -7,6 +7,7 @@ import type { AreaRow } from './ui/areas/area';
  */
 export const areas = {
   about: { views: ['about'], load: () => import('./views/about') },
+  dashlets: { views: ['dashboard'], load: () => import('./dashlets') },
   documentMerges: {
     views: [{ baseType: 'list', module: 'DocumentMerges' }],
     load: () => import('./views/document-merges'),

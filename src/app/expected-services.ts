@@ -1,5 +1,3 @@
-import type { ComponentClass } from '../framework/components/component-classes';
-import type { TarvoBean } from '../framework/records/tarvo-bean';
 import type { LocalNotification } from '../plugins/device-services';
 
 /*
@@ -59,25 +57,6 @@ export interface ImageToResize {
   callback: (result: { binary?: ArrayBuffer; message?: string }) => void;
 }
 
-// Dashboards
-
-interface Dashboards {
-  DashletView: ComponentClass;
-  registerDashlet(type: string, dashletClass: ComponentClass): void;
-  isStarted(): boolean;
-  start(): void;
-  reset(): void;
-  resetCollection(): void;
-  cleanDashboardsCache(): void;
-  fetchDashboards(options?: { notifyIfChanged?: boolean }): Promise<unknown>;
-  /** Forgets a start screen that no longer exists. */
-  verifyDefaultView(): void;
-  getDashboards(filter: { type: 'home' }): TarvoBean[];
-  getDashboard(id: string): unknown;
-  getDashboardDashlets(dashboardId: string | undefined): unknown[];
-  isDashletAvailable(dashboardId: string, dashletId: string): boolean;
-}
-
 declare module '../framework/app' {
   interface Services {
     bulkLoader?: BulkLoader;
@@ -88,11 +67,5 @@ declare module '../framework/app' {
     mapsApps?: MapsApps;
     offlineCleanUp?: { cleanUp(): Promise<void> };
     pushNotifications?: PushNotifications;
-  }
-}
-
-declare module './start-up/tarvo' {
-  interface Tarvo {
-    dashboards?: Dashboards;
   }
 }

@@ -1,5 +1,6 @@
 import { about } from './about';
 import { actions } from './actions';
+import { dashlets } from './dashlets';
 import { dates } from './dates';
 import { device } from './device';
 import { editing } from './editing';
@@ -40,6 +41,7 @@ export const builtInLabels = {
     ...pickers,
     ...login,
     ...about,
+    ...dashlets,
   },
   mod_strings: moduleLabels,
 };

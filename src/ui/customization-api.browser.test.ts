@@ -7,12 +7,13 @@ import { setUpApp } from './test-app';
 beforeEach(() => setUpApp());
 
 test('enters a dashlet, a field and a view where each is looked up', () => {
-  class Dashlet extends TarvoView {}
-  class Weather extends Dashlet {}
+  class Weather extends TarvoView {
+    static isDashlet = true;
+  }
   class Stars extends Field {}
   class Notes extends TarvoView {}
   const registerDashlet = vi.fn();
-  Object.assign(app.tarvo, { dashboards: { DashletView: Dashlet, registerDashlet } });
+  Object.assign(app.tarvo, { dashboards: { registerDashlet } });
   app.customizationApi.register(Weather, { metadataType: 'weather' });
   app.customizationApi.register(Stars, { metadataType: 'stars' });
   app.customizationApi.register(Notes, { baseType: 'list', module: 'Notes' });

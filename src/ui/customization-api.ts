@@ -1,3 +1,4 @@
+import { isDashletClass } from '../app/dashboards/dashboards-manager';
 import type { AddRoutesOptions, RouteDefinition } from '../app/navigation/step-registry';
 import { type AppConfig, app } from '../framework/app';
 import type { ComponentClass } from '../framework/components/component-classes';
@@ -41,9 +42,8 @@ export class CustomizationApi {
 
   /** Adds a view, a dashlet or a field type. */
   register(cmp: ComponentClass, { metadataType, ...registration }: CustomClassOptions = {}): void {
-    const { dashboards } = app.tarvo;
-    if (metadataType && dashboards && cmp.prototype instanceof dashboards.DashletView) {
-      dashboards.registerDashlet(metadataType, cmp);
+    if (metadataType && isDashletClass(cmp)) {
+      app.tarvo.dashboards?.registerDashlet(metadataType, cmp);
       app.componentRegistry.registerComponent({ cmp, baseType: metadataType, ...registration });
     } else if (metadataType && cmp.prototype instanceof app.view.TarvoField) {
       app.componentRegistry.registerComponent({ cmp, baseType: metadataType, module: registration.module });

@@ -8,7 +8,6 @@ import type { ViewClass } from '../framework/components/view-manager';
 declare module './component-registry' {
   interface ViewTypes {
     'callerid-settings': ViewClass;
-    dashboard: ViewClass;
     errorEmulation: ViewClass;
     'filter-edit': ViewClass;
     'global-search-filter-edit-view': ViewClass;

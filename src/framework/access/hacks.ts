@@ -17,6 +17,8 @@ const FIXED_RIGHTS: AccessMap = {
   zulo_Inbox: { create: 'no', admin: 'no' },
   UserSignatures: { create: 'no', admin: 'no', read: 'yes', access: 'yes' },
   EmailTemplates: { create: 'no', admin: 'no', read: 'yes' },
+  // Servers describe no such module to a phone, and send only the dashboards that the user may see.
+  Dashboards: { access: 'yes', list: 'yes', view: 'yes' },
 };
 
 /** Everybody may see the tags of a record, whoever may manage them. */

@@ -203,7 +203,7 @@ export class SwitchContainerView extends ContainerView {
   // Data
 
   /** Loads the view on show, and has the others load when they are shown. Never fails. */
-  override loadData(options?: LoadOptions): Promise<unknown[]> {
+  override loadData(options?: LoadOptions): Promise<unknown> {
     this._eachView((child) => {
       child._dataObsolete = true;
     });

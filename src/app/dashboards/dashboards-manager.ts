@@ -1,0 +1,248 @@
+import { filter, isEqual, map } from 'lodash-es';
+import type { BulkAnswer, BulkPart } from '../../framework/api/bulk-queue';
+import { app } from '../../framework/app';
+import type { ComponentClass } from '../../framework/components/component-classes';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { versionCompare } from '../../framework/utils';
+import { LatestLoad } from '../../framework/utils/latest-load';
+import { membersOf } from '../../framework/utils/members';
+import { logError } from '../logger';
+import type { AsyncBucket } from '../stores/bucket';
+import { getForecastModule } from '../utils/forecasts';
+import { type DashletEntry, type DashletSettings, readDashlets } from './dashlet-entry';
+import { type DashboardPlace, dashletTypes, getEffectiveType } from './dashlet-types';
+
+declare module '../start-up/tarvo' {
+  interface Tarvo {
+    dashboards?: DashboardsManager;
+  }
+}
+
+/** A class that shows dashlets. */
+export type DashletClass = ComponentClass & {
+  isDashlet: true;
+  /** Icon of its tile. */
+  iconKey?: string;
+  prototype: { getTitle?(settings: DashletSettings): string };
+};
+
+interface DashboardFilter {
+  /** Those of the start page, or those of records. */
+  type?: 'home' | 'detail';
+  module?: string;
+}
+
+/** Dashlets are known by a mark: the class that they stand on comes with their area. */
+export function isDashletClass(cmp: ComponentClass): cmp is DashletClass {
+  return Reflect.get(cmp, 'isDashlet') === true;
+}
+
+const HOME = 'Home';
+const CACHE_KEY = 'dashboards';
+
+/** A dashboard that the server no longer shows this user is gone; any other failure may pass. */
+const GONE = [403, 404];
+
+/** Knows the user's dashboards: fetches them after each sync, and keeps those dashlets that the app can show. */
+export class DashboardsManager {
+  collection?: BeanCollection;
+  #isStarted = false;
+  readonly #fetch = new LatestLoad();
+  readonly #customTypes = new Map<string, DashletClass>();
+
+  // Life
+
+  isStarted(): boolean {
+    return this.#isStarted;
+  }
+
+  /** Shows the dashboards as they were fetched last. */
+  start(): void {
+    this.#isStarted = true;
+    this.collection = app.data.createBeanCollection('Dashboards', this.#getCached());
+  }
+
+  reset(): void {
+    this.#isStarted = false;
+    this.#fetch.drop();
+  }
+
+  /** Forgets the dashboards of the user who leaves, also those that are on their way. */
+  resetCollection(): void {
+    this.#fetch.drop();
+    this.collection?.reset();
+  }
+
+  // Dashboards
+
+  /** In the order in which the server sends them. */
+  getDashboards({ type, module }: DashboardFilter = {}): TarvoBean[] {
+    if (!this.#isStarted) return [];
+    return (this.collection?.models ?? []).filter((dashboard) => {
+      const owner = dashboard.get('dashboard_module');
+      const fits = !type || (owner === HOME) === (type === 'home');
+      return fits && (!module || owner === module);
+    });
+  }
+
+  getDashboard(id?: string): TarvoBean | undefined {
+    return id ? this.collection?.get(id) : undefined;
+  }
+
+  getDashboardDashlets(id?: string): DashletEntry[] {
+    // What the collection holds was made by `#keepShowable`.
+    return (membersOf(this.getDashboard(id)?.get('metadata')).dashlets ?? []) as DashletEntry[];
+  }
+
+  getDashletConfig(dashboardId: string, dashletId: string): DashletEntry | undefined {
+    return this.getDashboardDashlets(dashboardId).find(({ id }) => id === dashletId);
+  }
+
+  isDashletAvailable(dashboardId: string, dashletId: string): boolean {
+    return this.getDashletConfig(dashboardId, dashletId) !== undefined;
+  }
+
+  /** What a dashlet is called. */
+  getDashletTitle(settings: DashletSettings): string {
+    const { type = '', module, label = '' } = settings;
+    const key = this.#customTypes.get(type)?.prototype.getTitle?.(settings) ?? label;
+    const isAboutForecasts = type === 'bubblechart' && !module;
+    const names = app.lang.getAppListStrings('moduleList');
+    const values = type === 'dashablelist' ? { module: names[module ?? ''] ?? module } : settings;
+    return app.lang.get(key, isAboutForecasts ? getForecastModule() : module, values);
+  }
+
+  // Fetching
+
+  /** Asks the server for the dashboards of the start page and of every module that the user sees. */
+  async fetchDashboards({ notifyIfChanged = false } = {}): Promise<void> {
+    const dashboards = await this.#fetch.run(() => this.#read());
+    if (!dashboards) return;
+    const isChanged = !isEqual(map(this.#getCached(), getVersion).sort(), map(dashboards, getVersion).sort());
+    app.cache.set(CACHE_KEY, dashboards);
+    this.collection?.reset(dashboards, { silent: true });
+    this.cleanUnusedDashletsCache().catch(logError);
+    if (notifyIfChanged && isChanged) app.events.trigger('app:dashboards:changed');
+  }
+
+  /** The list first, then each dashboard by itself: only so it comes with its dashlets. */
+  async #read(): Promise<Attributes[]> {
+    const known = this.#getCached();
+    const modules = [...app.metadata.getModuleNames({ filter: 'visible' }), HOME];
+    const lists = await sendBulk(modules.map(buildListRequest));
+    const found = modules.flatMap(
+      (module, index) => readAnswer(lists[index]) ?? filter(known, { dashboard_module: module }),
+    );
+    const details = await sendBulk(found.map(buildReadRequest));
+    const dashboards = found.flatMap(({ id }, index) => readAnswer(details[index]) ?? filter(known, { id }));
+    return dashboards.flatMap((dashboard) => this.#keepShowable(dashboard));
+  }
+
+  /** A dashboard with what the app can show of it, or nothing when that is nothing. */
+  #keepShowable({ metadata, ...dashboard }: Attributes): Attributes[] {
+    const module = String(dashboard.dashboard_module);
+    const place = { module, isRecordDashboard: module !== HOME };
+    const shown = new Map<string, DashletEntry>();
+    // Of several dashlets with one id the last one counts.
+    for (const dashlet of readDashlets(metadata).reverse()) {
+      if (!shown.has(dashlet.id) && this.canCreateDashlet(dashlet, place)) shown.set(dashlet.id, dashlet);
+    }
+    const dashlets = [...shown.values()].reverse();
+    return dashlets.length ? [{ ...dashboard, metadata: { dashlets, components: null } }] : [];
+  }
+
+  // Dashlets
+
+  canCreateDashlet(dashlet: DashletEntry, place: DashboardPlace): boolean {
+    const type = getEffectiveType(dashlet.view);
+    const { canShow, isModuleAgnostic } = dashletTypes[type] ?? {};
+    const module = dashlet.context?.module ?? dashlet.view.module;
+    const hasModule = !module || isModuleAgnostic || Boolean(app.metadata.getModule(module));
+    if (!hasModule || !this.#isSupported(type)) return false;
+    return this.#customTypes.has(type) || !canShow || canShow(dashlet, place);
+  }
+
+  #isSupported(type: string): boolean {
+    const { minServerVersion } = app.config.dashboards.dashlets[type] ?? {};
+    const isSince = minServerVersion && versionCompare(app.serverInfo.version, minServerVersion, '>=');
+    return this.#customTypes.has(type) || Boolean(isSince);
+  }
+
+  /** Has dashlets of a type shown by a class of an extension. */
+  registerDashlet(type: string, dashletClass: DashletClass): void {
+    this.#customTypes.set(type, dashletClass);
+  }
+
+  getDashletTypeRegistry(): ReadonlyMap<string, DashletClass> {
+    return this.#customTypes;
+  }
+
+  /** Forgets a start screen that no longer exists. */
+  verifyDefaultView(): void {
+    const [view, dashboardId, dashletId] = app.loginManager.getSetting('default_view')?.split(':') ?? [];
+    if (view !== 'Dashboards' || !dashboardId) return;
+    const exists = dashletId
+      ? this.isDashletAvailable(dashboardId, dashletId)
+      : this.getDashboard(dashboardId) !== undefined;
+    if (!exists) app.loginManager.removeSetting('default_view');
+  }
+
+  // What is kept on the device
+
+  #getCached(): Attributes[] {
+    const cached = app.cache.get(CACHE_KEY);
+    return Array.isArray(cached) ? cached : [];
+  }
+
+  cleanDashboardsCache(): void {
+    this.#fetch.drop();
+    app.cache.cut(CACHE_KEY);
+  }
+
+  /** Holds what dashlets have loaded, by their ids. */
+  get cacheDashletStore(): AsyncBucket | undefined {
+    return app.tarvo.stores.dashlets;
+  }
+
+  async cleanDashletsCache(): Promise<void> {
+    await this.cacheDashletStore?.cutAll();
+  }
+
+  /** Forgets the data of dashlets that are on no dashboard any more. */
+  async cleanUnusedDashletsCache(): Promise<void> {
+    const store = this.cacheDashletStore;
+    if (!store) return;
+    const stored = Object.keys(await store.getAll());
+    const used = new Set(this.getDashboards().flatMap(({ id }) => map(this.getDashboardDashlets(id), 'id')));
+    await Promise.all(stored.filter((id) => !used.has(id)).map((id) => store.cut(id)));
+  }
+}
+
+const getVersion = ({ id, date_modified }: Attributes) => `${id} ${date_modified}`;
+
+async function sendBulk(requests: BulkPart[]): Promise<BulkAnswer[]> {
+  return app.api.callAsync<BulkAnswer[]>('create', app.api.buildURL('bulk'), { requests });
+}
+
+function buildListRequest(module: string): BulkPart {
+  const isForRecords = module === HOME ? [] : [{ view_name: 'record' }];
+  const shared = app.supportedFeatures.shareableDashboards && {
+    $or: [{ $favorite: '' }, { default_dashboard: 1 }],
+  };
+  const conditions = [...isForRecords, { ...shared, dashboard_module: module }];
+  return app.tarvo.buildBulkRequest({ module: 'Dashboards', params: { filter: conditions }, limit: -1 });
+}
+
+function buildReadRequest({ id }: Attributes): BulkPart {
+  return app.tarvo.buildBulkRequest({ module: 'Dashboards', attributes: { id } });
+}
+
+/** The dashboards in a part of a bulk answer; nothing when they couldn't be read this time. */
+function readAnswer({ status = 0, contents }: BulkAnswer = { contents: null }): Attributes[] | undefined {
+  const answer = membersOf(contents);
+  if (status !== 200) return GONE.includes(status) ? [] : undefined;
+  if (Array.isArray(answer.records)) return answer.records;
+  return answer.metadata ? [answer] : [];
+}

@@ -1,0 +1,74 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import dashlets, { DashletView } from '..';
+
+const load = vi.fn<() => Promise<string>>();
+
+/** A dashlet that shows a text. */
+class Weather extends DashletView {
+  static readonly iconKey = 'actions.map';
+
+  override loadData(): Promise<void> {
+    return this.loadContent(load, (text) => {
+      this.$el.append(`<p>${text}</p>`);
+      return text !== '';
+    });
+  }
+}
+
+class Broken extends DashletView {
+  override initialize(): void {
+    throw new Error('odd settings');
+  }
+}
+
+beforeEach(() => {
+  startScreens();
+  app.supportedFeaturesDetector.init();
+  app.supportedFeaturesDetector.updateByMetadata();
+  enterArea(dashlets);
+  app.customizationApi.register(Weather, { metadataType: 'weather' });
+  app.customizationApi.register(Broken, { metadataType: 'broken' });
+  const toEntry = (type: string, index: number) => ({
+    id: `x${index}`,
+    view: { type, label: `<i>${type} ${index}` },
+  });
+  const metadata = { dashlets: ['weather', 'broken', 'weather'].map(toEntry) };
+  app.cache.set('dashboards', [{ id: 'd1', name: 'My day', dashboard_module: 'Home', metadata }]);
+  app.tarvo.dashboards?.start();
+  load.mockReset().mockResolvedValue('Rain');
+});
+
+const open = (address: string) => app.controller.navigate(address);
+const getTitle = () => page.getByRole('heading', { level: 1 });
+
+test('a tile leads to its dashlet, and the button in the header back to the tiles', async () => {
+  open('Dashboards/d1');
+  await expect.element(getTitle()).toHaveTextContent('My day');
+  await page.getByRole('button', { name: '<i>weather 2' }).click();
+  await expect.element(getTitle()).toHaveTextContent('<i>weather 2');
+  await expect.element(page.getByText('Rain')).toBeVisible();
+  expect(app.controller.getScreenContext()).toMatchObject({ dashboardId: 'd1', dashletId: 'x2' });
+  await page.getByRole('button', { name: 'All dashlets' }).click();
+  await expect.element(getTitle()).toHaveTextContent('My day');
+});
+
+test('a dashlet that is broken says so on its own page', async () => {
+  open('Dashboards/d1/x1');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('This could not be loaded.');
+  await page.getByRole('button', { name: 'Next' }).click();
+  await expect.element(page.getByText('Rain')).toBeVisible();
+});
+
+test('a dashlet says that it has nothing, or that it failed, and then can be tried again', async () => {
+  load.mockResolvedValueOnce('');
+  open('Dashboards/d1/x0');
+  await expect.element(page.getByText('Nothing to show here yet.')).toBeVisible();
+  load.mockRejectedValueOnce(new Error('no network'));
+  open('Dashboards/d1/x2');
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect.element(page.getByText('Rain')).toBeVisible();
+});

@@ -1,0 +1,306 @@
+import { compact } from 'lodash-es';
+import type { DashletEntry } from '../../app/dashboards/dashlet-entry';
+import { dashletTypes, getEffectiveType } from '../../app/dashboards/dashlet-types';
+import { logError } from '../../app/logger';
+import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
+import type { HeaderConfig } from '../../app/screens/header-config';
+import type { ReloadOptions } from '../../app/screens/layout-invalidation';
+import { promise } from '../../app/utils/promises';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { LoadOptions } from '../../framework/components/load-context';
+import type { ViewClass } from '../../framework/components/view-manager';
+import type { Bean } from '../../framework/records/bean';
+import { getRecordName } from '../../framework/records/record-names';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { PaginationSwitcherView } from '../../ui/container/pagination-switcher-view';
+import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/container/switch-container-view';
+import type { SwitchOptions } from '../../ui/container/switcher';
+import type { ViewDefinition, ViewSlot } from '../../ui/container/view-definition';
+import { TarvoLayout } from '../../ui/layout/tarvo-layout';
+import type { TarvoView } from '../../ui/tarvo-view';
+import { DashletView } from '../base/dashlet-view';
+import { getDashletIcon } from './dashlet-icon';
+import { FailedDashletView } from './failed-dashlet-view';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    dashboard: typeof DashboardView;
+  }
+}
+
+export interface DashboardViewOptions extends SwitchContainerOptions {
+  dashboardId?: string;
+  /** The record whose dashboard it is. */
+  parentModule?: string;
+  parentModelId?: string;
+  parentModel?: TarvoBean;
+  /** A record is open beside it. */
+  isRecordVisible?: boolean;
+}
+
+interface Tile {
+  dashlet: DashletEntry;
+  title: string;
+  icon: string;
+  /** Colours the tile. */
+  type: string;
+}
+
+/**
+ * A dashboard: tiles, and behind each tile a page with its dashlet. The address says which one is on show, so a tap
+ * and a swipe just go to another address. Tile, dashlet and page share one index.
+ */
+export class DashboardView extends SwitchContainerView {
+  declare options: DashboardViewOptions;
+  override _stringType = 'dashboard';
+  override className = 'dashboard';
+  override template = 'dashboard';
+  override navigationName = NavigationInitiator.DASHBOARD;
+  override activeIndex?: number = undefined;
+  override omitSwitcherForOneView = false;
+  override loadViewOnSwitch = true;
+  override switcherCss = 'dashboard__pager';
+  override hiddenViewCss = '';
+  tiles: Tile[] = [];
+  /** The pages are drawn with the first dashlet. */
+  hasPages = false;
+  #dashboard?: TarvoBean;
+  #parentModel?: TarvoBean;
+  #isParentMissing = false;
+  /** The dashlet that was opened from its tile. */
+  #invokedId?: string;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .dashlet__item': this.#onTileClick,
+      ...own,
+    });
+  }
+
+  override initialize(options: DashboardViewOptions): void {
+    this.#dashboard = app.tarvo.dashboards?.getDashboard(options.dashboardId);
+    if (this.#isForRecord) this.#parentModel = this.#findParent(options);
+    super.initialize(options);
+  }
+
+  get #isForRecord(): boolean {
+    return this.#dashboard?.get('view_name') === 'record';
+  }
+
+  /** The record that the screen before has loaded, else one that is loaded with the first dashlet. */
+  #findParent({ context, parentModel, parentModule, parentModelId }: DashboardViewOptions): TarvoBean {
+    const known: Bean | undefined = parentModel ?? context?.get('parentModel');
+    this.#isParentMissing = !known;
+    return app.data.createBean(parentModule ?? known?.module, known?.toJSON() ?? { id: parentModelId });
+  }
+
+  // Dashlets
+
+  override getViewDefs(): ViewDefinition[] {
+    const dashlets = app.tarvo.dashboards?.getDashboardDashlets(this.#dashboard?.id) ?? [];
+    this.tiles = dashlets.map((dashlet) => ({
+      dashlet,
+      title: app.tarvo.dashboards?.getDashletTitle(dashlet.view) ?? '',
+      icon: getDashletIcon(dashlet.view),
+      type: getEffectiveType(dashlet.view),
+    }));
+    return dashlets.map((dashlet) => this.#defineDashlet(dashlet));
+  }
+
+  #defineDashlet(dashlet: DashletEntry): ViewDefinition {
+    const { module } = dashlet.view;
+    const type = getEffectiveType(dashlet.view);
+    const baseType = dashletTypes[type]?.view ?? type;
+    return {
+      viewId: dashlet.id,
+      // Whoever registers a dashlet builds it on the app's views.
+      view: (app.componentRegistry.findViewClass({ baseType, module }) ??
+        FailedDashletView) as ViewClass<TarvoView>,
+      meta: { ...dashlet },
+      module,
+      dashboardId: this.#dashboard?.id,
+      parentModel: this.#parentModel,
+    };
+  }
+
+  /** A dashlet that can't be made leaves the others alone. */
+  override createView(definition: ViewDefinition): TarvoView {
+    try {
+      return super.createView(definition);
+    } catch (error) {
+      logError(`Failed to make the dashlet "${definition.viewId}": `, error);
+      return super.createView(Object.assign(definition, { view: FailedDashletView }));
+    }
+  }
+
+  /** Every dashlet has a page of its own. */
+  override renderView(child: TarvoView): void {
+    this.$viewContainer = this.$('.dashlet__b').eq(this.getViewIndex(child));
+    super.renderView(child);
+  }
+
+  /** The dashlets have data views of their own. */
+  override setChildDataView(): void {}
+
+  // What is on show
+
+  /** The dashlet that the address names. A dashboard on a tab has no address of its own, and shows its tiles. */
+  get #addressedId(): string | undefined {
+    return this.layout instanceof TarvoLayout ? this.layout.getDefinition().dashletId : undefined;
+  }
+
+  get #shownTile(): Tile | undefined {
+    return this.currentView && this.tiles[this.getViewIndex(this.currentView)];
+  }
+
+  override onAfterShow(): void {
+    const id = this.#addressedId;
+    const index = this.tiles.findIndex(({ dashlet }) => dashlet.id === id);
+    if (index < 0) this.#showTiles();
+    else if (index !== this.activeIndex) this.#open(index);
+    this.updateHeader();
+    super.onAfterShow();
+  }
+
+  #open(index: number): void {
+    if (!this.hasPages) {
+      this.hasPages = true;
+      this.render();
+    }
+    this.switchView({ index, disableAnimation: !this.currentView });
+  }
+
+  override switchView(options: SwitchOptions): void {
+    if (this.currentView instanceof DashletView) this.currentView.onBeforeHide();
+    super.switchView(options);
+    const { currentView: dashlet } = this;
+    this.el.classList.add('show-dashlets');
+    if (dashlet instanceof DashletView && this.#invokedId === dashlet.meta.id) {
+      dashlet.onInvokedFromDashboard();
+    }
+    this.#invokedId = undefined;
+    this.#loadParent();
+  }
+
+  #showTiles(): void {
+    const { currentView: dashlet } = this;
+    this.el.classList.remove('show-dashlets');
+    if (!dashlet) return;
+    if (dashlet instanceof DashletView) dashlet.onBeforeHide();
+    this.abortActiveRequests();
+    dashlet.unbindGlobalEvents();
+    this.activeIndex = undefined;
+    this.currentView = undefined;
+  }
+
+  #loadParent(): void {
+    if (!this.#parentModel || !this.#isParentMissing) return;
+    this.#isParentMissing = false;
+    this.listenTo(this.#parentModel, 'sync', this.updateHeader);
+    // Without it only the header has no name.
+    this.#parentModel.fetchAsync({ view: 'record', message: null }).catch(() => {});
+  }
+
+  // The pager
+
+  override createSwitcher(): void {
+    if (!this.hasPages) return;
+    this.viewSwitcher = {
+      switcherType: PaginationSwitcherView,
+      options: {
+        $parentEl: this.$el,
+        containerSelector: '.dashlets__slider-area',
+        settings: { wrapperClass: 'dashlets__slider', slideClass: 'dashlet__b', spaceBetween: 2 },
+      },
+    };
+    super.createSwitcher();
+  }
+
+  get hasSeveral(): boolean {
+    return this.tiles.length > 1;
+  }
+
+  /** A swipe only goes to another address, which then shows the dashlet. */
+  override onSwitchView({ index }: SwitchOptions): void {
+    if (index !== this.activeIndex) this.#navigate(index);
+  }
+
+  #onTileClick(event: JQuery.ClickEvent): void {
+    const index = Number(event.currentTarget.dataset.dashletIndex);
+    this.#invokedId = this.tiles[index]?.dashlet.id;
+    this.#navigate(index);
+  }
+
+  #navigate(index: number): void {
+    const id = this.tiles[index]?.dashlet.id;
+    if (id) app.controller.navigate(this.#getAddress(id), { initiator: this.navigationName });
+  }
+
+  #getAddress(dashletId: string): string {
+    const dashboard = ['Dashboards', this.#dashboard?.id, dashletId];
+    if (!this.#isForRecord) return dashboard.join('/');
+    const screen = app.controller.getScreenContext();
+    const { parentModule, parentModelId, modelId, link } = screen;
+    const { linkParentModule, linkParentModelId, moduleLink } = screen;
+    const place = link
+      ? [parentModule, parentModelId, 'link', link, modelId]
+      : moduleLink
+        ? [linkParentModule, linkParentModelId, 'link', moduleLink, parentModelId]
+        : [app.controller.getScreenContextRoot(), this.#parentModel?.module, this.#parentModel?.id];
+    return [...compact(place), ...dashboard].join('/');
+  }
+
+  // Loading
+
+  /** A dashlet loads when it is shown. After a record was saved, those load again that may show it. */
+  override async loadData({ partialLoad, modules = [], ...options }: ReloadOptions = {}): Promise<void> {
+    if (!partialLoad) return;
+    this._eachView((dashlet) => {
+      const { module } = dashlet.options;
+      const mayShowIt = !module || module === 'Dashboards' || modules.includes(module);
+      if (dashlet._rendered && mayShowIt) this._loadView(dashlet, { partialLoad, modules, ...options });
+    });
+  }
+
+  /** A dashlet that fails says so on its own page. */
+  override _loadView(child: ViewSlot, options?: LoadOptions): Promise<unknown> {
+    return promise
+      .try(() => super._loadView(child, options))
+      .catch((error) => child instanceof DashletView && child.showFailure(error));
+  }
+
+  // The header
+
+  /** On a tab, the header is that of the record's screen. */
+  override headerConfig(config: HeaderConfig = {}): HeaderConfig {
+    if (!(this.layout instanceof TarvoLayout)) return config;
+    const { isRootScreen } = this.options;
+    const title = this.#getTitle();
+    const common = { ...config, mainMenu: true, offlineEnabled: Boolean(app.offlineEnabled) };
+    const own = this.#isForRecord
+      ? { ...common, title: this.#getParentName(), subtitle: title, back: !app.isTablet || !isRootScreen }
+      : { ...common, title, back: false, dashboardHome: this.currentView !== undefined };
+    return super.headerConfig(own);
+  }
+
+  #getTitle(): string {
+    const { title } = this.#shownTile ?? {};
+    if (title === undefined) return app.lang.get(String(this.#dashboard?.get('name') ?? ''), 'Home');
+    const { dataTitle = '' } = this.currentView instanceof DashletView ? this.currentView : {};
+    return compact([title, dataTitle]).join(' ');
+  }
+
+  #getParentName(): string {
+    return (this.#parentModel && getRecordName(this.#parentModel)) || app.lang.get('LBL_LOADING');
+  }
+
+  updateHeader(): void {
+    if (this.layout instanceof TarvoLayout) app.controller.updateHeader(this, () => this.headerConfig());
+  }
+
+  onHeaderDashboardHomeClick(): boolean {
+    app.controller.goUp();
+    return true;
+  }
+}

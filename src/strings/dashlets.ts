@@ -1,0 +1,7 @@
+/** Texts of dashboards. */
+export const dashlets = {
+  LBL_MOBILE_DASHLET_EMPTY: 'Nothing to show here yet.',
+  ERR_MOBILE_DASHLET_NOT_LOADED: 'This could not be loaded.',
+  LBL_MOBILE_MY_ITEMS: 'Mine',
+  LBL_MOBILE_TEAM_ITEMS: 'My teams',
+};
