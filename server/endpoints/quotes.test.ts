@@ -41,7 +41,7 @@ it('a quote is made with its groups and line items, adds them up, and becomes an
   const { body } = await sally.send('POST Quotes', { body: quote });
   const [group] = body.bundles.records;
   expect(body).toMatchObject({
-    quote_num: 1,
+    quote_num: expect.any(Number),
     subtotal: 2000,
     deal_tot: 200,
     new_sub: 1800,
@@ -69,8 +69,8 @@ it('a quote is made with its groups and line items, adds them up, and becomes an
 });
 
 it('a quote is printed by a layout', async () => {
-  const [record] = await sally.ids('GET Quotes');
-  const query = { module: 'Quotes', record, pdf_template_id: 'plain' };
+  const { body } = await sally.send('POST Quotes', { body: quote });
+  const query = { module: 'Quotes', record: body.id, pdf_template_id: 'plain' };
   const answer = await sally.send('GET PdfManager/generate', { query });
   expect(answer.headers.get('content-type')).toBe('application/pdf');
   expect(answer.headers.get('content-disposition')).toContain("attachment; filename*=UTF-8''Oven%20");

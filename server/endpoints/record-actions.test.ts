@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { startServer, type TestClient, type TestServer } from '../test-client.ts';
 
 const process = {
@@ -32,6 +32,9 @@ let sally: TestClient;
 
 beforeAll(async () => {
   server = await startServer({ data });
+});
+beforeEach(async () => {
+  await server.control.send('POST reset');
   sally = await server.signIn('sally');
 });
 afterAll(() => server.close());

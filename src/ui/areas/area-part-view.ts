@@ -18,7 +18,7 @@ interface AreaPartOptions extends ContainerViewOptions {
  * A tab, or another part of a screen, whose view comes with an area. It waits in its place while the rest of the
  * screen can be used:
  *
- *     { title: 'LBL_FORECAST', view: AreaPartView, part: { baseType: 'forecast', module } }
+ *     { title, view: AreaPartView, part: { baseType: 'forecast', module } }
  */
 export class AreaPartView extends ContainerView {
   declare options: AreaPartOptions;
