@@ -14,7 +14,13 @@ export const areas = {
   },
   offline: { load: () => import('./offline') },
   offlineScreens: {
-    views: [{ baseType: 'inner-list', module: 'TxLog' }],
+    views: [
+      'offline',
+      'offlineStats',
+      'bulk-load-setup',
+      { baseType: 'inner-list', module: 'TxLog' },
+      { baseType: 'detail', module: 'TxLog' },
+    ],
     load: () => import('./views/offline'),
   },
 } satisfies Record<string, AreaRow>;

@@ -26,5 +26,5 @@ export function serviceSettings(
   icon: IconClass,
   more: Record<string, unknown> = {},
 ): Record<string, unknown> {
-  return { color, display_type: 'icon', icon, ...more };
+  return { color, display_type: 'icon', icon, favoritesEnabled: false, followingEnabled: false, ...more };
 }

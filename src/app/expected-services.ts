@@ -5,15 +5,6 @@ import type { LocalNotification } from '../plugins/device-services';
  * it in its own module, as every other service is, and takes it out of here.
  */
 
-// Working without a connection
-
-/** Fetches the records that the user wants on the device. */
-interface BulkLoader {
-  isRequired(): boolean;
-  setupBulkLoad(done: () => void): void;
-  reset(): void;
-}
-
 // What the phone tells, and is told
 
 interface CallerId {
@@ -59,13 +50,11 @@ export interface ImageToResize {
 
 declare module '../framework/app' {
   interface Services {
-    bulkLoader?: BulkLoader;
     calendarDataProvider?: { reset(): void };
     callerId?: CallerId;
     callerIdSetup?: { isRequired(): boolean; setup(done: () => void): void };
     callerIdStorage?: { migratePatchTable(): Promise<void> };
     mapsApps?: MapsApps;
-    offlineCleanUp?: { cleanUp(): Promise<void> };
     pushNotifications?: PushNotifications;
   }
 }

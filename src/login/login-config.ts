@@ -26,6 +26,10 @@ export interface LoginConfig {
   default_view?: string;
   /** Steps of the first-run assistant that the user has seen. */
   setupBuddy?: { viewed?: Record<string, boolean> };
+  /** The user was asked whether to download records to the device. */
+  'offline:bulkload:driver:setupShown'?: boolean;
+  /** The download may use a mobile connection. */
+  'offline:bulkload:driver:allowCellular'?: boolean;
 }
 
 /** The configuration that a sign-in starts from; its id never changes. */

@@ -6,6 +6,13 @@ import { OfflineError } from './storage/offline-error';
 import type { StorageSpace, StorageStats } from './storage/offline-storage';
 import { getModuleLimit } from './storage/sql-storage-space';
 
+declare module '../framework/app' {
+  interface Services {
+    /** Missing until offline mode has started for the first time. */
+    offlineCleanUp?: OfflineCleanUp;
+  }
+}
+
 declare module '../framework/event-hub' {
   interface AppEvents {
     'offline:cleanup:completed': [modules: CrowdedModule[]];

@@ -1,5 +1,6 @@
 import type { RecordRequests } from '../framework/api/record-requests';
 import { app } from '../framework/app';
+import { BulkDownload } from './bulk/bulk-download';
 import { DeviceRequests } from './requests/device-requests';
 import { type Ping, ServerCalls } from './requests/server-calls';
 import type { OfflineStorage } from './storage/offline-storage';
@@ -23,6 +24,7 @@ export interface OfflineLayers {
   push: PushChanges;
   pull: PullChanges;
   syncManager: SyncManager;
+  bulkDownload: BulkDownload;
   /** Ends the use of all of them. Whoever still waits for an answer gets `OfflineDisabledError`. */
   close(): void;
 }
@@ -36,10 +38,11 @@ export function buildOfflineLayers(ground: OfflineGround): OfflineLayers {
   const push = new PushChanges(executors.txLog, storage, server);
   const pull = new PullChanges(executors.wins, storage, server, ground.cache);
   const syncManager = new SyncManager([push, pull]);
+  const bulkDownload = new BulkDownload(storage, server, pull, ground.cache);
   const close = () => {
     syncManager.stop();
     server.close();
     storage.close();
   };
-  return { storage, server, requests, push, pull, syncManager, close };
+  return { storage, server, requests, push, pull, syncManager, bulkDownload, close };
 }

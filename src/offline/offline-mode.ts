@@ -102,6 +102,7 @@ export class OfflineMode {
     this.#isExplicitlyOffline = isOffline;
     app.settingsStore.setSetting({ ...EXPLICIT, value: isOffline });
     if (!isOffline) app.settingsStore.removeSetting(PROMPT_DATE);
+    app.bulkLoader?.processChangingConnection();
   }
 
   /** Takes up what the user has chosen in an earlier run. */

@@ -2,6 +2,8 @@ import { logError, logProd } from '../app/logger';
 import { app } from '../framework/app';
 import type { DataManager } from '../framework/records/data-manager';
 import { openDatabase, type SqlDatabase } from '../plugins/sql-database';
+import { BulkLoader } from './bulk/bulk-loader';
+import { OfflineCleanUp } from './offline-clean-up';
 import { buildOfflineLayers, type OfflineLayers } from './offline-layers';
 import type { OfflineMode } from './offline-mode';
 import { OfflineBean, OfflineBeanCollection, OfflineMixedBeanCollection } from './offline-records';
@@ -35,6 +37,7 @@ export class OfflineSession {
   readonly #database: SqlDatabase;
   readonly #layers: OfflineLayers;
   readonly #monitor: StatusMonitor;
+  readonly #bulkLoader: BulkLoader;
   /** Takes the device out of the way again. */
   #leave?: () => void;
 
@@ -48,6 +51,7 @@ export class OfflineSession {
       ping: (action, callbacks) => app.api.ping(action, callbacks),
     });
     this.#monitor = new StatusMonitor(this.#layers);
+    this.#bulkLoader = new BulkLoader(this.#layers.bulkDownload, this.#layers.storage.space);
   }
 
   /** Makes the tables fit the metadata, and encrypts them when that hasn't been done yet. */
@@ -60,11 +64,14 @@ export class OfflineSession {
     if (state !== 'ready' || isRebuilt) {
       logProd('Migrating offline storage');
       // Only new tables have to know from when on the server's changes are missing.
-      const serverTime = state === 'missing' || isRebuilt ? await server.getTime() : '';
+      const isNew = state === 'missing' || isRebuilt;
+      const serverTime = isNew ? await server.getTime() : '';
+      if (isNew) this.#bulkLoader.reset();
       const result = await storage.setup.migrate(metadata, { serverTime, rebuild: isRebuilt });
       app.events.trigger('offline:storage:migrate', result);
     }
     await this.#encrypt();
+    this.#bulkLoader.update();
   }
 
   async #encrypt(): Promise<void> {
@@ -105,7 +112,12 @@ export class OfflineSession {
     mode.enter(this.#layers);
     this.#layers.syncManager.start();
     this.#monitor.start();
+    app.augment('bulkLoader', this.#bulkLoader);
+    app.augment('offlineCleanUp', new OfflineCleanUp(this.#layers.storage.space));
+    this.#bulkLoader.start();
+    this.#cleanUp();
     this.#leave = () => {
+      this.#bulkLoader.stop();
       this.#monitor.stop();
       mode.leave();
       api.recordRequests = recordRequests;
@@ -116,6 +128,12 @@ export class OfflineSession {
   /** The user is back: what the server has refused is told again. */
   remind(): void {
     this.#monitor.showAlert({ isRepeated: true });
+    this.#cleanUp();
+  }
+
+  /** Makes room for what is still to come, but never while it is coming. */
+  #cleanUp(): void {
+    if (this.#bulkLoader.getState().state === 'idle') app.offlineCleanUp?.cleanUp();
   }
 
   /** Whether changes wait here that the server doesn't have. When nobody can tell, there may be some. */
@@ -130,7 +148,10 @@ export class OfflineSession {
     this.#leave?.();
     this.#leave = undefined;
     try {
-      if (dropStorage) await this.#layers.storage.setup.drop();
+      if (dropStorage) {
+        this.#bulkLoader.reset();
+        await this.#layers.storage.setup.drop();
+      }
     } finally {
       if (dropStorage) app.cache.cut(ENCRYPTED_KEY);
       this.#layers.close();

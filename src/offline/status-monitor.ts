@@ -1,3 +1,4 @@
+import { debounce } from 'lodash-es';
 import { logError } from '../app/logger';
 import { isOnline } from '../app/utils/connection';
 import { type RequestEvent, requestEvents } from '../framework/api/request-events';
@@ -6,6 +7,10 @@ import type { OfflineLayers } from './offline-layers';
 import { type OfflineStatus, State } from './offline-mode';
 
 const DEFAULT_PERIOD = 10_000;
+
+/** Many changes can come and go at once: they are counted together. */
+const CHANGE_EVENTS = ['offline:tx:create', 'offline:tx:delete'] as const;
+const PATIENCE = 250;
 
 /** What the user is told of waiting changes, by how they are doing. */
 const ALERTS = {
@@ -19,6 +24,7 @@ export class StatusMonitor {
   #timer?: ReturnType<typeof setInterval>;
   /** The last request has found nobody, whatever the device says of its connection. */
   #isServerLost = false;
+  readonly #updateSoon = debounce(() => this.update(), PATIENCE);
 
   constructor(layers: Pick<OfflineLayers, 'storage' | 'syncManager'>) {
     this.#layers = layers;
@@ -28,12 +34,15 @@ export class StatusMonitor {
     requestEvents.addEventListener('ajaxComplete', this.#followConnection);
     const { debug, monitorTimeout = DEFAULT_PERIOD } = app.config.offline;
     if (!debug.monitorStatus) return;
+    for (const name of CHANGE_EVENTS) app.events.on(name, this.#updateSoon);
     this.update();
     this.#timer = setInterval(() => this.update(), monitorTimeout);
   }
 
   stop(): void {
     requestEvents.removeEventListener('ajaxComplete', this.#followConnection);
+    for (const name of CHANGE_EVENTS) app.events.off(name, this.#updateSoon);
+    this.#updateSoon.cancel();
     clearInterval(this.#timer);
   }
 

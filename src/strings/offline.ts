@@ -6,6 +6,39 @@ export const offline = {
   LBL_TX_LOG: 'Transaction Log',
   LBL_TX_LOG_DETAIL: 'Transaction',
 
+  // How the records on the device are doing
+  LBL_ALWAYS_OFFLINE_MODE: 'Always work offline',
+  LBL_OFFLINE_STATUS_ONLINE: 'Connected',
+  LBL_OFFLINE_STATUS_BAD_NETWORK: 'The server cannot be reached',
+  LBL_OFFLINE_STATUS_OFFLINE: 'Device is offline.',
+  LBL_OFFLINE_STATUS_NO_PENDING_TX: 'All changes are sent',
+  LBL_OFFLINE_STATUS_PENDING_TX: 'Changes are waiting to be sent',
+  LBL_OFFLINE_STATUS_SYNC_FAILED: 'Some changes could not be sent',
+  LBL_OFFLINE_LAST_SYNC_TS: 'Last synchronized {{ts}}',
+  LBL_OFFLINE_SYNCING: 'Synchronizing',
+  LBL_OFFLINE_DATA_ENCRYPTION_ENABLED: 'The records on this device are encrypted.',
+
+  // The download of records
+  LBL_BULK_LOAD_PREFETCH_MESSAGE:
+    'Download your records to this device, and work with them wherever you are, with or without a connection.',
+  LBL_BULK_LOAD_NOT_RIGHT_NOW: 'Not now',
+  LBL_BULK_LOAD_USE_CELLULAR: 'Use mobile data',
+  LBL_BULK_LOAD_CONNECTION_USE_MESSAGE: 'Otherwise records are downloaded over Wi-Fi only.',
+  LBL_BULK_LOAD_BTN_DOWNLOAD: 'Download',
+  LBL_BULK_LOAD_BTN_PAUSE: 'Pause',
+  LBL_BULK_LOAD_BTN_RESUME: 'Resume',
+  LBL_BULK_LOAD_DOWNLOAD_SETTINGS: 'Download',
+  LBL_BULK_LOAD_STATUS_DOWNLOADING: 'Downloading {{module}} ({{count}})',
+  LBL_BULK_LOAD_STATUS_IDLE: 'Nothing is being downloaded',
+  LBL_BULK_LOAD_STATUS_WAITING_FOR_CONNECTION: 'Waiting for a connection',
+  LBL_BULK_LOAD_STATUS_PAUSED: 'Paused',
+  LBL_BULK_LOAD_STATUS_STOPPING: 'Stopping...',
+  LBL_BULK_LOAD_PAUSED_MESSAGE: 'The download of your records is paused. Open the app to go on.',
+  LBL_BULK_LOAD_COMPLETED_MESSAGE: 'Your records are on this device.',
+  LBL_BULK_LOAD_ERROR_CONFIRM: 'Some records could not be downloaded. Do you want to try again?',
+  LBL_OFFLINE_LAST_DOWNLOAD: 'Last download',
+  LBL_OFFLINE_TOTAL_RECORDS: 'Records on this device',
+
   // Changes that wait to be sent
   LBL_ACTION_CREATE: 'CREATE',
   LBL_ACTION_UPDATE: 'UPDATE',
@@ -32,6 +65,9 @@ export const offline = {
   LBL_OFFLINE_ROLLBACK_PROMPT: 'Do you want to undo this change?',
   LBL_OFFLINE_ROLLBACK_SUCCESS: 'The change has been undone.',
   LBL_OFFLINE_ROLLBACK_FAILED: 'The change could not be undone.',
+  LBL_OFFLINE_TRANSACTION_DELETED: 'The change has been deleted.',
+  LBL_OFFLINE_TRANSACTION_DELETE_ERROR: 'The change could not be deleted.',
+  LBL_OFFLINE_TRANSACTION_SYNCED: 'This change has been sent',
   LBL_OFFLINE_SYNC_IN_PROGRESS: 'Your changes are being sent. Please try again in a moment.',
 
   WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS: 'Some of your changes wait to be sent.',

@@ -5,5 +5,6 @@ import './frame.css';
 import './icons.css';
 import 'virtual:icons.css';
 import './badges.css';
+import './switch.css';
 import './body-scroll.css';
 import './component-styles';

@@ -14,7 +14,6 @@ declare module './component-registry' {
     'list-settings-edit': ViewClass;
     'maps-filtered-list': ViewClass;
     'notification-settings': ViewClass;
-    offline: ViewClass;
     'recurrence-edit': ViewClass;
     'runtime-filters-item': ViewClass;
     settings: ViewClass;

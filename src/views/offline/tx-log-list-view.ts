@@ -4,6 +4,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { LogRow } from '../../offline/sql/log-row';
 import type { RecordAction } from '../../ui/record-actions/record-action';
 import { type InnerListOptions, InnerListView } from '../list/inner-list-view';
+import { undoChange } from './end-change';
 
 /** The changes that wait on the device to be sent. The user can take them back. */
 export class TxLogListView extends InnerListView {
@@ -49,22 +50,9 @@ export class TxLogListView extends InnerListView {
   }
 
   async #rollBack(transaction: TarvoBean): Promise<void> {
-    if (isSending()) return;
-    const isConfirmed = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_ROLLBACK_PROMPT'), {
-      action: app.lang.get('LBL_ROLLBACK_BUTTON'),
-      isDestructive: true,
-    });
-    // The change may have been sent while the user was asked.
-    if (!isConfirmed || !this.collection?.has(transaction) || isSending()) return;
-    try {
-      await app.offline?.storage?.log.undo(toLogRow(transaction)._tx_uid);
-    } catch (error) {
-      app.logger.error(`Unable to take a change back\n${error}`);
-      showResult('error', 'LBL_OFFLINE_ROLLBACK_FAILED');
-      return;
-    }
+    const isUndone = await undoChange(toLogRow(transaction)._tx_uid, () => this.collection?.has(transaction));
+    if (!isUndone) return;
     this.#remove(transaction);
-    showResult('success', 'LBL_OFFLINE_ROLLBACK_SUCCESS');
     // Other screens still show the change.
     app.controller.clean();
     if (app.controller.layoutManager.recordLayout.layoutRef) app.controller.goBack();
@@ -74,16 +62,4 @@ export class TxLogListView extends InnerListView {
 /** The list's records are rows of the log. */
 function toLogRow({ attributes }: TarvoBean): LogRow {
   return attributes as unknown as LogRow;
-}
-
-/** While changes are sent none can be taken back. The user is told so. */
-function isSending(): boolean {
-  const isSyncing = Boolean(app.offline?.syncManager?.isSyncing());
-  if (isSyncing) app.dialogs.showAlert(app.lang.get('LBL_OFFLINE_SYNC_IN_PROGRESS'));
-  return isSyncing;
-}
-
-function showResult(level: 'success' | 'error', label: string): void {
-  const messages = app.lang.get(label);
-  app.alert.show('rollback_success', { level, messages, autoClose: true, closeable: true });
 }

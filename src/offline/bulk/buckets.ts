@@ -1,0 +1,56 @@
+import { partition } from 'lodash-es';
+import type { PerModule } from '../../app/config/per-module';
+import { supportsFavorite, supportsFollowing, supportsMyItems } from '../../app/utils/modules';
+import { app } from '../../framework/app';
+import { getModuleLimit } from '../storage/sql-storage-space';
+import { listStoredModules } from '../stored-modules';
+import type { Bucket, BucketName, DownloadState, ModuleOrder } from './download-state';
+
+/** As much may lie on the device above its limit before it is cleaned up. */
+const OVERFLOW = 1.1;
+
+export function createBucket(name: BucketName): Bucket {
+  const { initial, complete } = app.config.offline.bulkLoad;
+  const modules = name === 'initial' ? initial.modules : listStoredModules();
+  const { pageSize, numPages } = name === 'initial' ? initial : complete;
+  return {
+    name,
+    modules: modules
+      .filter((module) => app.metadata.getModule(module) && app.acl.hasAccess('list', module))
+      .map((module) => createOrder(module, pageSize, numPages)),
+  };
+}
+
+function createOrder(name: string, pageSize: number, numPages: PerModule): ModuleOrder {
+  const pages = numPages.modules[name] ?? numPages.default;
+  return { name, limit: pages * pageSize, pageSize, filter: createOwnFilter(name) };
+}
+
+/** Finds what concerns the user. Nothing when the module's records concern nobody in particular. */
+function createOwnFilter(module: string): object[] | undefined {
+  const record = app.data.createBean(module);
+  const conditions = [
+    supportsFollowing(record) && { $following: '_this' },
+    supportsFavorite(record) && { $favorite: '_this' },
+    supportsMyItems(module) && { $owner: '_this' },
+  ].filter(Boolean);
+  return conditions.length ? [{ $or: conditions }] : undefined;
+}
+
+/** All that the device has room for. What has failed before comes first. */
+export function createCompleteBucket(count: Record<string, number>, status: DownloadState['status']): Bucket {
+  const { name, modules } = createBucket('complete');
+  const hasFailed = (order: ModuleOrder) => {
+    const last = status[order.name]?.status;
+    return last !== undefined && last !== 200 && last !== 'in_progress';
+  };
+  return {
+    name,
+    modules: partition(modules, hasFailed)
+      .flat()
+      .flatMap((order) => {
+        const room = Math.round(getModuleLimit(order.name) * OVERFLOW) - (count[order.name] ?? Infinity);
+        return room > 0 ? [{ ...order, limit: Math.min(order.limit, room) }] : [];
+      }),
+  };
+}

@@ -1,0 +1,119 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { HttpError } from '../../framework/api/http-error';
+import type { QueryParams } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import { ServerCalls } from '../requests/server-calls';
+import { createTestStorage, type TestStorage } from '../storage/test-storage';
+import { BulkDownload } from './bulk-download';
+import type { Bucket, ModuleOrder } from './download-state';
+
+type Answer = { records: object[]; next_offset: number } | HttpError;
+
+let ground: TestStorage;
+let answer: (module: string, parameters: QueryParams) => Answer;
+let requests: string[];
+let events: unknown[];
+
+const order = (name: string, more?: Partial<ModuleOrder>) => ({ name, limit: 4, pageSize: 2, ...more });
+const bucket = (...modules: ModuleOrder[]): Bucket => ({ name: 'complete', modules });
+
+/** As at a start of the app. */
+function startDownload(): BulkDownload {
+  const server = new ServerCalls(app.api.recordRequests, (...ping) => app.api.ping(...ping));
+  return new BulkDownload(ground.storage, server, { pause() {}, resume() {} }, app.cache);
+}
+
+/** Pages of the records 1 to 5 of each module, of which every one is a day older than the one before. */
+function answerPage(_module: string, { offset, max_num, filter }: QueryParams): Answer {
+  const since = JSON.stringify(filter).match(/"\$gt":"([^"]+)"/)?.[1] ?? '';
+  const all = [5, 4, 3, 2, 1].map((day) => ({
+    id: `${_module}-${day}`,
+    name: `Record ${day}`,
+    date_modified: `2024-05-0${day}T08:00:00+00:00`,
+  }));
+  const found = all.filter(({ date_modified }) => date_modified > since);
+  const end = Number(offset) + Number(max_num);
+  return { records: found.slice(Number(offset), end), next_offset: end < found.length ? end : -1 };
+}
+
+beforeEach(async () => {
+  ground = await createTestStorage();
+  app.config.offline.bulkLoad.requestDelay = 0;
+  [answer, requests, events] = [answerPage, [], []];
+  vi.spyOn(app.api.recordRequests, 'records').mockImplementation(
+    (_method, module, _data, params = {}, callbacks) => {
+      requests.push(`${module} from ${params.offset}`);
+      const result = answer(module, params);
+      const request = { uid: 1, aborted: false, abort() {} };
+      queueMicrotask(() => {
+        if (result instanceof HttpError) callbacks?.error?.(result);
+        else callbacks?.success?.(result, request);
+      });
+      return request;
+    },
+  );
+  app.events.on('offline:bulkload:progress', (...event) => events.push(event));
+});
+
+const countStored = async () => (await ground.storage.space.getStats(['Accounts', 'Calls'])).count;
+const waitForEnd = () => expect.poll(() => events.at(-1)).toEqual(['complete', 'complete']);
+
+test('a download goes on where it was cut off, and later brings only what is new', async () => {
+  const first = startDownload();
+  first.enqueue(bucket(order('Accounts', { limit: 9 }), order('Calls')));
+  const stopAfterPage = (step: string) => {
+    if (step === 'page_finish') first.stop();
+  };
+  app.events.on('offline:bulkload:progress', stopAfterPage);
+  first.start();
+  await expect.poll(() => events.at(-1)).toEqual(['stop']);
+  app.events.off('offline:bulkload:progress', stopAfterPage);
+  expect([requests, await countStored()]).toEqual([['Accounts from 0'], { Accounts: 2, Calls: 0 }]);
+
+  const second = startDownload();
+  second.start();
+  await waitForEnd();
+  expect(requests.slice(1)).toEqual([
+    ...['Accounts from 2', 'Accounts from 4'],
+    ...['Calls from 0', 'Calls from 2'],
+  ]);
+  // The calls have stopped at their limit: their last page is still to come.
+  expect(await countStored()).toEqual({ Accounts: 5, Calls: 4 });
+
+  requests = [];
+  second.enqueue(bucket(order('Accounts'), order('Calls')));
+  second.start();
+  await expect.poll(() => requests).toEqual(['Accounts from 0', 'Calls from 4']);
+  await expect.poll(countStored).toEqual({ Accounts: 5, Calls: 5 });
+});
+
+const failure = (status: number) => new HttpError({ xhr: { status } });
+
+test.each([
+  { what: 'a server error', error: failure(500), tries: 1, status: 500, next: true },
+  { what: 'a server at work', error: failure(503), tries: 4, status: 503, next: true },
+  { what: 'a timeout', error: new HttpError({}, 'timeout'), tries: 4, status: 0, next: true },
+  { what: 'a lost connection', error: failure(0), tries: 4, status: 'in_progress', next: false },
+  { what: 'an ended sign-in', error: failure(401), tries: 1, status: 'in_progress', next: false },
+  { what: 'new metadata', error: failure(412), tries: 1, status: 'in_progress', next: false },
+])('after $what the next module comes: $next', async ({ error, tries, status, next }) => {
+  app.error.handleHttpError = vi.fn();
+  const download = startDownload();
+  answer = (module, parameters) => (module === 'Accounts' ? error : answerPage(module, parameters));
+  download.enqueue(bucket(order('Accounts'), order('Calls')));
+  download.start();
+  await expect.poll(() => download.isWorking).toBe(false);
+  expect(requests.filter((request) => request.startsWith('Accounts'))).toHaveLength(tries);
+  expect(download.state.status.Accounts?.status).toBe(status);
+  expect(download.state.queue).toHaveLength(next ? 0 : 1);
+  expect(download.state.status.Calls?.status).toBe(next ? 200 : undefined);
+});
+
+test('a module whose records can not be stored is given up', async () => {
+  const download = startDownload();
+  vi.spyOn(ground.database, 'transaction').mockRejectedValue(Object.assign(new Error('full'), { code: 4 }));
+  download.enqueue(bucket(order('Accounts')));
+  download.start();
+  await waitForEnd();
+  expect(download.state.status.Accounts?.status).toBe('offline_error.Code:out_of_space');
+});

@@ -1,0 +1,234 @@
+import { logError } from '../../app/logger';
+import type { QueryParams } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { Cache } from '../../framework/cache/cache';
+import { getTimestamp } from '../../framework/utils';
+import type { ServerPage } from '../requests/request-wishes';
+import type { ServerCalls } from '../requests/server-calls';
+import type { OfflineStorage } from '../storage/offline-storage';
+import type { PullChanges } from '../sync/pull-changes';
+import {
+  type Bucket,
+  type BucketName,
+  type DownloadState,
+  type ModuleOrder,
+  type ModuleProgress,
+  StoredDownload,
+} from './download-state';
+import { judgeFailure } from './judge-failure';
+
+declare module '../../framework/event-hub' {
+  interface AppEvents {
+    /** With a page comes its module, with the end the bucket that is done. */
+    'offline:bulkload:progress': [
+      step: 'start' | 'stop' | 'page_start' | 'page_finish' | 'complete',
+      about?: { module: string } | BucketName,
+    ];
+  }
+}
+
+/** Fills the device with records: module by module, page by page, each page stored before the next is asked for. */
+export class BulkDownload {
+  readonly #storage: OfflineStorage;
+  readonly #server: ServerCalls;
+  readonly #pull: Pick<PullChanges, 'pause' | 'resume'>;
+  readonly #stored: StoredDownload;
+  /** Cleared by a stop; the loop ends when the page on its way is stored. */
+  #isWanted = false;
+  #loop?: Promise<void>;
+  /** The module whose records are coming. */
+  module: string | null = null;
+  /** The user has to sign in, or the app to catch up with the server, before anything else can be read. */
+  isOnHold = false;
+  /** The bucket that was worked off last, until somebody has heard of it. */
+  #finished?: BucketName;
+
+  constructor(
+    storage: OfflineStorage,
+    server: ServerCalls,
+    pull: Pick<PullChanges, 'pause' | 'resume'>,
+    cache: Pick<Cache, 'get' | 'set'>,
+  ) {
+    this.#storage = storage;
+    this.#server = server;
+    this.#pull = pull;
+    this.#stored = new StoredDownload(cache);
+  }
+
+  get state(): Readonly<DownloadState> {
+    return this.#stored.state;
+  }
+
+  get isWorking(): boolean {
+    return this.#isWanted;
+  }
+
+  update(changes: Partial<DownloadState>): void {
+    this.#stored.update(changes);
+  }
+
+  enqueue(bucket: Bucket): void {
+    const { queue, queuedBuckets } = this.state;
+    this.update({ queue: [...queue, bucket], queuedBuckets: [...new Set([...queuedBuckets, bucket.name])] });
+  }
+
+  /** Goes on with the queue, unless that is being done. */
+  start(): void {
+    if (this.#isWanted || !this.state.queue.length) return;
+    this.#isWanted = true;
+    this.#loop ??= this.#run();
+  }
+
+  /** Ends when the page on its way is stored. */
+  async stop(): Promise<void> {
+    this.#isWanted = false;
+    await this.#loop;
+    app.events.trigger('offline:bulkload:progress', 'stop');
+  }
+
+  /** Forgets everything: there are no records on the device any more. */
+  clear(): void {
+    this.#isWanted = false;
+    this.#finished = undefined;
+    this.#stored.clear();
+  }
+
+  async #run(): Promise<void> {
+    this.#pull.pause();
+    try {
+      app.events.trigger('offline:bulkload:progress', 'start');
+      for (let [bucket] = this.state.queue; bucket && this.#isWanted; [bucket] = this.state.queue) {
+        const [order] = bucket.modules;
+        if (order) await this.#loadModule(order);
+        this.#removeFinishedBucket();
+      }
+    } catch (error) {
+      logError('The download has stopped. ', error);
+    } finally {
+      this.#pull.resume();
+      this.#isWanted = false;
+      this.#loop = undefined;
+      this.module = null;
+    }
+    this.#announceEnd();
+  }
+
+  #removeFinishedBucket(): void {
+    const [bucket, ...others] = this.state.queue;
+    if (!bucket || bucket.modules.length) return;
+    this.#finished = bucket.name;
+    this.update({ queue: others });
+  }
+
+  #announceEnd(): void {
+    const finished = this.#finished;
+    if (!finished || this.state.queue.length) return;
+    this.#finished = undefined;
+    this.update({ lastCompletedTs: getTimestamp() });
+    app.events.trigger('offline:bulkload:progress', 'complete', finished);
+  }
+
+  async #loadModule(order: ModuleOrder): Promise<void> {
+    const progress = this.#begin(order.name);
+    // The module may be taken out of the download at any time.
+    const isCurrent = () => this.state.status[order.name] === progress;
+    let failures = 0;
+    while (progress.status === 'in_progress') {
+      await new Promise((resolve) => setTimeout(resolve, app.config.offline.bulkLoad.requestDelay));
+      if (!this.#isWanted || !isCurrent()) return;
+      try {
+        const page = await this.#loadPage(order, progress);
+        failures = 0;
+        if (isCurrent()) this.#advance(order, progress, page);
+      } catch (error) {
+        failures += 1;
+        if (isCurrent()) this.#handleFailure(order, progress, error, failures);
+      }
+    }
+  }
+
+  #begin(module: string): ModuleProgress {
+    const { status } = this.state;
+    const progress = status[module] ?? {
+      status: 'in_progress',
+      currentCount: 0,
+      serverOffset: 0,
+      gtFilterTimestamp: null,
+      firstRecordTimestamp: null,
+    };
+    progress.status = 'in_progress';
+    this.module = module;
+    this.update({ status: { ...status, [module]: progress } });
+    return progress;
+  }
+
+  async #loadPage(order: ModuleOrder, progress: ModuleProgress): Promise<ServerPage> {
+    const { name: module } = order;
+    if (!app.metadata.getModule(module)) throw new Error(`Module meta of '${module}' is empty.`);
+    app.events.trigger('offline:bulkload:progress', 'page_start');
+    const parameters = buildParameters(order, progress);
+    const page = await this.#server.ask<ServerPage>((server, callbacks) =>
+      server.records('read', module, {}, parameters, callbacks),
+    );
+    const { records = [] } = page;
+    const { collectionFields } = this.#storage.records.getStoredFields(module);
+    if (records.length) await this.#storage.copies.save({ module, records, collectionFields });
+    return page;
+  }
+
+  /** Moves on only after the page is stored: a page that comes twice does no harm, one that is left out does. */
+  #advance(order: ModuleOrder, progress: ModuleProgress, { records = [], next_offset }: ServerPage): void {
+    if (progress.serverOffset === 0 && records[0]) {
+      progress.firstRecordTimestamp = getTimestamp(String(records[0].date_modified));
+    }
+    progress.currentCount += records.length;
+    progress.serverOffset += records.length;
+    const isListEnd = next_offset === -1;
+    if (isListEnd) {
+      progress.serverOffset = 0;
+      progress.gtFilterTimestamp = progress.firstRecordTimestamp ?? progress.gtFilterTimestamp;
+      progress.firstRecordTimestamp = null;
+    }
+    if (isListEnd || progress.currentCount >= order.limit) this.#end(order, progress, 200);
+    else this.update({});
+    app.events.trigger('offline:bulkload:progress', 'page_finish', { module: order.name });
+  }
+
+  #handleFailure(order: ModuleOrder, progress: ModuleProgress, error: unknown, failures: number): void {
+    const outcome = judgeFailure(error, failures);
+    if (outcome === 'retry') return;
+    if (outcome === 'wait' || outcome === 'hold') {
+      this.#isWanted = false;
+      this.isOnHold = outcome === 'hold';
+      return;
+    }
+    logError(`Bulk Loader (${order.name}): ${outcome.status}. `, error);
+    this.#end(order, progress, outcome.status);
+  }
+
+  #end(order: ModuleOrder, progress: ModuleProgress, status: ModuleProgress['status']): void {
+    Object.assign(progress, { status, currentCount: 0 });
+    const queue = this.state.queue.map((bucket, index) =>
+      index ? bucket : { ...bucket, modules: bucket.modules.filter(({ name }) => name !== order.name) },
+    );
+    this.update({ queue });
+  }
+}
+
+/** The newest changes first. */
+function buildParameters(
+  order: ModuleOrder,
+  { gtFilterTimestamp, serverOffset }: ModuleProgress,
+): QueryParams {
+  const { name, pageSize, filter = [] } = order;
+  return {
+    max_num: pageSize,
+    order_by: 'date_modified:desc',
+    filter: gtFilterTimestamp ? [...filter, { date_modified: { $gt: gtFilterTimestamp } }] : filter,
+    offset: serverOffset,
+    e2e_skip: app.config.scheme === 'e2e' || undefined,
+    erased_fields: 1,
+    view: name === 'Quotes' ? 'record' : 'edit',
+    fields: app.metadata.getModule(name, 'basicFields')?.join(','),
+  };
+}

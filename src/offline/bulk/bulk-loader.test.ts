@@ -1,0 +1,110 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { OfflineMode } from '../offline-mode';
+import { ServerCalls } from '../requests/server-calls';
+import { createTestStorage } from '../storage/test-storage';
+import { BulkDownload } from './bulk-download';
+import { BulkLoader } from './bulk-loader';
+import type { BucketName } from './download-state';
+
+let download: BulkDownload;
+let loader: BulkLoader;
+let count: Record<string, number>;
+
+beforeEach(async () => {
+  const { storage } = await createTestStorage();
+  const settings = new Map<string, unknown>();
+  const loginManager = {
+    getSetting: (name: string) => settings.get(name),
+    setSetting: (name: string, value: unknown) => settings.set(name, value),
+    removeSetting: (name: string) => settings.delete(name),
+  };
+  const dialogs = { showAlert: vi.fn(), showConfirm: vi.fn() };
+  vi.stubGlobal('document', new EventTarget());
+  Object.assign(app, { loginManager, dialogs, isNative: true, network: { type: 'wifi' } });
+  Object.assign(app, { offline: new OfflineMode(), offlineEnabled: true });
+  count = Object.fromEntries(Object.keys(app.metadata.getModules()).map((module) => [module, 0]));
+  vi.spyOn(storage.space, 'getStats').mockImplementation(async () => ({
+    ...{ count, dbSize: -1, totalDiskSpace: -1, freeDiskSpace: -1 },
+  }));
+  const server = new ServerCalls(app.api.recordRequests, (...ping) => app.api.ping(...ping));
+  download = new BulkDownload(storage, server, { pause() {}, resume() {} }, app.cache);
+  loader = new BulkLoader(download, storage.space);
+});
+
+test('what others refer to comes at once, the rest when the user wants it, as far as there is room', async () => {
+  loader.start();
+  expect(loader.getState().state).toBe('working');
+  expect(download.state.queue.map(({ name, modules }) => [name, modules[0]])).toEqual([
+    ['initial', { name: 'Users', limit: 100, pageSize: 100, filter: undefined }],
+  ]);
+  Object.assign(count, { Contacts: 3299, Calls: 1100 });
+  const failed = { status: 500, currentCount: 0, serverOffset: 0, gtFilterTimestamp: null };
+  download.update({ status: { Tasks: { ...failed, firstRecordTimestamp: null } } });
+  await loader.queueCompleteDownload();
+  const { name, modules = [] } = download.state.queue[1] ?? {};
+  expect([name, modules[0]?.name]).toEqual(['complete', 'Tasks']);
+  const own = [{ $or: [{ $following: '_this' }, { $favorite: '_this' }, { $owner: '_this' }] }];
+  expect(modules).toContainEqual({ name: 'Accounts', limit: 2700, pageSize: 300, filter: own });
+  expect(modules).toContainEqual({ name: 'Contacts', limit: 1, pageSize: 300, filter: own });
+  expect(modules.map((module) => module.name)).not.toContain('Calls');
+});
+
+test.each<{ next: BucketName; type: string; cellular?: boolean; expected: string }>([
+  { next: 'complete', type: 'wifi', expected: 'working' },
+  { next: 'complete', type: 'cellular', expected: 'paused_by_connection' },
+  { next: 'complete', type: 'cellular', cellular: true, expected: 'working' },
+  { next: 'complete', type: 'none', cellular: true, expected: 'paused_by_connection' },
+  { next: 'initial', type: 'cellular', expected: 'working' },
+  { next: 'initial', type: 'none', expected: 'paused_by_connection' },
+])('the $next download is $expected with the connection "$type"', ({ next, type, cellular, expected }) => {
+  const modules = [{ name: 'Accounts', limit: 1, pageSize: 1 }];
+  download.update({ queue: [{ name: next, modules }], queuedBuckets: ['initial'] });
+  Object.assign(app.network, { type });
+  app.loginManager.setSetting('offline:bulkload:driver:allowCellular', cellular);
+  loader.start();
+  expect(loader.getState().state).toBe(expected);
+  // Whatever it waits for, it goes on by itself.
+  Object.assign(app.network, { type: 'wifi' });
+  document.dispatchEvent(new Event('online'));
+  expect(loader.getState().state).toBe('working');
+});
+
+test('a pause by the user lasts until they go on, that of the app until it is back', async () => {
+  loader.start();
+  loader.onAppPause();
+  expect(loader.getState().state).toBe('paused_by_connection');
+  loader.onAppResume();
+  expect(loader.getState().state).toBe('working');
+  loader.userPause();
+  loader.onAppResume();
+  expect(loader.getState().state).toBe('paused_by_user');
+  loader.userResume();
+  expect(loader.getState().state).toBe('working');
+});
+
+test('modules leave the download when the device keeps them no longer, and new ones join it', async () => {
+  loader.start();
+  await loader.queueCompleteDownload();
+  const list = () => download.state.queue.flatMap(({ modules }) => modules.map(({ name }) => name));
+  app.config.offline.exclude = [...app.config.offline.exclude, 'Tasks', 'Tags'];
+  loader.update();
+  expect(list()).not.toContain('Tasks');
+  expect(list()).not.toContain('Tags');
+  app.config.offline.exclude = app.config.offline.exclude.filter((module) => module !== 'Tasks');
+  loader.update();
+  expect(list()).toContain('Tasks');
+});
+
+test.each([
+  { status: 200, asks: 0, tells: 1 },
+  { status: 500, asks: 1, tells: 0 },
+])('the user hears how the download has ended: $status', ({ status, asks, tells }) => {
+  loader.start();
+  const progress = { status, currentCount: 0, serverOffset: 0, gtFilterTimestamp: null };
+  download.update({ status: { Accounts: { ...progress, firstRecordTimestamp: null } } });
+  app.events.trigger('offline:bulkload:progress', 'complete', 'initial');
+  app.events.trigger('offline:bulkload:progress', 'complete', 'complete');
+  expect(app.dialogs.showConfirm).toHaveBeenCalledTimes(asks);
+  expect(app.dialogs.showAlert).toHaveBeenCalledTimes(tells);
+});

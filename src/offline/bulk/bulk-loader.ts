@@ -1,0 +1,247 @@
+import { omitBy, pickBy } from 'lodash-es';
+import { logError } from '../../app/logger';
+import { isOnline } from '../../app/utils/connection';
+import { app } from '../../framework/app';
+import { Emitter } from '../../framework/emitter';
+import { Context } from '../../framework/records/context';
+import type { OfflineStatus } from '../offline-mode';
+import type { StorageSpace } from '../storage/offline-storage';
+import { createBucket, createCompleteBucket } from './buckets';
+import type { BulkDownload } from './bulk-download';
+import type { DownloadState } from './download-state';
+
+declare module '../../framework/app' {
+  interface Services {
+    /** Missing until offline mode has started for the first time. */
+    bulkLoader?: BulkLoader;
+  }
+}
+
+/** What the download is doing. Paused by the connection is also what waits for the user to return. */
+export type BulkLoaderState =
+  | { state: 'working'; module: string | null; count: number }
+  | { state: 'idle' | 'paused_by_user' | 'paused_by_connection' };
+
+const SETUP_SHOWN = 'offline:bulkload:driver:setupShown';
+const ALLOW_CELLULAR = 'offline:bulkload:driver:allowCellular';
+
+/** Decides what is downloaded to the device, and when. */
+export class BulkLoader {
+  readonly #download: BulkDownload;
+  readonly #space: StorageSpace;
+  readonly #listener = new Emitter();
+  #isStarted = false;
+  #isInBackground = false;
+  #isPauseTold = false;
+
+  constructor(download: BulkDownload, space: StorageSpace) {
+    this.#download = download;
+    this.#space = space;
+  }
+
+  /** Offline mode is on. */
+  start(): void {
+    if (!app.config.offline.bulkLoad.enabled) return;
+    this.#isStarted = true;
+    for (const name of CONNECTION_EVENTS) getDevice().addEventListener(name, this.#followConnection);
+    this.#listener.listenTo(app.events, 'offline:bulkload:progress', (step: string, about: unknown) => {
+      if (step === 'complete' && about === 'complete') this.#reportEnd();
+    });
+    this.#listener.listenTo(app.events, 'offline:cleanup:completed', () => this.#startOver());
+    // The server may answer again although the device has never lost its connection.
+    this.#listener.listenTo(app.events, 'offline:status:update', ({ noConnection }: OfflineStatus) => {
+      if (!noConnection) this.#startIfPossible();
+    });
+    this.update();
+  }
+
+  /** Offline mode is off. */
+  stop(): void {
+    if (!this.#isStarted) return;
+    this.#isStarted = false;
+    for (const name of CONNECTION_EVENTS) getDevice().removeEventListener(name, this.#followConnection);
+    this.#listener.stopListening();
+    this.#download.stop();
+  }
+
+  /** There are no records on the device any more, and the user is asked again. */
+  reset(): void {
+    app.loginManager.removeSetting(SETUP_SHOWN);
+    this.#download.clear();
+  }
+
+  // What is downloaded
+
+  /** Follows the metadata: modules come and go. */
+  update(): void {
+    if (!this.#isStarted) return;
+    this.#download.isOnHold = false;
+    const { queuedBuckets } = this.#download.state;
+    if (!queuedBuckets.includes('initial')) this.#download.enqueue(createBucket('initial'));
+    this.#removeModules();
+    this.#addModules();
+    this.#startIfPossible();
+  }
+
+  #removeModules(): void {
+    const { queue, status } = this.#download.state;
+    const isGone = (module: string) =>
+      !app.metadata.getModule(module) || !app.offline?.isModuleOfflineEnabled(module);
+    this.#download.update({
+      queue: queue.map((bucket) => ({
+        ...bucket,
+        modules: bucket.modules.filter(({ name }) => !isGone(name)),
+      })),
+      status: omitBy(status, (_progress, module) => isGone(module)),
+    });
+  }
+
+  /** New modules join a download that is still going on. */
+  #addModules(): void {
+    const { queue, status } = this.#download.state;
+    const known = [
+      ...Object.keys(status),
+      ...queue.flatMap(({ modules }) => modules.map(({ name }) => name)),
+    ];
+    const news = createBucket('complete').modules.filter(({ name }) => !known.includes(name));
+    this.#download.update({
+      queue: queue.map((bucket) =>
+        bucket.name === 'complete' ? { ...bucket, modules: [...bucket.modules, ...news] } : bucket,
+      ),
+    });
+  }
+
+  /** Downloads the records that concern the user, as far as the device has room for them. */
+  async queueCompleteDownload(): Promise<void> {
+    try {
+      const { count } = await this.#space.getStats();
+      this.#download.enqueue(createCompleteBucket(count, this.#download.state.status));
+    } catch (error) {
+      logError('Failed to count records in database while starting bulk loader complete session. ', error);
+      return;
+    }
+    this.#startIfPossible();
+  }
+
+  /** Older records were removed: what is still to come is read from the beginning. */
+  async #startOver(): Promise<void> {
+    await this.#download.stop();
+    this.#download.update({ status: {} });
+    this.#startIfPossible();
+  }
+
+  // When
+
+  getState(): BulkLoaderState {
+    const { isWorking, module, state } = this.#download;
+    if (isWorking) return { state: 'working', module, count: state.status[module ?? '']?.currentCount ?? 0 };
+    if (!this.#isStarted || !state.queue.length) return { state: 'idle' };
+    return { state: state.pausedByUser ? 'paused_by_user' : 'paused_by_connection' };
+  }
+
+  /** When the last download has ended, and how each module has fared. */
+  getCache(): Pick<DownloadState, 'lastCompletedTs' | 'status'> {
+    return this.#download.state;
+  }
+
+  /** Ends when the page on its way is stored. */
+  userPause(): Promise<void> {
+    this.#download.update({ pausedByUser: true });
+    return this.#download.stop();
+  }
+
+  userResume(): void {
+    this.#download.update({ pausedByUser: false });
+    this.#startIfPossible();
+  }
+
+  /** The connection is another one, or the user allows other ones. */
+  processChangingConnection(): void {
+    if (this.#canRun()) this.#download.start();
+    else if (this.#download.isWorking) this.#download.stop();
+  }
+
+  readonly #followConnection = (): void => this.processChangingConnection();
+
+  #startIfPossible(): void {
+    if (this.#canRun()) this.#download.start();
+  }
+
+  #canRun(): boolean {
+    const { pausedByUser, queue } = this.#download.state;
+    const isStopped = !this.#isStarted || this.#isInBackground || this.#download.isOnHold || pausedByUser;
+    if (isStopped || !app.api.isAuthenticated()) return false;
+    if (app.config.scheme === 'e2e') return true;
+    // What others refer to is little, and needed at once.
+    const isSmall = queue[0]?.name === 'initial';
+    const isFree =
+      !app.isNative || app.network.type === 'wifi' || app.loginManager.getSetting(ALLOW_CELLULAR);
+    return isOnline() && Boolean(isSmall || isFree);
+  }
+
+  onAppPause(): void {
+    this.#isInBackground = true;
+    if (!this.#download.isWorking) return;
+    const [bucket] = this.#download.state.queue;
+    this.#download.stop();
+    if (this.#isPauseTold || bucket?.name !== 'complete') return;
+    this.#isPauseTold = true;
+    const body = app.lang.get('LBL_BULK_LOAD_PAUSED_MESSAGE');
+    app.deviceServices.sendLocalNotification({ id: 'bulk_loader_msg', body });
+  }
+
+  onAppResume(): void {
+    this.#isInBackground = false;
+    this.#startIfPossible();
+  }
+
+  // What the user is asked and told
+
+  /** Whether the user has yet to say what to download. */
+  isRequired(): boolean {
+    const { enabled } = app.config.offline.bulkLoad;
+    return Boolean(app.offlineEnabled) && enabled && !app.loginManager.getSetting(SETUP_SHOWN);
+  }
+
+  /** Offers the download on a screen of its own, once for each sign-in. */
+  async setupBulkLoad(done = () => {}): Promise<void> {
+    const view = this.isRequired() && (await app.areas.loadViewForUser('bulk-load-setup'));
+    if (!view) {
+      done();
+      return;
+    }
+    const callback = (isWanted: boolean) => {
+      app.loginManager.setSetting(SETUP_SHOWN, true);
+      app.controller.disposeDynamic();
+      if (isWanted) this.queueCompleteDownload();
+      this.processChangingConnection();
+      done();
+    };
+    app.controller.loadScreen({
+      view,
+      context: new Context({ create: true, callback }),
+      headerConfig: { enabled: false },
+      isDynamic: true,
+      fullScreen: true,
+    });
+  }
+
+  async #reportEnd(): Promise<void> {
+    const title = app.lang.get('LBL_BULK_LOAD_OFFLINE_RECORDS');
+    const failed = pickBy(this.#download.state.status, ({ status }) => status !== 200);
+    if (!Object.keys(failed).length) {
+      app.dialogs.showAlert(app.lang.get('LBL_BULK_LOAD_COMPLETED_MESSAGE'), { title });
+      return;
+    }
+    logError('Bulk Loader finished with errors. Status: ', JSON.stringify(failed));
+    const isRepeated = await app.dialogs.showConfirm(app.lang.get('LBL_BULK_LOAD_ERROR_CONFIRM'), { title });
+    if (isRepeated) this.queueCompleteDownload();
+  }
+}
+
+const CONNECTION_EVENTS = ['online', 'offline'];
+
+/** Tells of the connection. */
+function getDevice(): EventTarget {
+  return app.isNative ? document : window;
+}

@@ -1,0 +1,14 @@
+import { union } from 'lodash-es';
+import { app } from '../framework/app';
+
+/** The modules that users see and whose records can be on the device. Those that others refer to come first. */
+export function listStoredModules(): string[] {
+  const { staticModules } = app.config.offline;
+  const visible = app.metadata.getModuleNames({ filter: 'visible' });
+  return union(staticModules, visible).filter(
+    (module) =>
+      app.metadata.getModule(module) &&
+      app.acl.hasAccess('access', module) &&
+      app.offline?.isModuleOfflineEnabled(module),
+  );
+}

@@ -1,0 +1,46 @@
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { StaticView } from '../../ui/static-view';
+import { hasCellularChoice, isCellularAllowed, toggleCellular } from './cellular-choice';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'bulk-load-setup': typeof BulkLoadSetupView;
+  }
+}
+
+/** Asks new users whether their records are to be downloaded to the device. */
+export class BulkLoadSetupView extends StaticView {
+  override _stringType = 'bulk-load-setup';
+  override template = 'bulk-load-setup';
+  override className = 'bulk-load-setup';
+  override _bodyScroll = true;
+  readonly hasCellularChoice = hasCellularChoice();
+  readonly isCellularAllowed = isCellularAllowed();
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'change .js-checkbox-toggle--cellular': toggleCellular,
+      'click .bulk-load-setup__download': () => this.#answer(true),
+      'click .bulk-load-setup__cancel': () => this.#answer(false),
+      ...own,
+    });
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    app.alert.dismiss('offline_encryption');
+  }
+
+  override handleBackButtonAction(): boolean {
+    this.#answer(false);
+    return true;
+  }
+
+  /** Tells whoever opened the screen, once. */
+  #answer(isWanted: boolean): void {
+    const { callback } = this.context.attributes;
+    this.context.unset('callback');
+    if (typeof callback === 'function') callback(isWanted);
+  }
+}

@@ -1,0 +1,16 @@
+import { app } from '../../framework/app';
+
+const SETTING = 'offline:bulkload:driver:allowCellular';
+
+/** Only a phone knows what kind of connection it has. */
+export function hasCellularChoice(): boolean {
+  return app.isNative || app.config.scheme === 'e2e';
+}
+
+export function isCellularAllowed(): boolean {
+  return Boolean(app.loginManager.getSetting(SETTING));
+}
+
+export function toggleCellular(): void {
+  app.loginManager.setSetting(SETTING, !isCellularAllowed());
+}

@@ -1,0 +1,37 @@
+import { app } from '../../framework/app';
+
+/** What the status bar says. */
+export interface StatusMessage {
+  message: string;
+  /** Key of the text that tells of the connection. */
+  networkMessage?: string;
+  lastSyncMessage?: string;
+  isSyncing?: boolean;
+}
+
+/** How the records on the device are doing, in words. */
+export function describeStatus(): StatusMessage {
+  const { status, State } = app.offline ?? {};
+  if (!status) return { message: '...' };
+  const { state, totalTransactions = 0, lastSyncTs, isOutOfSpace, isSyncing } = status;
+  const isWaiting = state === State?.WARNING && totalTransactions > 0;
+  const label = isWaiting ? 'LBL_OFFLINE_STATUS_PENDING_TX' : 'LBL_OFFLINE_STATUS_NO_PENDING_TX';
+  const messages = [
+    isOutOfSpace && app.lang.get('ERR_OFFLINE_OUT_OF_SPACE'),
+    app.lang.get(state === State?.ERROR ? 'LBL_OFFLINE_STATUS_SYNC_FAILED' : label),
+  ];
+  const ts =
+    lastSyncTs && new Date(lastSyncTs).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+  return {
+    message: messages.filter(Boolean).join(' '),
+    networkMessage: getNetworkMessage(status.noConnection),
+    lastSyncMessage:
+      ts && totalTransactions > 0 ? app.lang.get('LBL_OFFLINE_LAST_SYNC_TS', undefined, { ts }) : '',
+    isSyncing,
+  };
+}
+
+function getNetworkMessage(noConnection: boolean): string {
+  if (!app.offline?.isOnline()) return 'LBL_OFFLINE_STATUS_OFFLINE';
+  return noConnection ? 'LBL_OFFLINE_STATUS_BAD_NETWORK' : 'LBL_OFFLINE_STATUS_ONLINE';
+}

@@ -1,0 +1,53 @@
+import { logError } from '../../app/logger';
+import { app } from '../../framework/app';
+
+/** Takes a change back when the user agrees. True when it is gone. */
+export async function undoChange(txId: string, isWaiting: () => boolean): Promise<boolean> {
+  if (isSending()) return false;
+  const isConfirmed = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_ROLLBACK_PROMPT'), {
+    action: app.lang.get('LBL_ROLLBACK_BUTTON'),
+    isDestructive: true,
+  });
+  // The change may have been sent while the user was asked.
+  if (!isConfirmed || !isWaiting() || isSending()) return false;
+  return tell(app.offline?.storage?.log.undo(txId), {
+    success: 'LBL_OFFLINE_ROLLBACK_SUCCESS',
+    error: 'LBL_OFFLINE_ROLLBACK_FAILED',
+  });
+}
+
+/** Takes a change back that the server has refused. When that is impossible, it is only sent no more. */
+export async function deleteRefusedChange(txId: string): Promise<boolean> {
+  if (isSending()) return false;
+  const log = app.offline?.storage?.log;
+  return tell(
+    log?.undo(txId).catch(() => log.discard(txId)),
+    {
+      success: 'LBL_OFFLINE_TRANSACTION_DELETED',
+      error: 'LBL_OFFLINE_TRANSACTION_DELETE_ERROR',
+    },
+  );
+}
+
+/** While changes are sent none can be taken back. The user is told so. */
+function isSending(): boolean {
+  const isSyncing = Boolean(app.offline?.syncManager?.isSyncing());
+  if (isSyncing) app.dialogs.showAlert(app.lang.get('LBL_OFFLINE_SYNC_IN_PROGRESS'));
+  return isSyncing;
+}
+
+async function tell(
+  work: Promise<void> | undefined,
+  labels: { success: string; error: string },
+): Promise<boolean> {
+  const level = await Promise.resolve(work).then(
+    () => 'success' as const,
+    (error) => {
+      logError('Unable to take a change back\n', error);
+      return 'error' as const;
+    },
+  );
+  const messages = app.lang.get(labels[level]);
+  app.alert.show('rollback_success', { level, messages, autoClose: true, closeable: true });
+  return level === 'success';
+}

@@ -1,0 +1,54 @@
+import { getOfflineStatusClass } from '../../app/utils/connection';
+import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { StaticView } from '../../ui/static-view';
+import { describeStatus, type StatusMessage } from './describe-status';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    offline: typeof OfflineStatusView;
+  }
+}
+
+/** How the records on the device are doing, the switch to work without a connection, and the way to the details. */
+export class OfflineStatusView extends StaticView {
+  override _stringType = 'offline';
+  override template = 'offline';
+  override className = 'offline-screen scroll';
+  readonly isDeveloperMode = app.config.offline.debug.render;
+  readonly isEncrypted = Boolean(app.cache.get('offline:encrypted'));
+  isAlwaysOffline = Boolean(app.offline?.explicitlyOffline);
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'change #always-offline-toggle': () => this.#toggleAlwaysOffline(), ...own });
+  }
+
+  override globalEvents(): GlobalEvents {
+    return { ...super.globalEvents(), 'offline:status:update': () => this.#updateStatusBar() };
+  }
+
+  // For the template
+
+  get offlineStatusClass(): string {
+    return getOfflineStatusClass();
+  }
+
+  get offlineMessage(): StatusMessage {
+    return describeStatus();
+  }
+
+  /** The rest of the screen stays as it is: the user may be using it. */
+  #updateStatusBar(): void {
+    this.$('.offline-statusbar').html(app.template.render('offline-statusbar', this));
+  }
+
+  #toggleAlwaysOffline(): void {
+    const { offline } = app;
+    if (!offline) return;
+    this.isAlwaysOffline = !this.isAlwaysOffline;
+    offline.explicitlyOffline = this.isAlwaysOffline;
+    if (this.isAlwaysOffline) offline.delayReconnectPrompt();
+    this.#updateStatusBar();
+  }
+}

@@ -1,0 +1,91 @@
+import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { isLinkRow, type LogRow } from '../../offline/sql/log-row';
+import { TarvoView } from '../../ui/tarvo-view';
+import { deleteRefusedChange, undoChange } from './end-change';
+import { listChanges, type ShownChange } from './list-changes';
+
+/** One change that waits on the device: what was done, and why the server has refused it. The user can end it. */
+export class TxLogDetailView extends TarvoView {
+  override _stringType = 'tx-log-detail';
+  override template = 'tx-log-detail';
+  override className = 'offline-screen scroll';
+  row?: LogRow;
+  changes: ShownChange[] = [];
+  #isEnding = false;
+  #isGone = false;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .delete': () => this.#end(), ...own });
+  }
+
+  override globalEvents(): GlobalEvents {
+    return {
+      ...super.globalEvents(),
+      'offline:tx:delete': ({ txOptions }) => {
+        if (txOptions.txId === this.row?._tx_uid) this.#onGone();
+      },
+    };
+  }
+
+  override async loadData(): Promise<void> {
+    const entry = await app.offline?.storage?.log.read(String(this.model?.id));
+    if (this.disposed) return;
+    if (entry) {
+      this.row = entry;
+      this.model?.set({ ...entry });
+      this.render();
+    } else {
+      leave();
+    }
+  }
+
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    if (this.row) this.changes = listChanges(this.row, this);
+  }
+
+  // For the template
+
+  get hasError(): boolean {
+    return Boolean(this.row?._tx_error_count);
+  }
+
+  get isLink(): boolean {
+    return Boolean(this.row && isLinkRow(this.row));
+  }
+
+  get isRollbackAvailable(): boolean {
+    return Boolean(this.row && app.offline?.storage?.log.canUndo(this.row));
+  }
+
+  get rollbackBtnLabel(): string {
+    return this.hasError ? 'LBL_DELETE_BUTTON' : 'LBL_ROLLBACK_BUTTON';
+  }
+
+  // Ending the change
+
+  async #end(): Promise<void> {
+    const txId = this.row?._tx_uid;
+    if (!txId || this.#isGone || this.#isEnding) return;
+    this.#isEnding = true;
+    const isEnded = this.hasError
+      ? await deleteRefusedChange(txId)
+      : await undoChange(txId, () => !this.#isGone);
+    this.#isEnding = false;
+    if (isEnded) leave();
+  }
+
+  /** The server has it now, or the user has taken it back in the list. */
+  #onGone(): void {
+    this.#isGone = true;
+    this.$('.delete').prop('disabled', true).text(app.lang.get('LBL_OFFLINE_TRANSACTION_SYNCED'));
+  }
+}
+
+/** Other screens still show the change. */
+function leave(): void {
+  app.controller.clean();
+  app.controller.goBack();
+}
