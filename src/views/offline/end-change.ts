@@ -1,4 +1,3 @@
-import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 
 /** Takes a change back when the user agrees. True when it is gone. */
@@ -43,7 +42,7 @@ async function tell(
   const level = await Promise.resolve(work).then(
     () => 'success' as const,
     (error) => {
-      logError('Unable to take a change back\n', error);
+      app.logger.error(`Unable to take a change back\n${error}`);
       return 'error' as const;
     },
   );

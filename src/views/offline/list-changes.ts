@@ -3,7 +3,7 @@ import { pick } from 'lodash-es';
 import { supportsFollowing } from '../../app/utils/modules';
 import { app } from '../../framework/app';
 import { getPanelFieldNames } from '../../framework/components/panel-fields';
-import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -60,7 +60,7 @@ function listFormFields(module: string): string[] {
 }
 
 /** Nothing for a field that isn't shown. A module that is gone from the server has only names. */
-function findField(module: string, name: string): ViewField | undefined {
+function findField(module: string, name: string): FieldDefinition | undefined {
   if (!app.metadata.getModule(module)) return { name, type: 'varchar' };
   const field = app.metadata.getField({ module, name });
   const isTechnical = TECHNICAL_FIELDS.includes(name) || field?.type === 'id';
@@ -68,8 +68,13 @@ function findField(module: string, name: string): ViewField | undefined {
   return SHOWN_AS_TEXT.includes(field.type ?? '') ? { ...field, type: 'varchar' } : field;
 }
 
-function showChange(field: ViewField, fields: FieldChanges, record: TarvoBean, view: TarvoView): ShownChange {
-  const { name = '', vname = name } = Object(field);
+function showChange(
+  field: FieldDefinition,
+  fields: FieldChanges,
+  record: TarvoBean,
+  view: TarvoView,
+): ShownChange {
+  const { name, vname = name } = field;
   const { before, after } = fields[name] ?? {};
   // An amount is in the currency of its time, and a parent of the module of its time.
   const companions = Object.entries(pick(fields, 'currency_id', 'parent_type'));
@@ -91,7 +96,7 @@ function toText(value: unknown): unknown {
 
 /** Has the field's own component show a value. Only its markup stays. */
 function draw(
-  field: ViewField,
+  field: FieldDefinition,
   values: Attributes,
   record: TarvoBean,
   view: TarvoView,

@@ -1,0 +1,50 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { OfflineMode, type OfflineStatus, State } from '../../offline/offline-mode';
+import { startApp } from '../../test-app';
+import { describeStatus } from './describe-status';
+
+const status: OfflineStatus = {
+  state: State.OK,
+  failedTransactions: 0,
+  totalTransactions: 0,
+  noConnection: false,
+  isSyncing: false,
+  lastSyncTs: Date.now(),
+  isOutOfSpace: false,
+};
+
+beforeEach(() => {
+  startApp();
+  Object.assign(app, { offline: new OfflineMode(), network: { type: 'wifi' } });
+});
+
+test.each<{ change?: Partial<OfflineStatus>; type?: string; expected: unknown[] }>([
+  { expected: ['All changes are sent', 'LBL_OFFLINE_STATUS_ONLINE', false] },
+  {
+    change: { state: State.WARNING, noConnection: true },
+    expected: ['All changes are sent', 'LBL_OFFLINE_STATUS_BAD_NETWORK', false],
+  },
+  {
+    change: { state: State.WARNING, totalTransactions: 2 },
+    expected: ['Changes are waiting to be sent', 'LBL_OFFLINE_STATUS_ONLINE', true],
+  },
+  {
+    change: { state: State.ERROR, totalTransactions: 2, isOutOfSpace: true },
+    type: 'none',
+    expected: [
+      'This device has no space left for more records. Some changes could not be sent',
+      'LBL_OFFLINE_STATUS_OFFLINE',
+      true,
+    ],
+  },
+])('the status bar says "$expected.0"', ({ change, type = 'wifi', expected }) => {
+  Object.assign(app.network, { type });
+  Object.assign(app.offline ?? {}, { status: { ...status, ...change } });
+  const { message, networkMessage, lastSyncMessage } = describeStatus();
+  expect([message, networkMessage, Boolean(lastSyncMessage)]).toEqual(expected);
+});
+
+test('before anybody has looked, the status bar waits', () => {
+  expect(describeStatus()).toEqual({ message: '...' });
+});

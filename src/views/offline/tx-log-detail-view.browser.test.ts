@@ -1,0 +1,101 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { OfflineMode } from '../../offline/offline-mode';
+import type { FieldChanges, LogRow } from '../../offline/sql/log-row';
+import { startScreens } from '../../test-screens';
+
+const log = { read: vi.fn(), canUndo: () => true, undo: vi.fn(), discard: vi.fn() };
+let isSyncing: boolean;
+
+beforeEach(() => {
+  startScreens();
+  isSyncing = false;
+  for (const call of [log.read, log.undo, log.discard]) call.mockReset().mockResolvedValue(undefined);
+  const layers = { storage: { log }, syncManager: { isSyncing: () => isSyncing } };
+  app.augment('offline', Object.assign(new OfflineMode(), { layers }));
+  app.offlineEnabled = true;
+  app.dialogs.showConfirm = vi.fn(async () => true);
+  app.dialogs.showAlert = vi.fn();
+  app.controller.goBack = vi.fn();
+});
+
+const updated = {
+  _tx_uid: 't1',
+  _tx_action: 2,
+  _tx_bean_id: 'o1',
+  _tx_bean_module: 'Opportunities',
+  _tx_error_count: 0,
+  bean: { id: 'o1', name: 'Oven line' },
+};
+
+/** Without a row there is no such change. */
+async function open(row?: Partial<LogRow>): Promise<void> {
+  log.read.mockResolvedValue(row && { ...updated, ...row });
+  app.controller.navigate('Offline/TxLog/t1');
+  await vi.waitFor(() => expect(log.read).toHaveBeenCalled());
+}
+
+const readFields = () =>
+  [...document.querySelectorAll('.field-detail')]
+    .slice(3)
+    .map((field) =>
+      [...field.querySelectorAll('dt, del, ins')].map((part) => part.textContent?.trim()).join(' '),
+    );
+const findButton = () => vi.waitUntil(() => document.querySelector<HTMLElement>('.edit__footer .delete'));
+
+test.each<[what: string, fields: FieldChanges, shown: string[]]>([
+  [
+    'a value with the one before, and nothing that only the server understands',
+    { name: { before: 'Oven', after: 'Oven line' }, assigned_user_id: { before: 'a', after: 'b' } },
+    ['Name: Oven Oven line'],
+  ],
+  ['a number that was 0', { probability: { before: 0, after: 40 } }, ['Probability (%): 0 40']],
+  [
+    'amounts in the currency of their time',
+    { amount: { before: 5, after: 7 }, currency_id: { before: '-99', after: 'gbp' } },
+    ['Amount: €5.00 £7.00'],
+  ],
+  ['markup as text', { name: { before: null, after: '<b>bold</b>' } }, ['Name: <b>bold</b>']],
+])('a change shows %s', async (_what, _tx_updated_fields, shown) => {
+  await open({ _tx_action: 2, _tx_updated_fields });
+  await findButton();
+  expect(readFields()).toEqual(shown);
+});
+
+test('a change is undone when the user agrees', async () => {
+  await open({});
+  const button = await findButton();
+  expect(button.textContent).toBe('Undo');
+  button.click();
+  await expect.poll(() => app.controller.goBack).toHaveBeenCalled();
+  expect(log.undo).toHaveBeenCalledWith('t1');
+});
+
+test('a refused change says why, and is deleted at once, even when it can not be taken back', async () => {
+  log.undo.mockRejectedValue(new Error('no such record'));
+  await open({ _tx_error: '403', _tx_error_count: 1 });
+  const button = await findButton();
+  expect(document.querySelector('.tx-log__refusal')?.textContent).toContain('Access not authorized');
+  expect(button.textContent).toBe('Delete');
+  button.click();
+  await expect.poll(() => app.controller.goBack).toHaveBeenCalled();
+  expect([log.discard.mock.calls, vi.mocked(app.dialogs.showConfirm).mock.calls]).toEqual([[['t1']], []]);
+});
+
+test('a change that is being sent, or has been, can not be undone', async () => {
+  await open({});
+  const button = await findButton();
+  isSyncing = true;
+  button.click();
+  expect(app.dialogs.showAlert).toHaveBeenCalled();
+  isSyncing = false;
+  app.events.trigger('offline:tx:delete', { txOptions: { txId: 't1' } });
+  expect(button.textContent).toBe('This change has been sent');
+  button.click();
+  expect(log.undo).not.toHaveBeenCalled();
+});
+
+test('a change that is gone leads back', async () => {
+  await open(undefined);
+  await expect.poll(() => app.controller.goBack).toHaveBeenCalled();
+});
