@@ -1,7 +1,7 @@
 import { select } from 'd3-selection';
 import type { ChartData, Direction } from '../src/charts/base/chart-data.ts';
 import type { loadCharts } from '../src/charts/load-charts.ts';
-import { type DataKind, getQuarters, getStages } from './sample-data.ts';
+import { type DataKind, getDays, getQuarters, getStages } from './sample-data.ts';
 
 interface Circumstances {
   charts: Awaited<ReturnType<typeof loadCharts>>;
@@ -59,6 +59,18 @@ export const exhibits: Exhibit[] = [
       },
     }),
   ),
+  {
+    name: 'Lines',
+    draw: (element, { charts, data, direction }) =>
+      show(element, charts.charts.lineChart().direction(direction).wrapTicks(true), getQuarters(data)),
+  },
+  {
+    name: 'Areas',
+    draw: (element, { charts, data, direction }) => {
+      const chart = charts.charts.lineChart().direction(direction).isArea(true).interpolate('monotone');
+      return show(element, chart.colorData('class'), getDays(data));
+    },
+  },
 ];
 
 /** Calls a chart on an element as its callers do. */

@@ -60,3 +60,23 @@ export function getQuarters(kind: DataKind): ChartData {
     })),
   };
 }
+
+/** Counts of two series for days without groups. */
+export function getDays(kind: DataKind): ChartData {
+  const counts: Partial<Record<DataKind, number>> = { empty: 0, 'one point': 1, huge: 400 };
+  const days = counts[kind] ?? 20;
+  const getCount = (series: number, day: number) => {
+    const count = ((series * 5 + day * 3) % 8) + 2 * series + 1;
+    return kind === 'negative' && day % 4 === 0 ? -count : count;
+  };
+  return {
+    properties: { title: 'Calls and visits', xDataType: 'datetime' },
+    data: ['Visits', 'Calls'].map((key, series) => ({
+      key: kind === 'long labels' ? `${key}: ${LONG}` : key,
+      values: Array.from({ length: days }, (_, day) => ({
+        x: new Date(Date.UTC(2024, 2, 1 + day)),
+        y: getCount(series, day),
+      })),
+    })),
+  };
+}

@@ -1,6 +1,8 @@
 import './charts.css';
 import { funnelChart } from './funnel/funnel-chart';
 import { funnel } from './funnel/funnel-model';
+import { lineChart } from './line/line-chart';
+import { line } from './line/line-model';
 import { multibarChart } from './multibar/multibar-chart';
 import { multibar } from './multibar/multibar-model';
 import { scroller } from './multibar/scroller';
@@ -11,6 +13,7 @@ import { language } from './parts/strings';
 import * as tooltip from './parts/tooltip';
 import { pieChart } from './pie/pie-chart';
 import { pie } from './pie/pie-model';
+import { scatter } from './scatter/scatter-model';
 import * as utility from './utility';
 
 /*
@@ -28,6 +31,6 @@ export const fravel = {
   utility,
   tooltip,
   language,
-  models: { axis, funnel, headers, menu, multibar, pie, scroller },
-  charts: { funnelChart, multibarChart, pieChart },
+  models: { axis, funnel, headers, line, menu, multibar, pie, scatter, scroller },
+  charts: { funnelChart, lineChart, multibarChart, pieChart },
 };

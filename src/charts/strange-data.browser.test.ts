@@ -12,6 +12,8 @@ const charts = {
   'stacked bars': () => fravel.charts.multibarChart().showValues('total'),
   'horizontal bars, side by side': () =>
     fravel.charts.multibarChart().vertical(false).stacked(false).showValues(true).allowScroll(false),
+  lines: () => fravel.charts.lineChart(),
+  areas: () => fravel.charts.lineChart().isArea(true).interpolate('cardinal'),
 };
 
 const createSeries = (key: string, amounts: unknown[]): ChartSeries => ({

@@ -4,7 +4,7 @@ import type { ElementEvents } from './chart';
 
 /** Lets the elements of a model tell where the pointer is. */
 export function tellPointer<Datum, Parent extends BaseType, Outer, Told>(
-  elements: Selection<SVGGElement, Datum, Parent, Outer>,
+  elements: Selection<SVGGraphicsElement, Datum, Parent, Outer>,
   events: Dispatch<object, ElementEvents<Told>>,
   describe: (e: MouseEvent, datum: Datum) => Told,
 ): void {
@@ -27,7 +27,7 @@ export function tellPointer<Datum, Parent extends BaseType, Outer, Told>(
 
 /** Marks what is under the pointer. */
 export function highlight<Datum, Parent extends BaseType, Outer>(
-  elements: Selection<SVGGElement, Datum, Parent, Outer>,
+  elements: Selection<SVGGraphicsElement, Datum, Parent, Outer>,
 ): void {
   elements
     .on('mouseover.highlight', function () {

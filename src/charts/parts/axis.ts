@@ -1,6 +1,6 @@
 import { scaleLinear } from 'd3-scale';
 import type { BaseType, Selection } from 'd3-selection';
-import { type Accessors, accessors } from '../base/accessors';
+import { type Accessor, type Accessors, accessors } from '../base/accessors';
 import type { Direction, Margin } from '../base/chart-data';
 import { type ChartScale, findPlace, findTicks, isBand, type ScaleValue } from '../base/scales';
 import { type Drawable, keepChild, type Node, toNode } from '../base/selections';
@@ -52,6 +52,9 @@ interface AxisSettings {
 /** The line with labels beside a plot. */
 export interface Axis extends Accessors<AxisSettings, Axis> {
   (groups: Drawable<SVGGraphicsElement, unknown>): void;
+  /** Of the scale. */
+  domain: Accessor<ScaleValue[], ScaleValue[], Axis>;
+  range: Accessor<[number, number], [number, number], Axis>;
   /** Finds out what room the axis needs, without drawing it. */
   fit(group: Node): void;
   tickSize(size: number): Axis;
@@ -235,7 +238,8 @@ export function axis(): Axis {
       const [first, ...others] = own.map((text) => ({ text, width: widths[next++] ?? 0 }));
       const lines = first ? [first, ...breakLines(others, blank, room)] : [];
       const last = lines[MOST_LINES - 1];
-      if (last && lines.length > MOST_LINES) last.text += '...';
+      // The dots take the room of a word.
+      if (last && lines.length > MOST_LINES) last.text = `${last.text.replace(/ \S+$/, '')}...`;
       lines.splice(MOST_LINES);
       return {
         lines: lines.map(({ text }) => text),
@@ -360,6 +364,24 @@ export function axis(): Axis {
     settings.margin = { top: 0, bottom: 0, ...overhang, [settings.orient]: thickness };
   }
 
+  function domain(): ScaleValue[];
+  function domain(values: ScaleValue[]): Axis;
+  function domain(values?: ScaleValue[]) {
+    const { scale } = settings;
+    if (!values) return scale.domain();
+    if (isBand(scale)) scale.domain(values.map((value) => (value instanceof Date ? value.getTime() : value)));
+    else scale.domain(values.map(Number));
+    return self;
+  }
+
+  function range(): [number, number];
+  function range(ends: [number, number]): Axis;
+  function range(ends?: [number, number]) {
+    if (!ends) return settings.scale.range();
+    settings.scale.range(ends);
+    return self;
+  }
+
   const self: Axis = Object.assign(
     (groups: Drawable<SVGGraphicsElement, unknown>) => {
       groups.each(function () {
@@ -371,6 +393,8 @@ export function axis(): Axis {
     },
     {
       ...accessors(settings, () => self, {}),
+      domain,
+      range,
       fit(group: Node): void {
         const layout = layOut(group);
         report(layout, drawTitle(group, layout.thickness));

@@ -1,0 +1,54 @@
+import type { PreparedData } from '../base/chart';
+import type { ChartData, ChartGroup } from '../base/chart-data';
+import { toPlace } from '../scatter/point-scales';
+import { parseLabel } from '../utility/dates';
+import { toAmount } from '../utility/numbers';
+import type { LinePoint, LineSeries } from './line-model';
+
+interface PreparedLines extends PreparedData<LineSeries> {
+  /** What the places on the axis are called, where they go by groups. */
+  groups: ChartGroup[];
+  /** The groups, or else the places themselves, in the order in which they come. */
+  labels: unknown[];
+}
+
+/** Completes the data in place. A point that has no amount leaves a gap in its line. */
+export function prepareLines({ properties, data }: Required<ChartData>, noLabel: string): PreparedLines {
+  const isDate = properties.xDataType === 'datetime';
+  const toLabel = (label: unknown) => {
+    if (label === undefined || label === null || label === '') return noLabel;
+    return isDate ? parseLabel(label) : label;
+  };
+  const groups = (properties.groups ?? []).map((group, index) =>
+    Object.assign(group, { group: index, label: toLabel(group.label), total: 0 }),
+  );
+  const readX = (x: unknown, index: number) => {
+    const place = groups.length === 0 && isDate ? parseLabel(x) : x;
+    // A text is no place on a line: its point stands where it comes in its series.
+    return Number.isNaN(toPlace(place)) ? index + 1 : place;
+  };
+
+  let drawnCount = 0;
+  const all = data.map((given, seriesIndex): LineSeries => {
+    const total = (given.values ?? []).reduce((sum, { y }) => sum + toAmount(y), 0);
+    const disabled = given.disabled || total === 0;
+    const seri = drawnCount;
+    if (!disabled) drawnCount += 1;
+    const values = (given.values ?? []).map((point, index): LinePoint => {
+      const x = readX(point.x, index);
+      const groupIndex = groups.length > 0 ? toAmount(x) - 1 : index;
+      const group = disabled ? undefined : groups[groupIndex];
+      if (group) group.total += toAmount(point.y);
+      return Object.assign(point, { x, y: toPlace(point.y), groupIndex, seriesIndex, seri });
+    });
+    return Object.assign(given, { seriesIndex, key: given.key || noLabel, total, disabled, seri, values });
+  });
+  const drawn = all.filter(({ disabled, values }) => !disabled && values.length > 0);
+  const places = new Map(drawn.flatMap(({ values }) => values.map(({ x }) => [Number(x), x])));
+  return {
+    all,
+    drawn,
+    groups,
+    labels: groups.length > 0 ? groups.map(({ label }) => label) : [...places.values()],
+  };
+}
