@@ -54,7 +54,7 @@ export interface Axis extends Accessors<AxisSettings, Axis> {
   (groups: Drawable<SVGGraphicsElement, unknown>): void;
   /** Of the scale. */
   domain: Accessor<ScaleValue[], ScaleValue[], Axis>;
-  range: Accessor<[number, number], [number, number], Axis>;
+  range: Accessor<number[], number[], Axis>;
   /** Finds out what room the axis needs, without drawing it. */
   fit(group: Node): void;
   tickSize(size: number): Axis;
@@ -366,7 +366,7 @@ export function axis(): Axis {
 
   function domain(): ScaleValue[];
   function domain(values: ScaleValue[]): Axis;
-  function domain(values?: ScaleValue[]) {
+  function domain(values?: ScaleValue[]): ScaleValue[] | Axis {
     const { scale } = settings;
     if (!values) return scale.domain();
     if (isBand(scale)) scale.domain(values.map((value) => (value instanceof Date ? value.getTime() : value)));
@@ -374,9 +374,9 @@ export function axis(): Axis {
     return self;
   }
 
-  function range(): [number, number];
-  function range(ends: [number, number]): Axis;
-  function range(ends?: [number, number]) {
+  function range(): number[];
+  function range(ends: number[]): Axis;
+  function range(ends?: number[]) {
     if (!ends) return settings.scale.range();
     settings.scale.range(ends);
     return self;
