@@ -1,8 +1,15 @@
+import { lookUp } from '../../framework/metadata/look-up';
+
 /** Stands for a field or an operator that isn't chosen yet. */
 export const EMPTY_KEY = '_empty';
 
 /** Field types that have the operators of another one. */
 export const fieldTypeMap = { datetime: 'date', datetimecombo: 'date' };
+
+/** The type under which the operators for a field are listed. */
+export function getOperatorType({ type = EMPTY_KEY }: { type?: string }): string {
+  return lookUp(fieldTypeMap, type) ?? type;
+}
 
 /** Named spans of days. The server knows which days they are. */
 const DATE_RANGES = [

@@ -12,6 +12,7 @@ const fields = {
   parent_name: { name: 'parent_name', type: 'parent', id_name: 'parent_id', type_name: 'parent_type' },
   tag: { name: 'tag', type: 'tag' },
   $distance: { name: '$distance', type: 'maps-distance' },
+  $favorite: { name: '$favorite', predefined_filter: true },
 };
 
 const NEAR_ZIP = { radius: 10, countries: 'Portugal', zipCode: '1100', unitType: 'km' };
@@ -19,7 +20,6 @@ const NEAR_ZIP = { radius: 10, countries: 'Portugal', zipCode: '1100', unitType:
 test.each<[row: FilterRow, clause: FilterClause]>([
   [{ field_name: 'name', field_operator: '$starts', field_value: 'Har' }, { name: { $starts: 'Har' } }],
   [{ field_name: 'name', field_operator: '$empty' }, { name: { $empty: '' } }],
-  [{ field_name: 'gone', field_operator: '$in', field_value: ['a'] }, { gone: { $in: ['a'] } }],
   [
     { field_name: 'employees', field_operator: '$between', __start_: 5, __end_: '' },
     { employees: { $between: [5, ''] } },
@@ -72,6 +72,27 @@ test('keeps what is not complete for the editor, and nothing of a row without a 
   expect(filter_definition).toEqual([]);
   expect(readRows(filter_template, fields)).toEqual(begun);
   expect(readRows([{ name: { undefined: 'x' } }], fields)).toEqual([{ field_name: 'name' }]);
+});
+
+// Conditions from a desk, from the server's own filters, or from before a field was taken out of use.
+test.each<FilterClause>([
+  { name: 'Acme' },
+  { gone: { $in: ['a'] } },
+  { name: { $ends: 'Ltd' } },
+  { employees: { $gte: 5, $lte: 50 } },
+  { name: { $starts: 'A' }, employees: { $gt: 5 } },
+  { $or: [{ name: { $starts: 'A' } }, { employees: { $gt: 5 } }] },
+  { $or: [{ phone_office: { $starts: '1' } }, { phone_mobile: { $starts: '2' } }] },
+  { $and: [{ name: { $starts: 'A' } }, { employees: { $gt: 5 } }] },
+  { $and: [{ currency_id: 'eur' }, { amount: { $gt: 1 } }, { employees: { $gt: 5 } }] },
+  { $following: '' },
+  { $tracker: '-7 DAY' },
+  { $favorite: '_this' },
+])('%j stays as it is', (clause) => {
+  const operators = { name: { $starts: '' }, int: { $gt: '' }, phone: { $starts: '' }, currency: { $gt: '' } };
+  const rows = readRows([clause], fields, operators);
+  expect(rows).toMatchObject([{ fixed_clause: clause }]);
+  expect(buildFilter(rows, fields)).toMatchObject({ filter_definition: [clause], filter_template: [clause] });
 });
 
 test('says when a filter needs to know where the device is', () => {

@@ -1,10 +1,15 @@
 import { findKey, isEqual } from 'lodash-es';
 import { lookUp } from '../../framework/metadata/look-up';
-import type { FieldDefinition, FieldDefinitions } from '../../framework/metadata/metadata-types';
+import type {
+  FieldDefinition,
+  FieldDefinitions,
+  FilterOperators,
+} from '../../framework/metadata/metadata-types';
 import type { FilterClause } from '../../framework/records/filter-clause';
 import { membersOf } from '../../framework/utils/members';
 import {
   EMPTY_KEY,
+  getOperatorType,
   isBetweenOperator,
   isDateRangeOperator,
   isDateType,
@@ -39,6 +44,8 @@ export interface FilterRow extends Partial<Record<RowAttribute, unknown>> {
   field_operator?: string;
   /** A list of records for fields that relate to some, and of {name} for tags. */
   field_value?: unknown;
+  /** A condition that was made elsewhere, and that no row could give back: it stays as it is, or goes. */
+  fixed_clause?: FilterClause;
 }
 
 const NEAR_DEVICE = '$in_radius_from_coords';
@@ -62,13 +69,16 @@ export function buildFilter(rows: FilterRow[], fields: FieldDefinitions): Partia
   };
 }
 
-function isComplete({ field_name, field_operator = EMPTY_KEY, parent_id }: FilterRow): boolean {
-  return isSingleFieldNameFilter(field_name) || Boolean(parent_id) || field_operator !== EMPTY_KEY;
+function isComplete(row: FilterRow): boolean {
+  const { field_name, field_operator = EMPTY_KEY, parent_id, fixed_clause } = row;
+  const isWhole = isSingleFieldNameFilter(field_name) || parent_id || fixed_clause;
+  return Boolean(isWhole) || field_operator !== EMPTY_KEY;
 }
 
 function buildClause(row: FilterRow, field?: FieldDefinition): FilterClause {
   const { field_name: name, field_operator: operator = EMPTY_KEY } = row;
   const { type, id_name, dbFields }: Partial<FieldDefinition> = field ?? {};
+  if (row.fixed_clause) return row.fixed_clause;
   if (isSingleFieldNameFilter(name)) return { [name]: '' };
   if (isDateType(type) && isDateRangeOperator(operator)) return { [name]: { $dateRange: operator } };
   if (type === 'parent') {
@@ -94,9 +104,32 @@ function getValue(row: FilterRow, type?: string): unknown {
 
 // And back
 
-/** The rows from which the editor has built a filter. Of related records they know the ids only. */
-export function readRows(template: FilterClause[], fields: FieldDefinitions): FilterRow[] {
-  return template.map((clause) => readClause(clause, fields));
+/**
+ * The rows from which the editor has built a filter. Of related records they know the ids only. Filters also come from
+ * elsewhere: what can't be built of the fields and operators, or would come out changed, is a fixed row.
+ */
+export function readRows(
+  template: FilterClause[],
+  fields: FieldDefinitions,
+  operators?: FilterOperators,
+): FilterRow[] {
+  return template.map((clause) => {
+    const row = readClause(clause, fields);
+    const field = lookUp(fields, row.field_name);
+    const isOffered = field && (!operators || isOperatorOffered(row, operators[getOperatorType(field)]));
+    const isSame = isOffered && (isEqual(buildClause(row, field), clause) || isWithoutOperator(clause));
+    return isSame ? row : { field_name: Object.keys(clause)[0] ?? EMPTY_KEY, fixed_clause: clause };
+  });
+}
+
+function isOperatorOffered({ field_operator }: FilterRow, offered: FilterOperators[string] = {}): boolean {
+  return !field_operator || field_operator === EMPTY_KEY || field_operator in offered;
+}
+
+/** Older editors have written a row without an operator like this. */
+function isWithoutOperator(clause: FilterClause): boolean {
+  const [argument] = Object.values(clause);
+  return 'undefined' in membersOf(argument);
 }
 
 function readClause(clause: FilterClause, fields: FieldDefinitions): FilterRow {
