@@ -23,6 +23,10 @@ export const areas = {
     ],
     load: () => import('./views/offline'),
   },
+  filterEditors: {
+    views: ['filter-edit', 'global-search-filter-edit-view', 'maps-filter-edit-view'],
+    load: () => import('./views/filter-editors'),
+  },
 } satisfies Record<string, AreaRow>;
 
 declare module './ui/areas/area' {

@@ -66,6 +66,7 @@ export const serverModuleLabels = [
 /** Lists of texts that the app looks up by name, beside those that the server's fields name. */
 export const serverLists = [
   'record_type_display',
+  'parent_type_display',
   'moduleIconList',
   'moduleList',
   'moduleListSingular',

@@ -9,8 +9,6 @@ declare module './component-registry' {
   interface ViewTypes {
     'callerid-settings': ViewClass;
     errorEmulation: ViewClass;
-    'filter-edit': ViewClass;
-    'global-search-filter-edit-view': ViewClass;
     'list-settings-edit': ViewClass;
     'maps-filtered-list': ViewClass;
     'notification-settings': ViewClass;

@@ -76,6 +76,8 @@ export const listLabels = {
   LBL_FILTER_LOCAL: texts('Local filter', 'Nur auf diesem Gerät'),
   LBL_FILTER_TEMPORARY: texts('Temporary filter', 'Nicht gespeichert'),
   LBL_LIST_RELATED_TO: texts('Related To', 'Bezug'),
+  LBL_MOBILE_FILTER_AND: texts('and', 'und'),
+  LBL_MOBILE_FILTER_OR: texts('or', 'oder'),
   LBL_SELECT_PARAM: texts('Select', 'Auswählen'),
   LBL_DELETE_FILTER_CONFIRMATION: texts('Delete this filter?', 'Diesen Filter löschen?'),
   ERR_FILTERS_FETCHING: texts('Unable to fetch your filters', 'Ihre Filter konnten nicht geladen werden'),

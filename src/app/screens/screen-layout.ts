@@ -35,6 +35,7 @@ export interface ScreenHeader extends ScreenComponent {
   setSubtitle(subtitle: string): void;
   setQuickActionIcon(iconKey: string): void;
   setButtonVisible(buttons: Record<string, boolean>): void;
+  setSaveBtnLabel(labelKey: string): void;
 }
 
 /** The members of the screen's definition, and the definition itself. */

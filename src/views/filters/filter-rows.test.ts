@@ -89,7 +89,12 @@ test.each<FilterClause>([
   { $tracker: '-7 DAY' },
   { $favorite: '_this' },
 ])('%j stays as it is', (clause) => {
-  const operators = { name: { $starts: '' }, int: { $gt: '' }, phone: { $starts: '' }, currency: { $gt: '' } };
+  const operators = {
+    name: { $starts: '' },
+    int: { $gt: '' },
+    phone: { $starts: '' },
+    currency: { $gt: '' },
+  };
   const rows = readRows([clause], fields, operators);
   expect(rows).toMatchObject([{ fixed_clause: clause }]);
   expect(buildFilter(rows, fields)).toMatchObject({ filter_definition: [clause], filter_template: [clause] });

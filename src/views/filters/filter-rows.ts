@@ -30,13 +30,18 @@ export const filterRowFields = {
   inRadiusFromCurrent: ['radius', 'unitType'],
 } as const;
 
-type RowAttribute =
-  | (typeof filterRowFields.betweenFields)[number]
-  | (typeof filterRowFields.inRadiusFromZip)[number]
-  | 'currency_id'
-  | 'parent_id'
-  | 'parent_type'
-  | 'tp_n_days';
+/** What a row says besides field and operator; which of it counts depends on them. */
+export const rowAttributes = [
+  filterRowFields.value,
+  ...filterRowFields.betweenFields,
+  ...filterRowFields.inRadiusFromZip,
+  'currency_id',
+  'parent_id',
+  'parent_type',
+  'tp_n_days',
+] as const;
+
+type RowAttribute = (typeof rowAttributes)[number];
 
 /** One condition as users build it. */
 export interface FilterRow extends Partial<Record<RowAttribute, unknown>> {

@@ -12,8 +12,8 @@ export interface FilterEditorData {
   getDefaultFilterName: (base?: string) => { name: string };
 }
 
-/** The editor of a list's filters, and that of the global search. */
-export type FilterEditorName = 'filter-edit' | 'global-search-filter-edit-view';
+/** The editors of the filters for lists, for the global search, and for the records near another one. */
+export type FilterEditorName = 'filter-edit' | 'global-search-filter-edit-view' | 'maps-filter-edit-view';
 
 /** Both screens lie over the list and are left by their header. */
 const PLACE = { isDynamic: true, fullScreen: false, applyMaskToList: true };

@@ -4,6 +4,7 @@ import type { ViewDefinition } from '../../ui/container/view-definition';
 import { RECENTLY_VIEWED } from '../filters/ready-filters';
 import { type FilteredListOptions, FilteredListView } from './filtered-list-view';
 import type { InnerListView } from './inner-list-view';
+import { getSearchEnabledModules } from './search-modules';
 
 /**
  * Finds records of all modules. Before anything is typed it shows those that the user has seen lately, which are a
@@ -24,8 +25,7 @@ export class GlobalSearchListView extends FilteredListView {
 
   /** The modules that a search goes through. */
   getSearchEnabledModules(): string[] {
-    const modules = Object.entries(app.metadata.getModules());
-    return modules.filter(([, { globalSearchEnabled }]) => globalSearchEnabled).map(([name]) => name);
+    return getSearchEnabledModules();
   }
 
   /** The server knows by itself what to say of records of several modules. */

@@ -1,0 +1,189 @@
+import { isPlainObject, pick } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { lookUp } from '../../framework/metadata/look-up';
+import type { FieldDefinitions, FilterOperators, ViewField } from '../../framework/metadata/metadata-types';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { FilterClause } from '../../framework/records/filter-clause';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { StaticView } from '../../ui/static-view';
+import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
+import { getFirstPanelFields } from '../../ui/view-field-lists';
+import { EMPTY_KEY } from '../filters/filter-operators';
+import {
+  buildFilter,
+  type FilterRow,
+  filterRowFields,
+  readRows,
+  rowAttributes,
+} from '../filters/filter-rows';
+import type { FilterEditorData } from '../filters/filter-screens';
+import type { FilterToSave } from '../filters/filters-manager';
+import { FilterItemView } from './filter-item-view';
+import { getFieldOperators, getFilterableFields } from './filterable-fields';
+import { loadRelatedNames } from './related-names';
+import { describeEdited, FIELD_PERMANENT, permanentField, SaveOrApply, serverField } from './save-or-apply';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'filter-edit': typeof FilterEditView;
+  }
+}
+
+export interface FilterEditOptions extends TarvoViewOptions {
+  data: ScreenData & FilterEditorData;
+}
+
+/** The screen on which a filter for the records of a module is put together, condition by condition. */
+export class FilterEditView extends StaticView {
+  declare options: FilterEditOptions;
+  declare model: TarvoBean;
+  override _stringType = 'filter-edit';
+  override template = 'filter-edit';
+  override className = 'view__edit view__filter-edit';
+  override fallbackFieldTemplate = 'edit';
+  override _bodyScroll = true;
+
+  /** The filter is a new one. */
+  isCreate = false;
+  /** The module whose records are filtered. */
+  filteredModule = '';
+  fieldsOperators: FilterOperators = {};
+  filterableFields: FieldDefinitions = {};
+  /** The conditions, each with the attributes of a row. */
+  rows!: BeanCollection;
+  #saveOrApply!: SaveOrApply;
+  #items: FilterItemView[] = [];
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .filter-action--add': this.addNewFilter,
+      'click .delete': () => this.#saveOrApply.delete(),
+      ...own,
+    });
+  }
+
+  override initialize(options: FilterEditOptions): void {
+    const { filter, module } = options.data;
+    this.filteredModule = module;
+    this.fieldsOperators = this.getFieldOperators(module);
+    this.filterableFields = this.getFilterableFields(module);
+    this.isCreate = !filter.id;
+    const rows = this.readRows(options.data).map((row) => ({ ...row }));
+    this.rows = app.data.createBeanCollection('Filters', rows);
+    options.model = app.data.createBean('Filters', describeEdited(filter, module));
+    options.meta = app.metadata.getView('Filters', 'edit');
+    super.initialize({ ...options, module: 'Filters' });
+    this.name = this.action = 'edit';
+    this.#saveOrApply = new SaveOrApply(this, this.model, module);
+    if (this.isCreate) this.rows.add({ [filterRowFields.name]: EMPTY_KEY });
+    for (const row of this.rows)
+      loadRelatedNames(row, lookUp(this.filterableFields, readRow(row).field_name));
+    this.listenTo(this.rows, `change:${filterRowFields.name}`, this.#nameAfterDistance);
+    this.on('view:after:render', this.renderFilters);
+  }
+
+  getFieldOperators(module: string): FilterOperators {
+    return getFieldOperators(module);
+  }
+
+  getFilterableFields(module: string): FieldDefinitions {
+    return getFilterableFields(module, this.fieldsOperators);
+  }
+
+  /** Filters that weren't made in an editor have conditions all the same. */
+  readRows({ filter }: FilterEditorData): FilterRow[] {
+    const clauses = filter.filter_template ?? filter.filter_definition ?? [];
+    return readRows(clauses, this.filterableFields, this.fieldsOperators);
+  }
+
+  override isEditView(): boolean {
+    return true;
+  }
+
+  override getDisplayFields(): ViewField[] {
+    return [permanentField, ...getFirstPanelFields(this.meta), serverField];
+  }
+
+  // The conditions
+
+  renderFilters(): void {
+    for (const item of this.#items) item.dispose();
+    this.#items = this.rows.map((row) => this.createItem(row));
+    this.$('.filters-items').append(this.#items.map(({ el }) => el));
+    for (const item of this.#items) item.render();
+  }
+
+  createItem(row: TarvoBean): FilterItemView {
+    return app.view.createView({
+      name: FilterItemView,
+      model: row,
+      module: 'Filters',
+      filteredModule: this.filteredModule,
+      filterableFields: this.filterableFields,
+      fieldsOperators: this.fieldsOperators,
+      context: this.context,
+      onDelete: () => {
+        this.rows.remove(row);
+        this.renderFilters();
+      },
+    });
+  }
+
+  addNewFilter(): void {
+    this.rows.add({ [filterRowFields.name]: EMPTY_KEY });
+    this.renderFilters();
+    this.#items.at(-1)?.el.scrollIntoView({ block: 'nearest' });
+  }
+
+  /** An applied filter has no name of the user's own: one that begins with the distance is named after it. */
+  #nameAfterDistance(row: TarvoBean): void {
+    if (this.model.get(FIELD_PERMANENT) || row !== this.rows.at(0)) return;
+    const isByDistance = row.get(filterRowFields.name) === '$distance';
+    const [, word] = String(this.model.get('name')).split(' ');
+    const isNamedSo = word === app.lang.get('LBL_MAP_DISTANCE').toLowerCase();
+    if (isByDistance === isNamedSo) return;
+    const base = isByDistance ? app.lang.get('LBL_FILTER_MY_DISTANCE_FILTER') : undefined;
+    this.model.set(this.options.data.getDefaultFilterName(base));
+  }
+
+  // Saving
+
+  override onAfterShow(): void {
+    super.onAfterShow();
+    this.#saveOrApply.show();
+  }
+
+  onHeaderSaveClick(): boolean {
+    this.#saveOrApply.finish();
+    return true;
+  }
+
+  describeFilter(): FilterToSave {
+    return {
+      name: String(this.model.get('name') ?? ''),
+      module_name: this.filteredModule,
+      ...buildFilter(this.rows.map(readRow), this.filterableFields),
+    };
+  }
+
+  protected override _dispose(): void {
+    for (const item of this.#items) item.dispose();
+    super._dispose();
+  }
+}
+
+/** The condition that a record of the editor stands for. */
+function readRow({ attributes }: TarvoBean): FilterRow {
+  const { field_name, field_operator, fixed_clause } = attributes;
+  return {
+    ...pick(attributes, rowAttributes),
+    field_name: String(field_name ?? EMPTY_KEY),
+    field_operator: String(field_operator ?? EMPTY_KEY),
+    fixed_clause: isClause(fixed_clause) ? fixed_clause : undefined,
+  };
+}
+
+function isClause(value: unknown): value is FilterClause {
+  return isPlainObject(value);
+}

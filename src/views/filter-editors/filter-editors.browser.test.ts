@@ -1,0 +1,100 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
+import type { FilterClause } from '../../framework/records/filter-clause';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import { type FilterEditorName, openFilterEditor } from '../filters/filter-screens';
+import { getStoredFilters } from '../filters/filter-store';
+import type { SavedFilter } from '../filters/saved-filter';
+import filterEditors from '.';
+
+let network: FakeNetwork;
+const onChange = vi.fn();
+
+beforeEach(() => {
+  network = startScreens();
+  enterArea(filterEditors);
+  app.off('app:filters:changed').on('app:filters:changed', onChange.mockReset());
+});
+
+function open(
+  name: FilterEditorName,
+  filter: Partial<SavedFilter> = { name: 'My filter' },
+  module = 'Accounts',
+) {
+  const getDefaultFilterName = (base = 'My filter') => ({ name: base });
+  return openFilterEditor(name, { filter, module, getDefaultFilterName }, new Context({ module }).prepare());
+}
+
+const choose = (label: string, option: string) => page.getByLabelText(label).selectOptions(option);
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+
+test('what was asked for at a desk is saved as it came, also where the editor can only show it', async () => {
+  const filter_definition: FilterClause[] = [
+    { name: 'Acme' },
+    { $or: [{ industry: { $in: ['Food'] } }, { $following: '' }] },
+    { assigned_user_id: { $in: ['u1', 'gone'] } },
+  ];
+  await open('filter-edit', { id: 'f1', name: 'Desk', custom: true, filter_definition });
+  await network.answer('Users', { records: [{ id: 'u1', full_name: 'Sally Bronsen' }], next_offset: -1 });
+  await expect.element(page.getByText('Name: Acme')).toBeVisible();
+  await expect.element(page.getByText('Industry is any of Food or following')).toBeVisible();
+  await expect.element(page.getByText('Sally Bronsen')).toBeVisible();
+  await page.getByLabelText('Filter name').fill('Office');
+  await press('Save');
+  const request = await network.next('Filters/f1');
+  expect(JSON.parse(String(request.body))).toMatchObject({
+    name: 'Office',
+    filter_definition,
+    filter_template: filter_definition,
+  });
+});
+
+test('another field or operator starts the condition over, and an amount has the currency of its user', async () => {
+  app.user.setPreference('currency_id', 'eur');
+  await open('filter-edit', undefined, 'Opportunities');
+  await choose('Field', 'Amount');
+  await choose('Operator', 'is more than');
+  await page.getByLabelText('Value').fill('1000');
+  await choose('Operator', 'is less than');
+  await expect.element(page.getByLabelText('Value')).toHaveValue('');
+  await page.getByLabelText('Value').fill('50');
+  await press('Apply');
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalledWith('0'));
+  const clause = { $and: [{ currency_id: 'eur' }, { amount: { $lt: '50' } }] };
+  expect(getStoredFilters('Opportunities')).toMatchObject([{ id: '0', filter_definition: [clause] }]);
+});
+
+test('a search is narrowed to modules and facets, and named after them until it is saved', async () => {
+  const params = { available_modules: ['Accounts', 'Contacts'], favorites: true, my_items: true };
+  await open('global-search-filter-edit-view', { id: '0', local: true, name: '', params }, 'Search');
+  await press('Apply');
+  const name = 'My filter by Accounts, Contacts';
+  await vi.waitFor(() => expect(getStoredFilters('Search')).toMatchObject([{ id: '0', name, params }]));
+  expect(onChange).toHaveBeenCalledWith('0');
+});
+
+test('records near another one are asked for by kind and distance, in the chosen unit', async () => {
+  const params = { module: 'Contacts', filterBy: '$owner', unitType: 'miles', radius: '7' };
+  await open('maps-filter-edit-view', { id: 'm1', local: true, name: 'Near', params });
+  await expect.element(page.getByLabelText('Within')).toHaveDisplayValue('250 Miles');
+  await choose('Measure in', 'Kilometers');
+  await choose('Within', '100 Kilometers');
+  await page.getByLabelText('Filter name').fill('');
+  await press('Save');
+  await expect.element(page.getByText('Record is invalid')).toBeVisible();
+  expect(getStoredFilters('Accounts')).toEqual([]);
+  await page.getByLabelText('Save filter').click();
+  await press('Apply');
+  const near = { ...params, unitType: 'km', radius: '100' };
+  const applied = {
+    id: '0',
+    view: 'maps-filters',
+    name: 'My filter by Contacts 100 Kilometers',
+    params: near,
+  };
+  await vi.waitFor(() => expect(getStoredFilters('Accounts')).toMatchObject([applied]));
+});

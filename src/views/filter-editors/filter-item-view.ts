@@ -1,0 +1,135 @@
+import { mapValues, omit } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { lookUp } from '../../framework/metadata/look-up';
+import type {
+  FieldDefinition,
+  FieldDefinitions,
+  FilterOperators,
+  ViewField,
+} from '../../framework/metadata/metadata-types';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { keepFocus } from '../../ui/keep-focus';
+import { StaticView } from '../../ui/static-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import {
+  EMPTY_KEY,
+  getOperatorType,
+  isFilterWithoutOperatorWithValue,
+  isSingleFieldNameFilter,
+} from '../filters/filter-operators';
+import { filterRowFields } from '../filters/filter-rows';
+import { describeClause } from './describe-clause';
+import { getValueControls } from './value-controls';
+
+export interface FilterItemOptions extends TarvoViewOptions {
+  model: TarvoBean;
+  /** The module whose records are filtered. */
+  filteredModule: string;
+  filterableFields: FieldDefinitions;
+  fieldsOperators: FilterOperators;
+  /** Who can be chosen for a field that holds names of users. */
+  users?: Record<string, string>;
+  /** Tells that the user doesn't want the condition. */
+  onDelete?: () => void;
+}
+
+/** One condition of a filter: a field, an operator, and what the field is compared with. */
+export class FilterItemView extends StaticView {
+  declare options: FilterItemOptions;
+  declare model: TarvoBean;
+  override _stringType = 'filter-item';
+  override template = 'filter-item';
+  override className = 'filter-item';
+  override fallbackFieldTemplate = 'edit';
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .filter-item-header__delete': () => this.options.onDelete?.(), ...own });
+  }
+
+  override initialize(options: FilterItemOptions): void {
+    super.initialize(options);
+    this.name = this.action = 'edit';
+    const { name, operator } = filterRowFields;
+    this.listenTo(this.model, `change:${name}`, () => this.#keepOnly([name]));
+    this.listenTo(this.model, `change:${operator}`, () => this.#keepOnly([name, operator]));
+  }
+
+  override isEditView(): boolean {
+    return true;
+  }
+
+  /** Another field has other operators, and another operator other values. */
+  #keepOnly(names: string[]): void {
+    const others = omit(this.model.attributes, names);
+    this.model.set(
+      mapValues(others, () => undefined),
+      { silent: true, unset: true },
+    );
+    this.displayFields = this.getDisplayFields();
+    this.render();
+  }
+
+  /** A new amount is one in the user's own currency; one of a saved filter keeps what it had. */
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    if (this.field?.type !== 'currency' || this.model.has('currency_id')) return;
+    const preferred = this.field.is_base_currency ? '' : app.user.getPreference('currency_id');
+    const currency_id = preferred || app.currency.getBaseCurrencyId();
+    this.model.set({ currency_id }, { silent: true });
+  }
+
+  protected override _render(): void {
+    keepFocus(this.$el, () => super._render());
+  }
+
+  get #fieldName(): string {
+    return String(this.model.get(filterRowFields.name) ?? EMPTY_KEY);
+  }
+
+  get field(): FieldDefinition | undefined {
+    return lookUp(this.options.filterableFields, this.#fieldName);
+  }
+
+  /** What a condition says that was made elsewhere and has no controls here. */
+  get fixedText(): string | undefined {
+    const { filteredModule: module, filterableFields: fields, fieldsOperators: operators } = this.options;
+    const clause: unknown = this.model.get('fixed_clause');
+    return clause ? describeClause(Object(clause), { module, fields, operators }) : undefined;
+  }
+
+  override getDisplayFields(): ViewField[] {
+    if (this.model?.get('fixed_clause')) return [];
+    return [...this.getFieldNameDefs(), ...this.getOperatorDefs(), ...this.getValueDefs()];
+  }
+
+  getFieldNameDefs(): ViewField[] {
+    const { filterableFields, filteredModule } = this.options;
+    const labels = mapValues(filterableFields, ({ name, vname = name }) =>
+      app.lang.get(vname, filteredModule),
+    );
+    const options = { [EMPTY_KEY]: '', ...labels };
+    return [{ name: filterRowFields.name, label: 'LBL_FILTER_FIELD', type: 'enum', options }];
+  }
+
+  /** Some fields are a condition by themselves. */
+  getOperatorDefs(): ViewField[] {
+    const name = this.#fieldName;
+    const isWhole = isSingleFieldNameFilter(name) || isFilterWithoutOperatorWithValue(name);
+    if (name === EMPTY_KEY || isWhole) return [];
+    const options = this.getOperatorsByFieldName(name);
+    return [{ name: filterRowFields.operator, label: 'LBL_FILTER_OPERATOR', type: 'enum', options }];
+  }
+
+  getOperatorsByFieldName(name: string): Record<string, string> {
+    const { filterableFields, fieldsOperators } = this.options;
+    const operators = lookUp(fieldsOperators, getOperatorType(lookUp(filterableFields, name) ?? {}));
+    return { [EMPTY_KEY]: '', ...mapValues(operators, (label) => app.lang.get(label, 'Filters')) };
+  }
+
+  getValueDefs(): ViewField[] {
+    const { filteredModule: module, users } = this.options;
+    const operator = String(this.model.get(filterRowFields.operator) ?? EMPTY_KEY);
+    return getValueControls({ field: this.field, operator, module, users });
+  }
+}

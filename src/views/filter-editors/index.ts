@@ -1,0 +1,16 @@
+import type { Area } from '../../ui/areas/area';
+import { FilterEditView } from './filter-edit-view';
+import { GlobalSearchFilterEditView } from './global-search-filter-edit-view';
+import { MapsFilterEditView } from './maps-filter-edit-view';
+import './filter-editors.css';
+
+/** The screens on which users make filters of their own. */
+const filterEditors: Area = {
+  views: [
+    { baseType: 'filter-edit', cmp: FilterEditView },
+    { baseType: 'global-search-filter-edit-view', cmp: GlobalSearchFilterEditView },
+    { baseType: 'maps-filter-edit-view', cmp: MapsFilterEditView },
+  ],
+  templates: import.meta.glob('./*.hbs', { eager: true, import: 'default' }),
+};
+export default filterEditors;

@@ -1,0 +1,128 @@
+import { app } from '../../framework/app';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { TarvoView } from '../../ui/tarvo-view';
+import { FiltersManager, type FilterToSave, type SaveResult } from '../filters/filters-manager';
+import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from '../filters/saved-filter';
+
+/** Attributes of the filter that is being edited. */
+export const FIELD_PERMANENT = 'is_filter_permanent';
+const FIELD_ON_SERVER = '_filterSyncToServer';
+
+/** The switch that every editor of filters begins with: on it is saved under a name, off it is applied once. */
+export const permanentField: ViewField = { name: FIELD_PERMANENT, label: 'LBL_FILTER_SAVE', type: 'bool' };
+
+/** Decides whether the filter is kept on the server, where the user's other devices find it. */
+export const serverField: ViewField = {
+  name: FIELD_ON_SERVER,
+  label: 'LBL_FILTER_SYNC_TO_SERVER',
+  type: 'bool',
+};
+
+/** The screen on which a filter is described. */
+export interface FilterForm extends TarvoView {
+  model?: TarvoBean;
+  /** What the user has entered, without the id. */
+  describeFilter(): FilterToSave;
+  /** The user has decided between saving and applying, or comes to the screen. */
+  onModeShown?(isPermanent: boolean): void;
+}
+
+/** What the record of an editor says of the filter itself, whatever the conditions are. */
+export function describeEdited({ id, name, local, custom }: Partial<SavedFilter>, module: string) {
+  const is_filter_permanent = Boolean(id) && !isTemporaryFilterId(id);
+  return { id, name, module, local, custom, is_filter_permanent };
+}
+
+/**
+ * The rule that all editors of filters share. A filter is saved under its name, or applied until another one is chosen.
+ * One that the server has stays there.
+ */
+export class SaveOrApply {
+  readonly #form: FilterForm;
+  readonly #record: TarvoBean;
+  readonly #manager: FiltersManager;
+  readonly #isServers: boolean;
+  #isSaving = false;
+
+  constructor(form: FilterForm, record: TarvoBean, module: string) {
+    this.#form = form;
+    this.#record = record;
+    this.#manager = new FiltersManager(record, module);
+    this.#isServers = this.#isPermanent && !record.get('local');
+    record.set({ [FIELD_ON_SERVER]: this.#isServers });
+    form.listenTo(record, `change:${FIELD_PERMANENT}`, () => this.show());
+    form.listenTo(record, 'error:validation', showInvalid);
+    form.on('view:after:render', () => this.show());
+  }
+
+  get #isPermanent(): boolean {
+    return Boolean(this.#record.get(FIELD_PERMANENT));
+  }
+
+  /** Lets the user change what matters now, and names the header's button after what it does. */
+  show(): void {
+    const isPermanent = this.#isPermanent;
+    if (!isPermanent) this.#record.set({ [FIELD_ON_SERVER]: false });
+    this.#enable(FIELD_PERMANENT, !this.#isServers);
+    this.#enable('name', isPermanent);
+    this.#enable(FIELD_ON_SERVER, isPermanent && !this.#isServers);
+    app.controller.updateHeader(this.#form, (header) => {
+      header.setSaveBtnLabel(isPermanent ? 'LBL_SAVE_BUTTON_LABEL' : 'LBL_APPLY_BUTTON_LABEL');
+      return undefined;
+    });
+    this.#form.onModeShown?.(isPermanent);
+  }
+
+  #enable(name: string, isEnabled: boolean): void {
+    this.#form.getField(name)?.setDisabled(!isEnabled);
+  }
+
+  /** Saves or applies the filter and closes the editor; what can't be saved stays open. */
+  async finish(): Promise<void> {
+    if (this.#isSaving) return;
+    this.#isSaving = true;
+    app.syncAlertManager.showOverlay();
+    const filter = this.#form.describeFilter();
+    const { filterId, error } = (await this.#isValid()) ? await this.#save(filter) : {};
+    app.syncAlertManager.hideOverlay();
+    this.#isSaving = false;
+    if (typeof error === 'function') error();
+    if (!filterId || this.#form.disposed) return;
+    app.controller.goBack();
+    app.trigger('app:filters:changed', this.#isUseful(filter) ? filterId : undefined);
+  }
+
+  #isValid(): Promise<boolean> {
+    const fields = this.#form.displayFields.map(({ name = '', ...field }) =>
+      Object.assign({ name }, this.#record.getFieldDefinition(name), field),
+    );
+    return new Promise((resolve) => this.#record.doValidate(fields, resolve));
+  }
+
+  #save(filter: FilterToSave): Promise<SaveResult> {
+    const { id } = this.#record;
+    const savedId = isTemporaryFilterId(id) ? undefined : id;
+    const filterDef = { ...filter, id: this.#isPermanent ? savedId : FILTER_TEMP_ID };
+    const isForServer = Boolean(this.#record.get(FIELD_ON_SERVER));
+    return new Promise((callback) => {
+      if (isForServer) this.#manager.remoteSave({ filterDef, callback });
+      else this.#manager.localSave({ filterDef, callback });
+    });
+  }
+
+  /** A filter without conditions is kept for later; it is only used in the place of the applied one. */
+  #isUseful({ filter_template }: FilterToSave): boolean {
+    const replacesApplied = !this.#isPermanent && isTemporaryFilterId(this.#record.id);
+    return !filter_template || filter_template.length > 0 || replacesApplied;
+  }
+
+  delete(): void {
+    this.#manager.deleteCurrentFilter();
+  }
+}
+
+function showInvalid(): void {
+  const messages = app.lang.get('ERR_MOBILE_VALIDATION', 'Filters');
+  app.alert.show('validation_error', { level: 'error', messages, autoClose: true });
+}
