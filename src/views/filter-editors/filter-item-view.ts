@@ -9,6 +9,7 @@ import type {
   ViewField,
 } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import { keepFocus } from '../../ui/keep-focus';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
@@ -95,7 +96,7 @@ export class FilterItemView extends StaticView {
   get fixedText(): string | undefined {
     const { filteredModule: module, filterableFields: fields, fieldsOperators: operators } = this.options;
     const clause: unknown = this.model.get('fixed_clause');
-    return clause ? describeClause(Object(clause), { module, fields, operators }) : undefined;
+    return clause ? describeClause(membersOf(clause), { module, fields, operators }) : undefined;
   }
 
   override getDisplayFields(): ViewField[] {
