@@ -5,6 +5,10 @@ import { templates } from './templates-plugin.ts';
 /** How the app's sources are read, by the build and by the tests. */
 export const appSources = {
   plugins: [templates(), icons()],
-  // The database finds its other files beside itself.
-  optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
+  optimizeDeps: {
+    // The database finds its other files beside itself.
+    exclude: ['@sqlite.org/sqlite-wasm'],
+    // What is imported only when it is needed would reload the page then.
+    include: ['dompurify', 'libheif-js/libheif-wasm/libheif-bundle.mjs', 'squire-rte'],
+  },
 } satisfies UserConfig;

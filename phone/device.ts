@@ -2,6 +2,7 @@ import { APP_BUILD, APP_VERSION } from '../src/app/config/version.ts';
 import type { LogLine, StorageInformation } from '../src/plugins/native-calls.ts';
 import { getColorScheme } from './color-scheme.ts';
 import { ask } from './dialogs.ts';
+import { getSetting } from './settings.ts';
 import type { Answers } from './stand-in-phone.ts';
 
 export type PhonePlatform = 'ios' | 'android';
@@ -63,11 +64,6 @@ export function device(platform: PhonePlatform): Answers {
       forceColorScheme() {},
       setSecureModeState() {},
     },
-    FileViewerPlugin: {
-      deleteFile() {},
-      deleteAll() {},
-      getImportedFileInfo: () => undefined,
-    },
     Logger: log,
     MDMPlugin: {
       watchManagedConfig() {},
@@ -114,6 +110,6 @@ const log = {
 
 const nativeParameters = {
   darkModeState: getColorScheme,
-  cameraAccess: () => 0,
+  cameraAccess: () => (getSetting('camera') === 'forbidden' ? 1 : 0),
   appDownloadUrl: () => '',
 };

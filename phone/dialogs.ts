@@ -2,6 +2,8 @@ import type { Answers } from './stand-in-phone.ts';
 
 interface Dialog {
   message?: string;
+  /** Stands in the place of a message. */
+  content?: HTMLElement;
   title: string;
   /** Choices above the buttons, one below the other. */
   choices?: string[];
@@ -52,6 +54,7 @@ export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
 /** Shows a dialog until a button closes it. */
 export function ask({
   message,
+  content,
   title,
   choices = [],
   buttonLabels,
@@ -77,6 +80,7 @@ export function ask({
   last?.classList.toggle('popup__danger', isDestructive);
   if (title) form.append(create('h2', { className: 'popup__title', textContent: title }));
   if (message) form.append(create('p', { className: 'popup__message', textContent: message }));
+  if (content) form.append(content);
   if (input) form.append(field);
   if (choices.length) form.append(items);
   form.append(footer);

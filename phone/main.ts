@@ -3,6 +3,7 @@ import { database } from './database.ts';
 import { device, type PhonePlatform, USER_AGENTS } from './device.ts';
 import { dialogs } from './dialogs.ts';
 import { fileSystem } from './file-system.ts';
+import { fileViewer } from './file-viewer.ts';
 import { keychain } from './keychain.ts';
 import { nativeMessages } from './native-messages.ts';
 import { cutRequests, network } from './network.ts';
@@ -30,6 +31,7 @@ function startPhone(platform: PhonePlatform): void {
       ...otherApps,
       Database: database(),
       FileSystem: fileSystem,
+      FileViewerPlugin: fileViewer,
       Keychain: keychain,
       LocalSecurityPlugin: biometry,
       PhoneDialer: telephone(platform),

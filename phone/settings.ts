@@ -4,6 +4,7 @@ export interface PhoneSettings {
   theme: 'light' | 'dark';
   /** Whether the phone recognises the finger or face before it; without this setting a dialog asks. */
   user: 'ask' | 'recognised' | 'refused' | 'unknown';
+  camera: 'allowed' | 'forbidden';
 }
 
 /** Told to the app's window when a setting has changed. */

@@ -32,22 +32,6 @@ interface MapsApps {
   handleGetCurrentLocationError(error: unknown): void;
 }
 
-export interface ImageResizer {
-  resizeImage?(image: ImageToResize): void;
-}
-
-/** A picture as it was read, and what is to become of it. */
-export interface ImageToResize {
-  type?: string;
-  /** As the camera has noted it, from 1 to 8. */
-  orientation?: number;
-  inputBinary: ArrayBuffer;
-  scaleFactor: number;
-  quality: number;
-  /** Gets the new picture, or says why there is none. */
-  callback: (result: { binary?: ArrayBuffer; message?: string }) => void;
-}
-
 declare module '../framework/app' {
   interface Services {
     calendarDataProvider?: { reset(): void };

@@ -13,9 +13,11 @@ import { EmailField } from './email/email-field';
 import { EnumField } from './enum/enum-field';
 import { EnumSortableField } from './enum-sortable/enum-sortable-field';
 import { FavoriteField } from './favorite/favorite-field';
+import { FileField } from './file/file-field';
 import { FilterField } from './filter-field/filter-field';
 import { FloatField } from './float/float-field';
 import { FollowField } from './follow/follow-field';
+import { ImageField } from './image/image-field';
 import { IntField } from './int/int-field';
 import { InviteesField } from './invitees/invitees-field';
 import { LabelField } from './label/label-field';
@@ -53,9 +55,11 @@ const FIELDS: Registration[] = [
   { baseType: 'enum-sortable', cmp: EnumSortableField },
   { baseType: 'discount-select', cmp: DiscountSelectField },
   { baseType: 'favorite', cmp: FavoriteField },
+  { baseType: 'file', cmp: FileField },
   { baseType: 'filter-field', cmp: FilterField },
   { baseType: 'float', cmp: FloatField },
   { baseType: 'follow', cmp: FollowField },
+  { baseType: 'image', cmp: ImageField },
   { baseType: 'int', cmp: IntField },
   { baseType: 'invitees', cmp: InviteesField },
   { baseType: 'label', cmp: LabelField },

@@ -3,6 +3,7 @@ import type { Bean } from '../framework/records/bean';
 import { _normalizeUrl } from '../framework/utils/urls';
 import { type CallOrigin, describeCallOrigin } from './call-origin';
 import { type Choices, choose } from './choices';
+import { chooseDocument, type OpenedDocument, prepareDocument } from './documents';
 import { findEnvelope } from './envelope-app';
 import { callNative } from './native-bridge';
 import type { ImportedFile, ManagedConfig, NativeParameter } from './native-calls';
@@ -109,6 +110,15 @@ export abstract class DeviceServices {
     this._browseWebPage(url);
   }
 
+  /** Shows a document; of several the user chooses one. */
+  async openDoc(documents: Record<string, OpenedDocument>[]): Promise<void> {
+    const chosen = await chooseDocument(documents);
+    if (!chosen) return;
+    const document = prepareDocument(chosen);
+    if (document.openExternally && document.url) this._browseUrl(document.url);
+    else this._browseDoc(document);
+  }
+
   /** Opens an envelope that is being prepared in the app for signatures, or else as a web page. */
   async sendToDocuSign(url: string): Promise<void> {
     const envelope = findEnvelope(url, app.platform.ios ? 'ios' : 'android');
@@ -205,6 +215,7 @@ export abstract class DeviceServices {
   abstract _getConsoleLogFilename(): Promise<string>;
   abstract _browseUrl(url: string): void;
   abstract _browseWebPage(url: string): void;
+  abstract _browseDoc(document: OpenedDocument): void;
   abstract _copyToClipboard(text: string): Promise<void>;
 
   /** Whether the phone has an app for the scheme, or of that name. */

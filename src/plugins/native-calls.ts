@@ -108,10 +108,22 @@ export type NativeParameter = 'darkModeState' | 'cameraAccess' | 'appDownloadUrl
 /** A document for the file viewer, found again by its file name. */
 export interface ViewedFile {
   filename?: string;
+  /** Where it comes from. */
   url?: string;
-  mimeType?: string;
+  /** Goes along with the download. */
+  oauthToken?: string | null;
+  file_mime_type?: string;
+  /** The file that it is already, on the phone. */
+  fsEntry?: unknown;
   deleteOnClose?: boolean;
-  [detail: string]: unknown;
+}
+
+/** Why the file viewer doesn't show a document. */
+export interface ViewerError {
+  /** 1 an answer of the server, 2 cancelled, 3 unknown type, 4 no connection, 5 failed download. */
+  errorCode: number;
+  /** Status of that answer. */
+  httpErrorCode?: number;
 }
 
 export interface ImportedFile {

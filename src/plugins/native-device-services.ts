@@ -1,5 +1,7 @@
 import { app } from '../framework/app';
 import { DeviceServices, ExternalApplicationTypes } from './device-services';
+import type { OpenedDocument } from './documents';
+import { viewDocument } from './file-viewer';
 import { callNative } from './native-bridge';
 import type { ShareData } from './share-data';
 
@@ -60,6 +62,10 @@ export class NativeDeviceServices extends DeviceServices {
 
   override _browseWebPage(url: string): void {
     callNative('InAppBrowser', 'showWebPage', url, PAGE_OPTIONS).catch(ignore);
+  }
+
+  override _browseDoc(document: OpenedDocument): void {
+    viewDocument(document);
   }
 
   /** The phone doesn't say whether it has copied the text. */

@@ -1,5 +1,7 @@
 import { app } from '../framework/app';
 import { DeviceServices } from './device-services';
+import { openInBrowser } from './document-download';
+import type { OpenedDocument } from './documents';
 import { buildCallAddress, buildMailAddress, buildSmsAddress } from './message-addresses';
 import type { ShareData } from './share-data';
 
@@ -57,6 +59,10 @@ export class WebDeviceServices extends DeviceServices {
 
   override _browseWebPage(url: string): void {
     this._browseUrl(url);
+  }
+
+  override _browseDoc(document: OpenedDocument): void {
+    openInBrowser(document);
   }
 
   override _copyToClipboard(text: string): Promise<void> {

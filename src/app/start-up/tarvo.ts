@@ -14,7 +14,6 @@ import {
   onSystemColorThemeChanged,
   syncTheme,
 } from '../device/theme';
-import type { ImageResizer } from '../expected-services';
 import { utils } from '../utils';
 import { configure } from './configure';
 import { deviceReady } from './device-ready';
@@ -112,7 +111,7 @@ type Functions = typeof functions;
 
 /** The app's own top object. Who adds a member to it declares that here by merging. */
 export interface Tarvo extends TarvoState, Functions {
-  utils: typeof utils & { fileUtils: ImageResizer };
+  utils: typeof utils;
   ColorTheme: typeof ColorTheme;
   globalEvents: typeof globalEvents;
 }

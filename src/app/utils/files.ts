@@ -1,3 +1,7 @@
+import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
+import { humanFileSize } from './file-size';
+
 /** A file by what its name and type tell. */
 export interface NamedFile {
   name?: string;
@@ -24,6 +28,11 @@ export function buildMimeTypeFromType(file: NamedFile): string {
   return `${isImage(file) ? 'image' : 'application'}/${extension}`;
 }
 
+/** The type of a file; some systems name HEIC pictures after their family. */
+export function readMimeType({ type }: Blob): string {
+  return type === 'image/heif' ? 'image/heic' : type;
+}
+
 /** "image" for "image/png" when one of the patterns accepts it, such as "image/*"; null when none does. */
 export function getFileType(mimeType: string, accepted: string[] = ['*/*']): string | null {
   const parts = mimeType.split('/');
@@ -31,4 +40,48 @@ export function getFileType(mimeType: string, accepted: string[] = ['*/*']): str
     pattern.split('/').every((part, index) => part === '*' || part === parts[index]),
   );
   return isAccepted ? (parts[0] ?? null) : null;
+}
+
+/** The phone hands over a file of this name in place of one that is too large for it. */
+export const _fileIsTooBigMessage = '9f2e903a-5bd9-4c8f-a822-83c125c43e5f';
+
+interface FileRules {
+  /** True for the configured limit, or bytes. */
+  maxSize?: boolean | number;
+  /** Accepted patterns, such as "image/*". */
+  mimeType?: string[];
+}
+
+/** Says what is wrong with a file, by rule; nothing when it can be taken. */
+export function validateFile(file: File, { maxSize, mimeType }: FileRules): Record<string, string> | null {
+  const errors: Record<string, string> = {};
+  const limit = typeof maxSize === 'number' ? maxSize : app.config.files.fileSizeLimit * 1024 * 1024;
+  if (maxSize && (file.size > limit || file.name === _fileIsTooBigMessage)) {
+    const size = String(humanFileSize(limit, true));
+    errors.maxSize = app.lang.get('ERR_MOBILE_FILE_SIZE_LIMIT_EXCEEDED', undefined, { size });
+  }
+  if (mimeType && !getFileType(file.type, mimeType)) {
+    errors.mimeType = app.lang.get('ERR_MOBILE_FILE_NOT_SUPPORTED');
+  }
+  return Object.keys(errors).length ? errors : null;
+}
+
+/** An iPhone calls every photo "image.jpg": the time tells them apart. */
+export function getUniqFileName(name: string, { isCameraOnly = false } = {}): string {
+  const end = name.lastIndexOf('.');
+  const [base, extension] = end < 0 ? [name, ''] : [name.slice(0, end), name.slice(end)];
+  return app.platform.ios && (!isCameraOnly || base === 'image') ? `${base}_${Date.now()}${extension}` : name;
+}
+
+/** Whether a value is the content of a file, or has it. */
+export function isBlob(value: unknown): boolean {
+  return value instanceof Blob || Boolean(membersOf(value).blob);
+}
+
+export async function convertBlobToBuffer(value: Blob | ArrayBuffer): Promise<ArrayBuffer> {
+  return value instanceof Blob ? value.arrayBuffer() : value;
+}
+
+export function convertBufferToBlob(value: Blob | ArrayBuffer, type?: string): Blob {
+  return value instanceof Blob ? value : new Blob([value], { type });
 }

@@ -5,6 +5,7 @@ import { _normalizeUrl, resolveUrl, urlHasProtocolRegExp } from '../../framework
 import { getSplitPhoneNumbers } from '../../plugins/phone-numbers';
 import { migrateKeyValueStore } from '../stores/migrate-key-value-store';
 import { calendar } from './calendar';
+import { camera } from './camera';
 import { addCollectionFieldValidator } from './collection-validation';
 import * as connection from './connection';
 import * as events from './events';
@@ -21,10 +22,13 @@ import * as markup from './markup';
 import { modelSearchUtils } from './model-search';
 import * as modules from './modules';
 import * as page from './page';
+import { pickFile, triggerFileInputClick } from './pick-file';
 import { promise, wrapAsyncCallback } from './promises';
 import { parseQueryString } from './query-string';
 import * as quotes from './quotes';
+import { readFile } from './read-file';
 import * as records from './records';
+import { resizeImage } from './resize-image';
 import { buildRoute } from './routes';
 import * as text from './text';
 import * as values from './values';
@@ -47,8 +51,17 @@ export const utils = {
   addCollectionFieldValidator,
   buildRoute,
   calendar,
+  camera,
   deepClone: deepCopy,
-  fileUtils: { ...files, ...filesInRecords, ...imageQuality },
+  fileUtils: {
+    ...files,
+    ...filesInRecords,
+    ...imageQuality,
+    pickFile,
+    readFile,
+    resizeImage,
+    triggerFileInputClick,
+  },
   flattenViewFields,
   getSplitPhoneNumbers,
   humanFileSize,

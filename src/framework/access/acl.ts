@@ -43,9 +43,10 @@ export class Acl {
 
   /** The same for a record or one of its fields. Editing a record that isn't stored yet means creating it. */
   hasAccessToModel(action: string, record?: GuardedRecord | null, field?: string): boolean {
-    if (!record) return true;
+    // What a view keeps for itself alone, such as a setting, is a record without a module.
+    if (!record?.module) return true;
     const wanted = action === 'edit' && !record.id ? 'create' : action;
-    return this.hasAccess(wanted, record.module ?? '', { field, acls: toEntry(record.get('_acl')) });
+    return this.hasAccess(wanted, record.module, { field, acls: toEntry(record.get('_acl')) });
   }
 
   /** Whether the user may do the action on any module. */

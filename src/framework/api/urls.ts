@@ -74,3 +74,8 @@ function encodeMember(name: string, value: unknown): string[] {
 function encode(segment?: string): string {
   return encodeURIComponent(segment ?? '');
 }
+
+/** The path behind the version of the interface, under which the server may know itself by another address. */
+export function getRestPath(url: string): string | undefined {
+  return url.match(/rest\/v[^/]+\/([^?]*)/i)?.[1];
+}

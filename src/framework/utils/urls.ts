@@ -28,3 +28,20 @@ export function _normalizeUrl(url: string, encode = false): string {
 export function resolveUrl(url: string, base: string): string {
   return new URL(url, new URL(base, document.baseURI)).href;
 }
+
+/** Whether an address lies on the server that the user works with. No other one may get the user's tokens. */
+export function isServerAddress(url: string): boolean {
+  // On some phones requests take another way to the server than links.
+  return [app.config.siteUrl, app.api.serverUrl].some((base) => Boolean(base) && liesBelow(url, base));
+}
+
+function liesBelow(url: string, base: string): boolean {
+  try {
+    const [target, folder] = [url, `${base.replace(/\/+$/, '')}/`].map(
+      (each) => new URL(each, document.baseURI),
+    );
+    return target?.origin === folder?.origin && Boolean(target?.pathname.startsWith(folder?.pathname ?? ' '));
+  } catch {
+    return false;
+  }
+}

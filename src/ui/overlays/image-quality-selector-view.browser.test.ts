@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { ImageToResize } from '../../app/expected-services';
+import type { ImageToResize } from '../../app/utils/resize-image';
 import { app } from '../../framework/app';
 import { registerTemplates } from '../template-inventory';
 import { setUpApp } from '../test-app';

@@ -60,7 +60,7 @@ export class ImageQualitySelectorView extends StaticView {
   override getDisplayFields(): ViewField[] {
     const options = Object.fromEntries(this.#qualities.map(({ scaleFactor, label }) => [scaleFactor, label]));
     const label = 'LBL_IMAGE_QUALITY_SELECTOR_LABEL';
-    return [{ name: 'scaleFactor', type: 'radioenum', label, isRadio: true, options }];
+    return [{ name: 'scaleFactor', type: 'radioenum', view: 'edit', label, isRadio: true, options }];
   }
 
   getImageQuality(): ImageQuality | undefined {
@@ -89,11 +89,11 @@ export class ImageQualitySelectorView extends StaticView {
       this.#showSize();
     };
     const { resizeImage } = app.tarvo.utils.fileUtils;
-    resizeImage?.({ type, orientation, inputBinary, scaleFactor, quality, callback });
+    resizeImage({ type, orientation, inputBinary, scaleFactor, quality, callback });
   }
 
   #showSize(): void {
-    if (this._rendered) this.render();
+    this.$('.image-quality__size').text(this.size ?? '');
   }
 
   onHeaderSaveClick(): boolean {

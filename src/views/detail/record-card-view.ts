@@ -2,7 +2,7 @@ import { isEqual, once } from 'lodash-es';
 import { buildRoute } from '../../app/utils/routes';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
-import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { FieldDefinition, ViewField } from '../../framework/metadata/metadata-types';
 import type { Bean } from '../../framework/records/bean';
 import type { ContextMeta } from '../../framework/records/context-meta';
 import { getRecordName } from '../../framework/records/record-names';
@@ -28,6 +28,8 @@ export class RecordCardView extends RecordView implements ActionView {
   override className = 'view__detail';
   modContextData: Record<string, ContextMeta | undefined> = {};
   addressFieldsGroups: ContextMeta['addressFieldsGroups'] = {};
+  /** The field with the picture of a person. */
+  avatarField?: FieldDefinition;
   /** The actions on show, with the widths of their buttons. */
   actionBtns: RecordAction[] = [];
   /** What the card says of the record; nothing while even its name is still to come. */
@@ -60,6 +62,7 @@ export class RecordCardView extends RecordView implements ActionView {
     options.meta ??= { ...app.metadata.getView(module, 'detail'), action: 'detail' };
     this.modContextData = app.contextMetaManager.getContextMeta('detail');
     this.addressFieldsGroups = this.modContextData[module]?.addressFieldsGroups ?? {};
+    this.avatarField = this.modContextData[module]?.avatarField;
     super.initialize(options);
     this.#sizes.observe(this.el);
   }

@@ -19,7 +19,6 @@ export interface RecordHead {
   isEditable: boolean;
   isEscalated: boolean;
   badge?: RecordBadge;
-  pictureUrl?: string;
   line: Cell[];
 }
 
@@ -47,19 +46,8 @@ export function getRecordHead(record: TarvoBean, fields: ViewField[], cells: Cel
     isEditable: record.hasEditAccess(),
     isEscalated: isOn(record.get('is_escalated')),
     badge: isErased || !name ? undefined : getRecordBadge(record, name),
-    pictureUrl: getPictureUrl(record),
     line: fields
       .filter((field) => cells.isText(field, module))
       .flatMap((field) => cells.write(field, record) ?? []),
   };
-}
-
-function getPictureUrl(record: TarvoBean): string | undefined {
-  const { module, id } = record;
-  const field = app.contextMetaManager.getContextMeta('detail', module)?.avatarField?.name;
-  const picture = field && record.get(field);
-  if (!id || !picture || !app.acl.hasAccessToModel('view', record, field)) return undefined;
-  const url = app.api.buildFileURL({ module, id, field }, app.tarvo.getFileOptions());
-  // A new picture has another value, and so an address that no cache knows.
-  return `${url}&id=${encodeURIComponent(String(picture))}`;
 }

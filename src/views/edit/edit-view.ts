@@ -607,6 +607,11 @@ export class EditView extends RecordView implements ActionHandlers {
     this.#files?.add(kind, name, file);
   }
 
+  /** What the user has chosen for a field, as long as it isn't saved. */
+  getChosenFile(field: string): FileUpload | undefined {
+    return this.#files?.getFile(field);
+  }
+
   async _syncFieldFiles(): Promise<undefined> {
     if (this.serverSync) await this.#files?.save(this.isCreate && !app.offlineEnabled);
   }

@@ -31,6 +31,11 @@ export class RecordFiles {
     return [...this.#operations.keys()];
   }
 
+  /** The file that the next save stores in a field. */
+  getFile(field: string): FileUpload | undefined {
+    return this.#operations.get(field)?.file;
+  }
+
   /** The last thing that the user has done with a field counts. */
   add(kind: FileOperationKind, field: string, file?: FileUpload): void {
     this.#operations.set(field, { kind, file });

@@ -1,3 +1,4 @@
+import { getRestPath } from '../../api/urls';
 import { app } from '../../app';
 import type { FieldDefinition } from '../../metadata/metadata-types';
 import type { TarvoBean } from '../tarvo-bean';
@@ -103,8 +104,7 @@ function formatFileSize(size: number): string {
 function getUrl(record: TarvoBean, entry: FileEntry, field: string): string | undefined {
   const uri = entry.uri ?? entry.file_uri;
   if (!uri) return isMultiAttachment(record, field) ? buildAttachmentUrl(record, entry, field) : undefined;
-  // The path behind the version of the interface, under which the server may know itself by another address.
-  const path = uri.match(/rest\/v[^/]+\/([^?]*)/i)?.[1];
+  const path = getRestPath(uri);
   if (entry.nonKorvelURL || !entry.name || !path) return uri;
   return `${app.api.serverUrl}/${path}?platform=${app.config.platform}${getTokenPlaceholder(entry)}`;
 }

@@ -1,0 +1,65 @@
+import type { ViewedFile, ViewerError } from '../src/plugins/native-calls.ts';
+import { ask } from './dialogs.ts';
+import { fileSystem } from './file-system.ts';
+import type { Answers } from './stand-in-phone.ts';
+
+/** What the viewer has fetched, by file name. */
+const copies = new Map<string, Blob>();
+
+/** Fetches and shows documents. What it can't show it names. */
+export const fileViewer: Answers['FileViewerPlugin'] = {
+  async downloadFile(file) {
+    copies.set(file.filename ?? '', await download(file));
+  },
+  async xhrDownloadFile({ url, oauthToken }) {
+    const content = await download({ url, oauthToken });
+    await ask({ title: 'Downloads', message: `${content.size} bytes are kept`, buttonLabels: ['Close'] });
+  },
+  async view(file) {
+    const content = await find(file);
+    await ask({ title: file.filename ?? '', content: await draw(content), buttonLabels: ['Close'] });
+    if (file.deleteOnClose) copies.delete(file.filename ?? '');
+  },
+  async share(file) {
+    const { size } = await find(file);
+    const message = `${file.filename}, ${size} bytes`;
+    await ask({ title: 'Share', message, buttonLabels: ['Cancel', 'Send'] });
+  },
+  deleteFile: ({ filename }) => void copies.delete(filename),
+  deleteAll: () => copies.clear(),
+  getImportedFileInfo: () => undefined,
+};
+
+async function download({ url = '', oauthToken, file_mime_type: type }: ViewedFile): Promise<Blob> {
+  const headers = oauthToken ? { 'OAuth-Token': oauthToken } : undefined;
+  const answer = await fetch(url, { headers }).catch(() => fail({ errorCode: 4 }));
+  if (!answer.ok) return fail({ errorCode: 1, httpErrorCode: answer.status });
+  const content = await answer.blob();
+  return type ? content.slice(0, content.size, type) : content;
+}
+
+/** The app gives its own files by the description that it has of them. */
+async function find({ filename = '', fsEntry, file_mime_type: type }: ViewedFile): Promise<Blob> {
+  const copy = copies.get(filename);
+  if (copy) return copy;
+  const uri = decodeURI(String(Object(fsEntry).uri ?? ''));
+  const file = await fileSystem?.read?.('', uri.replace('file:///data/', ''));
+  return file ? new Blob([file.binary], { type }) : fail({ errorCode: 5 });
+}
+
+async function draw(content: Blob): Promise<HTMLElement> {
+  const { type } = content;
+  if (type.startsWith('image/')) {
+    const image = new Image();
+    image.src = URL.createObjectURL(content);
+    return Object.assign(image, { className: 'popup__picture' });
+  }
+  const text = document.createElement('pre');
+  const isText = type.startsWith('text/');
+  text.textContent = isText ? await content.text() : `${type || 'A file'}, ${content.size} bytes`;
+  return text;
+}
+
+function fail(error: ViewerError): never {
+  throw error;
+}

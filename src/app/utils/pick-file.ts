@@ -1,0 +1,41 @@
+import { app } from '../../framework/app';
+import { versionCompare } from '../../framework/utils';
+import { logError } from '../logger';
+import { camera } from './camera';
+
+export interface FilePickerOptions {
+  /** Accepted MIME types, with commas between them. */
+  accept?: string;
+  isSingleSelection?: boolean;
+  /** Gets the function that removes the picker's input, to be called when the caller goes away. */
+  cleanUp: (removeInput: () => void) => void;
+}
+
+/** With this an iPhone offers its camera too. */
+export function addCapture(accept: string): string {
+  const { ios, version } = app.platform;
+  if (!ios || versionCompare(version, '13.0', '<')) return accept;
+  return `${accept}${accept.endsWith(';') ? '' : ';'}capture`;
+}
+
+/** Lets the user choose files. Gives none when the user chooses none. */
+export function pickFile({ accept = '', isSingleSelection, cleanUp }: FilePickerOptions): Promise<File[]> {
+  if (typeof cleanUp !== 'function') throw new Error('cleanUp function must be specified');
+  camera.checkCameraAccess().catch(logError);
+  const input = document.createElement('input');
+  input.type = 'file';
+  input.hidden = true;
+  input.accept = addCapture(accept);
+  input.multiple = !isSingleSelection;
+  document.body.append(input);
+  cleanUp(() => input.remove());
+  return new Promise((resolve) => {
+    input.onchange = () => resolve([...(input.files ?? [])]);
+    input.oncancel = () => resolve([]);
+    triggerFileInputClick(input);
+  });
+}
+
+export function triggerFileInputClick(input?: HTMLElement): void {
+  input?.click();
+}

@@ -1,0 +1,71 @@
+import { beforeEach, expect, test } from 'vitest';
+import photoUrl from '../../../tests/files/photo.heic?url';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+
+let network: FakeNetwork;
+
+beforeEach(() => {
+  network = startScreens();
+  app.supportedFeatures.fileUpload = true;
+});
+
+async function openForm(module: string, values: object): Promise<void> {
+  app.controller.navigate(`${module}/a1/edit`);
+  await network.answer(`${module}/a1`, { id: 'a1', name: 'Floor plan', last_name: 'Duarte', ...values });
+}
+
+/** Lets the user choose a file in a form's field of that type. */
+function pick(type: string, file: File): void {
+  const input = document.querySelector<HTMLInputElement>(`.field--${type} .input_upload`);
+  const transfer = new DataTransfer();
+  transfer.items.add(file);
+  if (!input) throw new Error('The form takes no file.');
+  input.files = transfer.files;
+  input.dispatchEvent(new Event('change', { bubbles: true }));
+}
+
+const getText = (selector: string) => document.querySelector(selector)?.textContent?.trim();
+const isHidden = (selector: string) => document.querySelector(selector)?.classList.contains('hide');
+
+test('a chosen file shows its name, whatever that is, and can be taken away again', async () => {
+  await openForm('Documents', {});
+  pick('file', new File(['Plan'], '<b>plan</b>.txt', { type: 'text/plain' }));
+  await expect.poll(() => getText('.field--file .value')).toBe('<b>plan</b>.txt');
+  expect(isHidden('.btn--image_quality')).toBe(true);
+  document.querySelector<HTMLElement>('.field--file .file-remove')?.click();
+  expect([getText('.field--file .value'), isHidden('.file-remove')]).toEqual(['', true]);
+});
+
+test.each([
+  ['image', new File(['x'], 'a.bmp', { type: 'image/bmp' }), 'This type of file is not supported'],
+  ['image', new File([], 'a.png', { type: 'image/png' }), 'Failed to load file as image'],
+])('a field of the type %s refuses %o', async (type, file, message) => {
+  await openForm('Contacts', {});
+  pick(type, file);
+  await expect.poll(() => getText('#alerts')).toContain(message);
+  expect(isHidden('.field--image .avatar__picture')).toBe(true);
+});
+
+test('a file of 11 MB is refused with the limit', async () => {
+  await openForm('Documents', {});
+  pick('file', new File([new Uint8Array(11 * 2 ** 20)], 'film.mp4', { type: 'video/mp4' }));
+  await expect.poll(() => getText('#alerts')).toContain('Maximum allowed size is 10 MB');
+});
+
+test('an iPhone photo is sent as the JPEG that it has become, also after the form was drawn anew', async () => {
+  await openForm('Contacts', { picture: 'old' });
+  const content = await (await fetch(photoUrl)).blob();
+  pick('image', new File([content], 'IMG_1.heic', { type: 'image/heif' }));
+  await expect.poll(() => isHidden('.btn--image_quality')).toBe(false);
+  const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  form?.render();
+  const picture = document.querySelector<HTMLImageElement>('.field--image .avatar__picture');
+  await picture?.decode();
+  expect([picture?.naturalWidth, picture?.src.startsWith('blob:')]).toEqual([2800, true]);
+  document.querySelector<HTMLElement>('.header__btn--save')?.click();
+  const { body } = await network.next('a1/file/picture');
+  const sent = body instanceof FormData && body.get('picture');
+  expect(sent).toMatchObject({ name: 'IMG_1.jpg', type: 'image/jpeg' });
+});

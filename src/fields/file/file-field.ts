@@ -1,0 +1,166 @@
+import { camera } from '../../app/utils/camera';
+import { compressPicture } from '../../app/utils/compress-picture';
+import { getFileType, readMimeType } from '../../app/utils/files';
+import { getImageCompressionQuality, type ImageQuality } from '../../app/utils/image-quality';
+import { addCapture } from '../../app/utils/pick-file';
+import { type FileContent, loadFile } from '../../app/utils/read-file';
+import type { FileUpload } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { TarvoField } from '../base/tarvo-field';
+import { type ListText, toPlainText } from '../list-text';
+import { chooseQuality } from './choose-quality';
+import { type ImportedFileInfo, importFile } from './imported-file';
+
+declare module '../../ui/component-registry' {
+  interface FieldTypes {
+    file: typeof FileField;
+  }
+}
+
+/**
+ * One file of a record. The field prepares what the user has chosen and reports it as "file:field:change"; its view
+ * stores the file and sets the record's value.
+ */
+export class FileField extends TarvoField {
+  static override listText?: ListText = toPlainText;
+
+  /** Patterns of MIME types. */
+  supportedTypes = ['*/*'];
+  /** The file as it was read: each quality is made from it anew. */
+  source?: FileContent;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .input_upload': this.onInputClick,
+      'change .input_upload': this.onInputChange,
+      'click .file-remove': this.onRemoveClick,
+      'click .btn--image_quality': this.onQualityClick,
+      ...own,
+    });
+  }
+
+  get inputAccept(): string {
+    return addCapture(this.supportedTypes.join(','));
+  }
+
+  get canUpload(): boolean {
+    return app.supportedFeatures.fileUpload && app.acl.hasAccessToModel('edit', this.model, this.name);
+  }
+
+  get qualityLabel(): string {
+    return app.lang.get('LBL_IMAGE_QUALITY_BTN', undefined, { rate: getImageCompressionQuality()?.label });
+  }
+
+  override getPlaceholderText(): string {
+    return super.getPlaceholderText() || app.lang.get('LBL_MULTIATTACHMENTS_NO_FILE_SELECTED');
+  }
+
+  /** The input holds no value of the record. */
+  override bindDomChange(): void {}
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.$el.attr('file-id', String(this.value ?? ''));
+    this.showState();
+  }
+
+  // Choosing a file
+
+  onInputClick(event: JQuery.TriggeredEvent): void {
+    if (this.canUpload) camera.checkCameraAccess().catch(() => {});
+    else event.preventDefault();
+  }
+
+  async onInputChange({ target }: JQuery.TriggeredEvent): Promise<void> {
+    const [file] = target instanceof HTMLInputElement ? (target.files ?? []) : [];
+    if (!file) return;
+    await this.takeFile(file);
+    // So that the same file can be chosen again.
+    target.value = '';
+  }
+
+  /** Takes what the user has picked. A phone doesn't know the type of every file. */
+  async takeFile(file: File): Promise<void> {
+    const type = readMimeType(file);
+    if (type && !getFileType(type, this.supportedTypes)) {
+      this.reportError(new Error(app.lang.get('ERR_MOBILE_FILE_NOT_SUPPORTED')));
+      return;
+    }
+    await this.takeAcceptedFile(file);
+  }
+
+  async takeAcceptedFile(file: File): Promise<void> {
+    await this.prepare(async () => {
+      this.source = await loadFile(file);
+      return this.source;
+    });
+  }
+
+  /** Takes a file that another app has handed over. */
+  async onImportNativeDocument(info: ImportedFileInfo): Promise<void> {
+    await importFile(this, this.supportedTypes, info, (file) => this.takeFile(file));
+  }
+
+  /** Makes a file ready to be sent, telling the view how far it is. */
+  async prepare(readFile: () => Promise<FileContent>, quality?: ImageQuality): Promise<void> {
+    this.trigger('file:field:change', undefined, 'preparing');
+    try {
+      const file = await readFile();
+      const fileData = isPicture(file) ? await compressPicture(file, quality) : file;
+      if (this.disposed) return;
+      this.showFile(fileData);
+      this.trigger('file:field:change', { fieldName: this.name, fileData } satisfies FileUpload, 'prepared');
+    } catch (error) {
+      this.reportError(error);
+    }
+  }
+
+  reportError(error: unknown): void {
+    const message = error instanceof Error && error.message;
+    this.trigger('file:field:change', message || app.lang.get('ERR_MOBILE_FILE_PROCESSING'), 'error');
+  }
+
+  /** Makes the picture anew, in another quality. */
+  async onQualityClick(): Promise<void> {
+    const { source } = this;
+    const quality = source && (await chooseQuality(source));
+    if (quality && !this.disposed) await this.prepare(async () => source, quality);
+  }
+
+  // Removing the file
+
+  onRemoveClick(): void {
+    this.source = undefined;
+    this.value = '';
+    this.showState();
+    this.trigger('file:field:clear');
+  }
+
+  // What is shown
+
+  showFile({ name }: FileContent): void {
+    this.value = name;
+    this.showState();
+  }
+
+  /** Shows that there is a file, or none. */
+  showState(): void {
+    const isSet = Boolean(this.value);
+    this.$('.value').text(String(this.value ?? ''));
+    this.$('.value').toggleClass('hide', !isSet);
+    this.$('.picture-icon, .placeholder').toggleClass('hide', isSet);
+    this.$('.file-remove').toggleClass('hide', !isSet || this.isRequired());
+    const isScalable = isSet && this.source !== undefined && isPicture(this.source);
+    this.$('.btn--image_quality').toggleClass('hide', !isScalable).text(this.qualityLabel);
+  }
+
+  override dispose(): void {
+    this.source = undefined;
+    super.dispose();
+  }
+}
+
+function isPicture({ type }: FileContent): boolean {
+  return getFileType(type) === 'image';
+}

@@ -1,0 +1,88 @@
+import { logError } from '../../app/logger';
+import { type FileContent, loadFile } from '../../app/utils/read-file';
+import type { FileUpload } from '../../framework/api/record-requests';
+import type { TarvoView } from '../../ui/tarvo-view';
+import { chooseQuality } from '../file/choose-quality';
+import { FileField } from '../file/file-field';
+import type { ListText } from '../list-text';
+import { findStoredPicture } from './stored-picture';
+
+declare module '../../ui/component-registry' {
+  interface FieldTypes {
+    image: typeof ImageField;
+  }
+}
+
+/** A form keeps the files that the user has chosen until it is saved. */
+interface FileKeeper extends TarvoView {
+  getChosenFile?(field: string): FileUpload | undefined;
+}
+
+/** A picture of a record: the stored one, or the one that the user has just chosen. */
+export class ImageField extends FileField {
+  static override listText?: ListText = () => '';
+
+  declare view: FileKeeper;
+  override supportedTypes = ['image/jpeg', 'image/png', 'image/gif', 'image/heic'];
+  /** Address of the shown picture, which has to be given back when it lies in memory. */
+  #url = '';
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    if (!this.value) return;
+    const { fileData } = this.view.getChosenFile?.(this.name) ?? {};
+    if (fileData) this.#show(URL.createObjectURL(new Blob([fileData.binary], { type: fileData.type })));
+    else this.#showStoredPicture();
+  }
+
+  async #showStoredPicture(): Promise<void> {
+    const { model, name, value, context } = this;
+    try {
+      const screen = String(context.get('name') ?? 'detail');
+      const { url, isMissing } = await findStoredPicture(model, name, screen);
+      if (this.disposed || this.value !== value) return;
+      this.cacheDisabled = isMissing;
+      this.#show(url);
+    } catch (error) {
+      logError(error);
+      this.cacheDisabled = true;
+    }
+  }
+
+  /** On a record's card a picture is stored at once: the user chooses the quality before. */
+  override async takeAcceptedFile(file: File): Promise<void> {
+    if (this.view.name !== 'record-card') return super.takeAcceptedFile(file);
+    try {
+      const source = await loadFile(file);
+      const quality = await chooseQuality(source);
+      if (quality && !this.disposed) await this.prepare(async () => source, quality);
+    } catch (error) {
+      this.reportError(error);
+    }
+  }
+
+  override showFile(file: FileContent): void {
+    super.showFile(file);
+    this.#show(URL.createObjectURL(new Blob([file.binary], { type: file.type })));
+  }
+
+  override showState(): void {
+    super.showState();
+    const isSet = Boolean(this.value);
+    this.$('.avatar').toggleClass('avatar--placeholder', !isSet);
+    if (!isSet) this.#show('');
+  }
+
+  #show(url: string): void {
+    URL.revokeObjectURL(this.#url);
+    this.#url = url;
+    this.$('.avatar__picture')
+      .attr('src', url || null)
+      .toggleClass('hide', !url);
+  }
+
+  override dispose(): void {
+    URL.revokeObjectURL(this.#url);
+    super.dispose();
+  }
+}

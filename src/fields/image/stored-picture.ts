@@ -1,0 +1,50 @@
+import { getRestPath } from '../../framework/api/urls';
+import { app } from '../../framework/app';
+import type { FileEntry } from '../../framework/records/documents/document-entries';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
+
+/** Where the page finds a picture. */
+export interface PictureSource {
+  url: string;
+  /** There is a picture, but not on this device: another look can find it. */
+  isMissing: boolean;
+}
+
+/** Finds the picture that a field of a record has on the server, or on the device while that is in use. */
+export function findStoredPicture(record: TarvoBean, field: string, screen: string): Promise<PictureSource> {
+  return new Promise((resolve, reject) => {
+    const success = (answer: unknown) => {
+      const entry: FileEntry = membersOf(membersOf(answer)[field]);
+      const url = getStoredFileUrl(entry) ?? getServerUrl(entry, String(record.get(field)));
+      resolve({ url: url ?? `img/offline-${screen}.svg`, isMissing: url === undefined });
+    };
+    const options = { field, isContentRequired: app.platform.ios, iframe: false };
+    app.api.file(
+      'read',
+      { module: record.module, id: record.id ?? '' },
+      undefined,
+      { success, error: reject },
+      options,
+    );
+  });
+}
+
+/** The address of a file on the device, whose content an iPhone gives only along with it. */
+function getStoredFileUrl({ fsEntry, type, uri }: FileEntry): string | undefined {
+  const stored = membersOf(fsEntry);
+  if (stored.binary instanceof ArrayBuffer || stored.binary instanceof Blob) {
+    return URL.createObjectURL(new Blob([stored.binary], { type }));
+  }
+  return [uri, stored.uri].map((each) => String(each ?? '')).find((each) => each.startsWith('file:'));
+}
+
+function getServerUrl({ uri = '', oauth }: FileEntry, value: string): string | undefined {
+  const path = getRestPath(uri);
+  if (!path) return undefined;
+  // A new picture has another value, and so an address that no cache knows.
+  const address = `${app.api.serverUrl}/${path}?platform=${app.config.platform}&_id=${encodeURIComponent(value)}`;
+  const downloadToken = app.api.getDownloadToken();
+  if (!downloadToken) return `${address}&oauth_token=${app.api.getOAuthToken()}`;
+  return oauth ? address : `${address}&download_token=${downloadToken}`;
+}

@@ -1,0 +1,73 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../framework/app';
+import { startScreens } from '../test-screens';
+import type { OpenedDocument } from './documents';
+import { NativeDeviceServices } from './native-device-services';
+
+const OWN = 'https://crm.example/site/rest/v11/Notes/n1/file/filename';
+let calls: [action: string, details: OpenedDocument][];
+
+beforeEach(() => {
+  window.nativeBridge = undefined;
+  startScreens({ config: { siteUrl: 'https://crm.example/site' } });
+  Object.assign(app.api, { getOAuthToken: () => 'secret', getDownloadToken: () => 'download' });
+  vi.restoreAllMocks();
+});
+
+/** A phone whose file viewer notes what it is asked, and fails with an error that is given. */
+function usePhone(error?: object): void {
+  calls = [];
+  app.augment('deviceServices', new NativeDeviceServices(), true);
+  window.nativeBridge = {
+    exec(success, failure, _service, action, [details] = []) {
+      calls.push([action, Object(details)]);
+      if (error) failure(error);
+      else success(undefined);
+    },
+  };
+}
+
+test.each([
+  ['of the server', `${OWN}?t={oauth_token}`, `${OWN}?t=secret&__ts=`, 'secret'],
+  ['of a neighbour of the site', 'https://crm.example/other?t={oauth_token}', '{oauth_token}', undefined],
+  ['of somebody else', 'https://other.example/site/?t={oauth_token}', '{oauth_token}', undefined],
+  ['out of the site', `${OWN}/../../../../../../../x?t={oauth_token}`, '{oauth_token}', undefined],
+])('a document %s gets tokens only where they belong', async (_whose, url, expected, oauthToken) => {
+  usePhone();
+  await app.deviceServices.openDoc([{ Plan: { url, oauth: true } }]);
+  await expect.poll(() => calls.at(0)?.[0]).toBe('downloadFile');
+  expect(calls[0]?.[1]).toMatchObject({ url: expect.stringContaining(expected) });
+  expect(Reflect.get(calls[0]?.[1] ?? {}, 'oauthToken')).toBe(oauthToken);
+});
+
+test.each([
+  [{ errorCode: 4 }, "Can't reach the server.", ['downloadFile']],
+  [{ errorCode: 5 }, 'Unable to download the file.', ['downloadFile', 'showWebPage']],
+  [{ errorCode: 2 }, '', ['downloadFile']],
+])('after %o of the viewer the user reads "%s"', async (error, text, actions) => {
+  usePhone(error);
+  await app.deviceServices.openDoc([{ Plan: { url: OWN } }]);
+  await expect.poll(() => calls.map(([action]) => action)).toEqual(actions);
+  expect(document.querySelector('#alerts')?.textContent).toContain(text);
+});
+
+test.each([
+  ['text/html', 'saved', { download: 'plan', target: '' }],
+  ['image/svg+xml', 'saved', { download: 'plan', target: '' }],
+  ['application/pdf', 'shown in a new tab', { download: '', target: '_blank' }],
+])('in a browser a document of the type %s is %s', async (type, _how, expected) => {
+  vi.spyOn(window, 'fetch').mockResolvedValue(
+    new Response('<script>', { headers: { 'content-type': type } }),
+  );
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
+  await app.deviceServices.openDoc([{ Plan: { url: OWN, filename: 'plan' } }]);
+  await expect.poll(() => click.mock.contexts[0]).toMatchObject(expected);
+});
+
+test('a failed download is told of, and its answer not shown as the document', async () => {
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response('Not found', { status: 404 }));
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
+  await app.deviceServices.openDoc([{ Plan: { url: OWN, filename: 'plan' } }]);
+  await expect.poll(() => document.querySelector('#alerts .alert')).not.toBeNull();
+  expect(click).not.toHaveBeenCalled();
+});
