@@ -47,17 +47,20 @@ async function find({ filename = '', fsEntry, file_mime_type: type }: ViewedFile
   return file ? new Blob([file.binary], { type }) : fail({ errorCode: 5 });
 }
 
+/** A browser shows pictures and PDF files by itself. */
 async function draw(content: Blob): Promise<HTMLElement> {
   const { type } = content;
-  if (type.startsWith('image/')) {
-    const image = new Image();
-    image.src = URL.createObjectURL(content);
-    return Object.assign(image, { className: 'popup__picture' });
+  const isPicture = type.startsWith('image/');
+  const element = document.createElement(isPicture ? 'img' : type === 'application/pdf' ? 'iframe' : 'pre');
+  if (element instanceof HTMLPreElement) {
+    element.textContent = type.startsWith('text/')
+      ? await content.text()
+      : `${type || 'A file'}, ${content.size} bytes`;
+  } else {
+    element.src = URL.createObjectURL(content);
   }
-  const text = document.createElement('pre');
-  const isText = type.startsWith('text/');
-  text.textContent = isText ? await content.text() : `${type || 'A file'}, ${content.size} bytes`;
-  return text;
+  element.style.cssText = 'margin: 12px 20px 0; max-height: 60dvh; object-fit: contain; overflow: auto';
+  return element;
 }
 
 function fail(error: ViewerError): never {

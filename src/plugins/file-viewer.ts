@@ -1,5 +1,4 @@
 import { app } from '../framework/app';
-import { membersOf } from '../framework/utils/members';
 import { getTokenFor, type OpenedDocument } from './documents';
 import { callNative } from './native-bridge';
 import type { ViewedFile } from './native-calls';
@@ -27,12 +26,7 @@ export async function viewDocument(document: OpenedDocument): Promise<void> {
       app.deviceServices.removeCachedDoc(document);
     }
   } catch (error) {
-    const { errorCode, httpErrorCode } = membersOf(error);
-    const opensPage = reportViewerError({
-      errorCode: Number(errorCode),
-      httpErrorCode: Number(httpErrorCode) || undefined,
-    });
-    if (opensPage && document.url) app.deviceServices._browseWebPage(document.url);
+    if (reportViewerError(error) && document.url) app.deviceServices._browseWebPage(document.url);
   }
 }
 

@@ -1,6 +1,6 @@
 import { HttpError } from '../framework/api/http-error';
 import { app } from '../framework/app';
-import type { ViewerError } from './native-calls';
+import { membersOf } from '../framework/utils/members';
 
 interface Reaction {
   /** Key of the text that the user reads. */
@@ -16,9 +16,12 @@ const REACTIONS: Record<number, Reaction> = {
 };
 
 /** Tells the user why a document isn't shown. Gives whether another program should have a try. */
-export function reportViewerError({ errorCode, httpErrorCode }: ViewerError): boolean {
-  if (errorCode === 1) app.error.handleHttpError(new HttpError({ xhr: { status: httpErrorCode } }));
-  const { label, opensPage = false } = REACTIONS[errorCode] ?? {};
+export function reportViewerError(error: unknown): boolean {
+  const { errorCode, httpErrorCode } = membersOf(error);
+  if (errorCode === 1) {
+    app.error.handleHttpError(new HttpError({ xhr: { status: Number(httpErrorCode ?? 0) } }));
+  }
+  const { label, opensPage = false } = REACTIONS[Number(errorCode)] ?? {};
   if (label) app.alert.show('fileviewer', { level: 'error', messages: app.lang.get(label), autoClose: true });
   return opensPage;
 }

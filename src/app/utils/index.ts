@@ -2,6 +2,7 @@ import { flattenViewFields } from '../../framework/metadata/view-field-maps';
 import * as recordNames from '../../framework/records/record-names';
 import { deepCopy } from '../../framework/utils';
 import { _normalizeUrl, resolveUrl, urlHasProtocolRegExp } from '../../framework/utils/urls';
+import { downloadFile } from '../../plugins/download-file';
 import { getSplitPhoneNumbers } from '../../plugins/phone-numbers';
 import { migrateKeyValueStore } from '../stores/migrate-key-value-store';
 import { calendar } from './calendar';
@@ -57,6 +58,7 @@ export const utils = {
     ...files,
     ...filesInRecords,
     ...imageQuality,
+    downloadFile,
     pickFile,
     readFile,
     resizeImage,

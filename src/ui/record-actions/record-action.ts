@@ -39,6 +39,8 @@ export interface ActionView {
   relationship?: object | null;
 
   closeContextMenu?(): void;
+  /** Draws the buttons of the actions anew: something has changed for them. */
+  _renderActionButtons?(): void;
   getCurrentState?(): { filter?: unknown };
   loadData?(options?: { forceFetch?: boolean }): unknown;
   _buildRecordRoute?(target: { model: TarvoBean; hash: RouteWishes }): string;

@@ -21,6 +21,7 @@ import {
 } from './contact-actions';
 import { deleteRecord } from './delete-record';
 import { createForPicker, duplicateRecord } from './dynamic-forms';
+import { canHaveDocuments, openDocuments } from './open-documents';
 import { editListRecord, goTo } from './record-screens';
 import { canExtendList, canExtendRecord, extendRecord } from './related-records';
 import { SwitchAction } from './switch-action';
@@ -121,6 +122,18 @@ export const recordActions: ActionRow[] = [
     autoClose: true,
     stateHandlers: needsValue('phoneFields'),
     handler: textRecord,
+  },
+  {
+    name: 'file',
+    types: [LIST_ITEM, CARD],
+    rank: 10,
+    describe: ({ module }) => ({ label: module === 'Emails' ? 'LBL_ATTACHMENTS' : 'LBL_FILE_BUTTON' }),
+    iconKey: 'actions.file',
+    stateHandlers: {
+      isVisible: canHaveDocuments,
+      isLoading: (_view, record) => record.docsLoading,
+    },
+    handler: openDocuments,
   },
   {
     name: 'url',

@@ -1,0 +1,31 @@
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ActionView } from '../../ui/record-actions/record-action';
+
+/** Whether there can be documents that the user may read. */
+export function canHaveDocuments(view: ActionView, record: TarvoBean): boolean {
+  const { docFields = {} } = view.modContextData?.[record.module] ?? {};
+  const fields = record.getAccessibleFields(Object.values(docFields));
+  const isReadable = app.acl.hasAccessToModel('view', record);
+  const isExportable = record.module !== 'Reports' || app.acl.hasAccessToModel('export', record);
+  return isReadable && isExportable && record.canHaveDocuments(fields);
+}
+
+/** Finds the record's documents, which takes requests, and opens one. The button shows that it takes a while. */
+export async function openDocuments(view: ActionView, record: TarvoBean): Promise<void> {
+  if (record.docsLoading) {
+    warn('LBL_LOADING_FILES');
+    return;
+  }
+  const loading = record.getDocuments();
+  view._renderActionButtons?.();
+  const documents = await loading;
+  view._renderActionButtons?.();
+  view.closeContextMenu?.();
+  if (documents.length) app.deviceServices.openDoc(documents);
+  else warn('ERR_NO_DOCS');
+}
+
+function warn(label: string): void {
+  app.alert.show('action_btn_alert', { level: 'warning', messages: app.lang.get(label), autoClose: true });
+}
