@@ -1,3 +1,4 @@
+import { membersOf } from '../src/framework/utils/members.ts';
 import type { ViewedFile, ViewerError } from '../src/plugins/native-calls.ts';
 import { ask } from './dialogs.ts';
 import { fileSystem } from './file-system.ts';
@@ -42,7 +43,7 @@ async function download({ url = '', oauthToken, file_mime_type: type }: ViewedFi
 async function find({ filename = '', fsEntry, file_mime_type: type }: ViewedFile): Promise<Blob> {
   const copy = copies.get(filename);
   if (copy) return copy;
-  const uri = decodeURI(String(Object(fsEntry).uri ?? ''));
+  const uri = decodeURI(String(membersOf(fsEntry).uri ?? ''));
   const file = await fileSystem?.read?.('', uri.replace('file:///data/', ''));
   return file ? new Blob([file.binary], { type }) : fail({ errorCode: 5 });
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../framework/app';
+import { membersOf } from '../framework/utils/members';
 import { startScreens } from '../test-screens';
 import type { OpenedDocument } from './documents';
 import { NativeDeviceServices } from './native-device-services';
@@ -20,7 +21,7 @@ function usePhone(error?: object): void {
   app.augment('deviceServices', new NativeDeviceServices(), true);
   window.nativeBridge = {
     exec(success, failure, _service, action, [details] = []) {
-      calls.push([action, Object(details)]);
+      calls.push([action, membersOf(details)]);
       if (error) failure(error);
       else success(undefined);
     },
