@@ -1,7 +1,7 @@
 import type { SampleData, SampleOptions } from '../module-definition.ts';
 import { addDashboards } from './dashboards.ts';
 import { addAccounts } from './records/accounts.ts';
-import { addAppointments } from './records/appointments.ts';
+import { addAppointments, addNextMeeting } from './records/appointments.ts';
 import { addCalendars, addRushDays } from './records/calendars.ts';
 import { addCases } from './records/cases.ts';
 import { addComments } from './records/comments.ts';
@@ -59,6 +59,7 @@ export function createSampleData({ large = false, now = new Date() }: SampleOpti
   varyAddresses(world);
   addEnvelopes(world, companies);
   addPosts(world, companies);
+  addNextMeeting(world);
   return world.data;
 }
 

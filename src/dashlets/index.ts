@@ -1,15 +1,28 @@
 import './dashboard/dashboard.css';
 import './base/dashlet.css';
+import { app } from '../framework/app';
 import type { Area } from '../ui/areas/area';
 import { DashletView } from './base/dashlet-view';
 import { DashboardView } from './dashboard/dashboard-view';
+import { CasesSummaryDashlet } from './lists/cases-summary-dashlet';
+import { inboxItemProvider } from './lists/inbox-item-provider';
+import { ListViewDashlet } from './lists/list-view-dashlet';
+import { ProcessInboxDashlet } from './lists/process-inbox-dashlet';
+import { TabbedListViewDashlet } from './lists/tabbed-list-view-dashlet';
 
 /** What extensions build their own dashlets on. */
 export { DashletView };
 
 /** Dashboards, and a view for every type of dashlet. */
 const dashlets: Area = {
-  views: [{ baseType: 'dashboard', cmp: DashboardView }],
+  views: [
+    { baseType: 'dashboard', cmp: DashboardView },
+    { baseType: 'list-view-dashlet', cmp: ListViewDashlet },
+    { baseType: 'tabbed-list-view-dashlet', cmp: TabbedListViewDashlet },
+    { baseType: 'tabbed-list-view-dashlet', module: 'zulo_Inbox', cmp: ProcessInboxDashlet },
+    { baseType: 'cases-summary', cmp: CasesSummaryDashlet },
+  ],
   templates: import.meta.glob('./**/*.hbs', { eager: true, import: 'default' }),
+  start: () => app.listItemDataProviders.add(inboxItemProvider),
 };
 export default dashlets;

@@ -2,6 +2,8 @@
 export const dashlets = {
   LBL_MOBILE_DASHLET_EMPTY: 'Nothing to show here yet.',
   ERR_MOBILE_DASHLET_NOT_LOADED: 'This could not be loaded.',
+  /** Names the choice between today and later. */
+  LBL_MOBILE_DASHLET_DAYS: 'Days',
   LBL_MOBILE_MY_ITEMS: 'Mine',
   LBL_MOBILE_TEAM_ITEMS: 'My teams',
 };

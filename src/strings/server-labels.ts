@@ -9,6 +9,8 @@ export const serverLabels = [
   'LBL_MOBILE_CHOOSE_PHONE',
   'TPL_MASSUPDATE_WARNING_PERMISSION',
   'TPL_MASSDELETE_SUCCESS',
+  'LBL_TODAY',
+  'LBL_FUTURE',
 ];
 
 /** Labels for which every module of the server may have a text of its own. */
@@ -61,6 +63,8 @@ export const serverModuleLabels = [
   'LBL_MY_SCHEDULED_CALLS',
   'LBL_MY_SCHEDULED_MEETINGS',
   'LBL_COUNT',
+  'LBL_ZULO_DUE',
+  'LBL_ZULO_DUE_ON',
 ];
 
 /** Lists of texts that the app looks up by name, beside those that the server's fields name. */

@@ -31,6 +31,7 @@ export const general = {
   LBL_SHOW_MORE: texts('Show more', 'Mehr anzeigen'),
   LBL_MORE_BUTTON: texts('More', 'Mehr'),
   LBL_TODAY: texts('Today', 'Heute'),
+  LBL_FUTURE: texts('Future', 'Später'),
 
   LBL_LOADING: texts('Loading...', 'Wird geladen ...'),
   LBL_MOBILE_WAIT: texts('Please wait', 'Bitte warten'),

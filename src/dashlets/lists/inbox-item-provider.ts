@@ -1,0 +1,47 @@
+import { compact } from 'lodash-es';
+import { isOn } from '../../fields/is-on';
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { formatNameModel } from '../../framework/utils/names';
+import { baseProvider } from '../../views/list/item-data/base-provider';
+import type { ProviderDefinition } from '../../views/list/item-data/list-item-data-provider';
+
+/** Days from now, either way, for which a time is told as "in 5 hours". */
+const NEAR = 2;
+
+/** What an item says of a task besides its name. */
+export const INBOX_FIELDS = [
+  'name',
+  'full_name',
+  'is_a_person',
+  'pro_title',
+  'cas_due_date',
+  'cas_korvel_module',
+  'id2',
+];
+
+/** Shows a task of a business process: the record that it is about, the process, and when it is due. */
+export const inboxItemProvider: ProviderDefinition & { name: string } = {
+  name: 'dashlet-inbox-list-item',
+  prepareItemData(record, view) {
+    const data = baseProvider.prepareItemData.call(this, record, view);
+    const texts = compact([record.get('pro_title'), getDueText(record)]);
+    return { ...data, title: getTitle(record), titlePart: undefined, lines: texts.map((text) => [{ text }]) };
+  },
+};
+
+function getTitle(record: TarvoBean): string {
+  const { name, full_name, is_a_person, cas_korvel_module } = record.attributes;
+  const person =
+    isOn(is_a_person) && (full_name || formatNameModel(String(cas_korvel_module), record.attributes));
+  return String(person || name || '');
+}
+
+function getDueText(record: TarvoBean): string {
+  const value = record.get('cas_due_date');
+  if (!value) return '';
+  const due = app.date(String(value));
+  const isNear = Math.abs(due.diff(app.date(), 'day', true)) <= NEAR;
+  const label = app.lang.get(isNear ? 'LBL_ZULO_DUE' : 'LBL_ZULO_DUE_ON', record.module);
+  return `${label} ${isNear ? due.fromNow() : due.formatUser()}`;
+}

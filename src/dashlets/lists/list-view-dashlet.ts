@@ -1,0 +1,140 @@
+import { upperFirst } from 'lodash-es';
+import type { DashletSettings } from '../../app/dashboards/dashlet-entry';
+import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
+import type { ReloadOptions } from '../../app/screens/layout-invalidation';
+import { buildRoute } from '../../app/utils/routes';
+import { isOn } from '../../fields/is-on';
+import { app } from '../../framework/app';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { ViewDefinition } from '../../ui/container/view-definition';
+import type { TarvoView } from '../../ui/tarvo-view';
+import type {
+  ConfigurableListOptions,
+  ConfigurableListParams,
+} from '../../views/list/configurable-list-view';
+import { type InnerListOptions, InnerListView } from '../../views/list/inner-list-view';
+import type { ListLoadOptions } from '../../views/list/list-state';
+import type { DashletState } from '../base/dashlet-states';
+import { DashletView, type DashletViewOptions } from '../base/dashlet-view';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'list-view-dashlet': typeof ListViewDashlet;
+  }
+}
+
+/** What a list is loaded with beside what the list itself asks for. */
+export type ListCriteria = Pick<ListLoadOptions, 'filter' | 'myItems'>;
+
+/** A list of records that the server describes. */
+export class ListViewDashlet extends DashletView {
+  override isManager = true;
+  override lazyRender = false;
+  override lazyLoad = false;
+
+  override getDataView(): string {
+    return 'list';
+  }
+
+  override getViewDefs(options: DashletViewOptions): ViewDefinition[] {
+    const settings: DashletSettings = { ...options.meta?.view };
+    const link = settings.link || (isOn(settings.intelligent) && settings.linked_fields);
+    return [
+      this.defineList(options, {
+        module: settings.module,
+        link: link ? String(link) : undefined,
+        display_columns: toNames(settings.display_columns),
+        filter_id: settings.filter_id ? String(settings.filter_id) : undefined,
+        filter: Array.isArray(settings.filter) ? settings.filter : undefined,
+      }),
+    ];
+  }
+
+  /** The definition of a list. `index` is its place among those of the dashlet. */
+  defineList(
+    options: DashletViewOptions,
+    listParams: ConfigurableListParams,
+    index = 0,
+  ): ViewDefinition & ConfigurableListOptions {
+    const { module } = listParams;
+    const { parentModel, meta } = options;
+    const list: ConfigurableListOptions = {
+      module,
+      listParams: { parentModel, limit: Number(meta?.view.limit) || undefined, ...listParams },
+      isInfiniteScrollEnabled: false,
+      // Dragging an item aside turns the page of the dashboard.
+      contextMenuOnSwipeDisabled: true,
+      getListStateParams: (load) => ({ ...load, ...this.getCriteria(index) }),
+      buildRecordRoute: (target) => this.#buildRecordRoute(target),
+      onPullDownToRefresh: () => this.loadData({ forceFetch: true, byPtr: true }),
+      navigationName: NavigationInitiator.DASHLET_LIST,
+    };
+    const view = app.componentRegistry.getViewClass({ baseType: 'configurable-list', module });
+    return { ...list, viewId: `list-${index}`, view };
+  }
+
+  /** What the user has chosen, at the time of a request. */
+  getCriteria(_index: number): ListCriteria {
+    return this.viewState.visibility ? { myItems: this.myItemsOnly } : {};
+  }
+
+  override createView(definition: ViewDefinition): TarvoView {
+    const list = super.createView(definition);
+    // What is kept on the device doesn't know all conditions.
+    if (list instanceof InnerListView) list.setOfflineEnabled(false);
+    return list;
+  }
+
+  /** A record that is opened from a record's dashboard comes up over it. */
+  #buildRecordRoute({
+    model,
+    hash,
+  }: Parameters<NonNullable<InnerListOptions['buildRecordRoute']>>[0]): string {
+    const { parentModel, dashboardId } = this.options;
+    const { parentDashboardId } = app.controller.getScreenContext();
+    const record = [model.module, model.id].join('/');
+    if (parentDashboardId && this.options.isRootScreen)
+      return `${app.controller.getScreenContextRoot()}/${record}`;
+    if (!parentModel) return buildRoute(model, { hash });
+    const dashlet = [parentModel.module, parentModel.id, 'Dashboards', dashboardId, this.meta.id].join('/');
+    return [dashlet, record, ...(hash.action ? [hash.action] : [])].join('/');
+  }
+
+  /** Records of these modules were saved elsewhere: their lists ask the server anew. */
+  override async loadData({ partialLoad, modules = [], ...options }: ReloadOptions = {}): Promise<void> {
+    const loads = this.getViews().map((list) => {
+      const isOutdated = partialLoad && modules.includes(list.module ?? '');
+      return this._loadView(list, isOutdated ? { ...options, forceFetch: true } : options);
+    });
+    await Promise.allSettled(loads);
+  }
+
+  // The filters in the bar
+
+  override updateFiltersViewState(state?: DashletState): void {
+    const { filters, filtersDef } = this.viewState;
+    for (const definition of this.getFilterFields()) {
+      const { name = '' } = definition;
+      filtersDef[name] = { ...definition, view: 'edit' };
+      const value = state?.filters?.[name] ?? this.settings[name];
+      if (value !== undefined) filters.set(name, value);
+    }
+  }
+
+  /** The fields by which the user narrows the lists. */
+  getFilterFields(): ViewField[] {
+    const { filter } = this.dashletParams;
+    const fields: ViewField[] = Array.isArray(filter) ? filter : [];
+    if (this.settings.date !== 'today') return fields;
+    const options = { today: getCapitalized('LBL_TODAY'), future: getCapitalized('LBL_FUTURE') };
+    return [...fields, { name: 'date', type: 'radioenum', label: 'LBL_MOBILE_DASHLET_DAYS', options }];
+  }
+}
+
+const getCapitalized = (key: string) => upperFirst(app.lang.get(key));
+
+function toNames(columns: unknown): string[] | undefined {
+  return Array.isArray(columns)
+    ? columns.map((column) => (typeof column === 'string' ? column : column.name))
+    : undefined;
+}
