@@ -1,7 +1,7 @@
 import { select } from 'd3-selection';
 import type { ChartData, Direction } from '../src/charts/base/chart-data.ts';
 import type { loadCharts } from '../src/charts/load-charts.ts';
-import { type DataKind, getDays, getQuarters, getStages } from './sample-data.ts';
+import { type DataKind, getDays, getForecast, getQuarters, getStages } from './sample-data.ts';
 
 interface Circumstances {
   charts: Awaited<ReturnType<typeof loadCharts>>;
@@ -71,6 +71,17 @@ export const exhibits: Exhibit[] = [
       return show(element, chart.colorData('class'), getDays(data));
     },
   },
+  ...[true, false].map(
+    (isStacked): Exhibit => ({
+      name: isStacked ? 'Pareto' : 'Grouped pareto',
+      draw: (element, { charts, data, direction }) =>
+        show(
+          element,
+          charts.charts.paretoChart().direction(direction).stacked(isStacked),
+          getForecast(data, isStacked),
+        ),
+    }),
+  ),
 ];
 
 /** Calls a chart on an element as its callers do. */

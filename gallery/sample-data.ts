@@ -80,3 +80,34 @@ export function getDays(kind: DataKind): ChartData {
     })),
   };
 }
+
+/** What is expected in each month, by stages or by people, beside what is to be reached. */
+export function getForecast(kind: DataKind, isOfOne: boolean): ChartData {
+  const { properties, data = [] } = getQuarters(kind);
+  const bars = data.map((series): ChartSeries => ({ ...series, type: 'bar' }));
+  const groups = properties?.groups ?? [];
+  const sum = (index: number) => bars.reduce((total, { values }) => total + Number(values?.[index]?.y), 0);
+  const getLine = (key: string, getAmount: (index: number) => number): ChartSeries => {
+    let total = 0;
+    const values = groups.map((_group, index) => {
+      total += getAmount(index);
+      return { x: index + 1, y: total };
+    });
+    return { key, type: 'line', values };
+  };
+  const lines = isOfOne
+    ? [getLine('Cumulative', sum)]
+    : bars.map(({ key = '', values }) =>
+        getLine(`${key}, cumulative`, (index) => Number(values?.[index]?.y)),
+      );
+  return {
+    properties: {
+      yDataType: 'currency',
+      groupData: groups.map(({ label }, index) => ({ l: label, t: sum(index) })),
+      quota: 150_000,
+      quotaLabel: 'Quota',
+      ...(isOfOne ? {} : { targetQuota: 120_000, targetQuotaLabel: 'Target' }),
+    },
+    data: bars.length > 0 ? [...bars, ...lines] : [],
+  };
+}

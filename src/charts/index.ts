@@ -6,6 +6,7 @@ import { line } from './line/line-model';
 import { multibarChart } from './multibar/multibar-chart';
 import { multibar } from './multibar/multibar-model';
 import { scroller } from './multibar/scroller';
+import { paretoChart } from './pareto/pareto-chart';
 import { axis } from './parts/axis';
 import { headers } from './parts/headers';
 import { menu } from './parts/menu';
@@ -32,5 +33,5 @@ export const fravel = {
   tooltip,
   language,
   models: { axis, funnel, headers, line, menu, multibar, pie, scatter, scroller },
-  charts: { funnelChart, lineChart, multibarChart, pieChart },
+  charts: { funnelChart, lineChart, multibarChart, paretoChart, pieChart },
 };

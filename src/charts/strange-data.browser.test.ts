@@ -14,6 +14,7 @@ const charts = {
     fravel.charts.multibarChart().vertical(false).stacked(false).showValues(true).allowScroll(false),
   lines: () => fravel.charts.lineChart(),
   areas: () => fravel.charts.lineChart().isArea(true).interpolate('cardinal'),
+  pareto: () => fravel.charts.paretoChart().showValues('total'),
 };
 
 const createSeries = (key: string, amounts: unknown[]): ChartSeries => ({
@@ -25,6 +26,10 @@ const createData = (series: ChartSeries[], label = 'Group'): ChartData => ({
   properties: {
     title: label,
     groups: series[0]?.values?.map((_point, index) => ({ label: `${label} ${index + 1}` })),
+    // What only a pareto chart reads.
+    groupData: series[0]?.values?.map(() => ({ l: label, t: 0 })),
+    quota: 2,
+    quotaLabel: label,
   },
   data: series,
 });

@@ -16,6 +16,8 @@ interface Axes {
   resize(plot: PlotSize): void;
   /** Whether the groups can be dragged: then labels need no room beside the plot. */
   isDragged?(plot: PlotSize): boolean;
+  /** What has to be free on the left in any case. */
+  leastLeft?: number;
 }
 
 const NO_MARGIN: Margin = { top: 0, right: 0, bottom: 0, left: 0 };
@@ -24,7 +26,14 @@ const NO_MARGIN: Margin = { top: 0, right: 0, bottom: 0, left: 0 };
  * Finds the size of a plot between its axes. Each axis needs the more room the longer its labels are, and takes it
  * from the other one, whose labels then may need another place: so both are asked in turn.
  */
-export function fitAxes({ x, y, room, resize, isDragged }: Axes): PlotSize & { inner: Margin } {
+export function fitAxes({
+  x,
+  y,
+  room,
+  resize,
+  isDragged,
+  leastLeft = 0,
+}: Axes): PlotSize & { inner: Margin } {
   let inner = NO_MARGIN;
   let plot = room;
   x.axis.margin(NO_MARGIN);
@@ -38,7 +47,7 @@ export function fitAxes({ x, y, room, resize, isDragged }: Axes): PlotSize & { i
       top: Math.max(first.top, second.top),
       right: Math.max(first.right, second.right),
       bottom: Math.max(first.bottom, second.bottom),
-      left: Math.max(first.left, second.left),
+      left: Math.max(first.left, second.left, leastLeft),
     };
     plot = {
       width: room.width - inner.left - inner.right,

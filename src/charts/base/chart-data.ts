@@ -31,6 +31,12 @@ export interface ChartProperties {
   /** Of the drawn series together. Charts of slices write it. */
   total?: number;
   count?: number;
+  /** Of a pareto chart: the label and the total of each group, and the amounts that are to be reached. */
+  groupData?: { l?: unknown; t?: unknown }[];
+  quota?: number;
+  quotaLabel?: string;
+  targetQuota?: number;
+  targetQuotaLabel?: string;
 }
 
 export interface ChartGroup {
@@ -47,6 +53,8 @@ export interface ChartSeries extends Coloured {
   /** The amount of a slice, and the number of records in it. */
   value?: unknown;
   count?: unknown;
+  /** How a pareto chart draws it. */
+  type?: 'bar' | 'line' | 'dash';
   disabled?: boolean;
   active?: Activity;
   seriesIndex?: number;

@@ -136,6 +136,8 @@ export interface ChartKind<Self, Item, Series, Told, Flags> {
   gradientFill?(options: ColorOptions): SeriesRule;
   /** Makes what lets series stand out; nothing when they can't. */
   activate(getData: () => ChartSeries[], getState: () => ChartState): Flags;
+  /** What the legend names, when it isn't all series. */
+  getLegend?(): MenuEntry[];
   /** Choices above the plot, and what happens when one is taken. */
   getControls?(): MenuEntry[];
   choose?(control: MenuEntry): void;
@@ -224,7 +226,7 @@ export function createChart<
       .chart({ margin: () => margin, id: () => model.id() })
       .title(title)
       .controlsData(kind.getControls?.() ?? [])
-      .legendData(prepared.all)
+      .legendData(kind.getLegend?.() ?? prepared.all)
       .strings(strings)
       .direction(direction)
       .width(room.width)
@@ -299,8 +301,8 @@ export function createChart<
   }
 
   function choose(control: MenuEntry): void {
-    if (!control.disabled) return;
-    kind.choose?.(control);
+    if (!kind.choose || !control.disabled) return;
+    kind.choose(control);
     tellState();
   }
 

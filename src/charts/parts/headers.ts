@@ -57,7 +57,7 @@ export function headers(): Headers {
     direction: 'ltr',
     strings: language(),
   };
-  const controls = menu();
+  const controls = menu().color(({ color }) => color ?? '#444');
   const legend = menu();
   let bandHeight = LEAST_HEIGHT;
 
@@ -82,7 +82,6 @@ export function headers(): Headers {
       return { part, group, needed: part.calcMaxWidth() };
     };
     const { controlsData, legendData, alignControls, alignLegend } = settings;
-    if (settings.showControls) controls.color(({ color }) => color ?? '#444');
     const controlsBox = prepare(
       'controls',
       controls,

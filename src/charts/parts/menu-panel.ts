@@ -169,7 +169,7 @@ export class MenuPanel {
       .selectChildren<SVGGElement, NumberedEntry>('g')
       .data(entries, ({ seriesIndex }) => seriesIndex)
       .join((enter) => {
-        const item = enter.append('g').attr('role', 'button').attr('tabindex', 0);
+        const item = enter.append('g');
         item.append('rect').attr('fill', '#FFE').attr('stroke-width', 0).attr('opacity', 0.1);
         item.append('circle').attr('stroke-width', '2px');
         if (isLine) item.append('circle').attr('stroke-width', '2px');
@@ -179,16 +179,21 @@ export class MenuPanel {
       })
       .attr('class', (entry) => settings.classes(entry, entry.seriesIndex))
       .classed('disabled', ({ disabled }) => Boolean(disabled))
-      .attr('aria-pressed', ({ disabled }) => !disabled)
       .attr('fill', (entry) => settings.color(entry, entry.seriesIndex))
       .attr('stroke', (entry) => settings.color(entry, entry.seriesIndex))
       .on('mouseover', (_event, entry) => events.call('legendMouseover', this, entry))
-      .on('mouseout', (_event, entry) => events.call('legendMouseout', this, entry))
-      .call(onPress, (event, entry) => {
-        event.preventDefault();
-        event.stopPropagation();
-        events.call('legendClick', this, entry);
-      });
+      .on('mouseout', (_event, entry) => events.call('legendMouseout', this, entry));
+    if (settings.selectable) {
+      items
+        .attr('role', 'button')
+        .attr('tabindex', 0)
+        .attr('aria-pressed', ({ disabled }) => !disabled)
+        .call(onPress, (event, entry) => {
+          event.preventDefault();
+          event.stopPropagation();
+          events.call('legendClick', this, entry);
+        });
+    }
     items
       .select('text')
       .attr('dy', settings.position === 'start' ? '.36em' : '.71em')

@@ -47,6 +47,8 @@ export interface MenuSettings {
   strings: Partial<MenuStrings>;
   equalColumns: boolean;
   enabled: boolean;
+  /** Whether entries can be pressed; others only name what is drawn. */
+  selectable: boolean;
   direction: Direction;
 }
 
@@ -84,6 +86,7 @@ export function menu(): Menu {
     strings: language(),
     equalColumns: true,
     enabled: false,
+    selectable: true,
     direction: 'ltr',
   };
   const events = dispatch<object, MenuEvents>(
