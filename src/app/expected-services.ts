@@ -1,3 +1,5 @@
+import type { AddressParts } from '../framework/records/record-addresses';
+import type { TarvoBean } from '../framework/records/tarvo-bean';
 import type { LocalNotification } from '../plugins/device-services';
 
 /*
@@ -30,6 +32,25 @@ interface MapsApps {
   getCurrentLocation(): Promise<{ coords: { latitude: number; longitude: number } }>;
   /** Tells the user why nobody knows. */
   handleGetCurrentLocationError(error: unknown): void;
+}
+
+/** The app's own map. */
+interface Maps {
+  /** Shows a record on it, where it has several addresses the one with that label. */
+  openMap(source: { model: TarvoBean; addressFieldGroup?: string }, screen: 'map'): unknown;
+}
+
+declare module '../plugins/device-services' {
+  interface DeviceServices {
+    /** Shows one of the addresses, each under its label, in an app of the device. */
+    openAddress?(options: { addresses: Record<string, AddressParts>[] }): void;
+  }
+}
+
+declare module './start-up/tarvo' {
+  interface Tarvo {
+    maps?: Maps;
+  }
 }
 
 declare module '../framework/app' {

@@ -13,6 +13,7 @@ import { EmailField } from './email/email-field';
 import { EnumField } from './enum/enum-field';
 import { EnumSortableField } from './enum-sortable/enum-sortable-field';
 import { FavoriteField } from './favorite/favorite-field';
+import { FieldsetField } from './fieldset/fieldset-field';
 import { FileField } from './file/file-field';
 import { FilterField } from './filter-field/filter-field';
 import { FloatField } from './float/float-field';
@@ -55,6 +56,7 @@ const FIELDS: Registration[] = [
   { baseType: 'enum-sortable', cmp: EnumSortableField },
   { baseType: 'discount-select', cmp: DiscountSelectField },
   { baseType: 'favorite', cmp: FavoriteField },
+  { baseType: 'fieldset', cmp: FieldsetField },
   { baseType: 'file', cmp: FileField },
   { baseType: 'filter-field', cmp: FilterField },
   { baseType: 'float', cmp: FloatField },

@@ -1,9 +1,16 @@
 import { compact, partition } from 'lodash-es';
 import { app } from '../../framework/app';
-import type { FieldOptions } from '../../framework/components/field';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { Field } from '../../framework/components/field';
 import { toViewField } from '../../framework/components/panel-fields';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { ValidationErrors } from '../../framework/records/bean-validation';
+import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { deepCopy } from '../../framework/utils';
+import { TarvoView } from '../../ui/tarvo-view';
 import { TarvoField } from '../base/tarvo-field';
+import { getValidationMessages, showMessages } from '../base/validation-messages';
 import type { ListText } from '../list-text';
 
 declare module '../../ui/component-registry' {
@@ -12,14 +19,22 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A postal address, kept in several fields of the record. */
+/** A postal address, kept in several fields of the record. A form leads to a screen of its own for them. */
 export class AddressField extends TarvoField {
   static override listText?: ListText = (_value, { fields }, record) => joinLine(record, getNames(fields));
 
-  /** A form shows the address as it is: its lines are not entered in one. */
-  override initialize(options: FieldOptions): void {
-    super.initialize(options);
-    if (this.isEdit) this.action = 'disabled';
+  override cacheDisabled = true;
+  /** Stand for the fields while the editor is closed. */
+  readonly #stands = new Map<string, Field>();
+  #editor?: TarvoView;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .field': this.onEditClick,
+      'click .field-detail__value': this.onAddressClick,
+      'longTap .field-detail': this.onLongTap,
+      ...own,
+    });
   }
 
   /** The names of the fields that hold its lines. */
@@ -35,16 +50,118 @@ export class AddressField extends TarvoField {
     if (!this.model) return;
     const changes = this.subfields.map((name) => `change:${name}`);
     this.listenTo(this.model, changes.join(' '), this.render);
+    this.listenTo(this.model, `acl:change:${this.subfields[0]}`, this.handleAclChange);
+    this.listenTo(this.model, 'error:validation', this.#showErrors);
   }
 
   override isValueEmpty(): boolean {
     return !this.getFormattedValue();
   }
 
+  override getErased(): boolean {
+    const erased: unknown = this.model.get('_erased_fields');
+    return (
+      this.isValueEmpty() && Array.isArray(erased) && this.subfields.some((name) => erased.includes(name))
+    );
+  }
+
+  override isRequired(): boolean {
+    return this.#getEditedFields().some(({ required }) => required);
+  }
+
   /** The lines of an address share their rights; the first one stands for all. */
   override _checkAccessToAction(action: string): boolean {
     const [first = this.name] = this.subfields;
     return app.acl.hasAccessToModel(action, this.model, first);
+  }
+
+  /** What is wrong with a line is said with its name. */
+  #showErrors(errors: ValidationErrors): void {
+    const messages = this.subfields.flatMap((name) => {
+      const label = app.lang.get(this.model.getFieldDefinition(name)?.vname ?? name, this.module);
+      return getValidationMessages(errors[name] ?? {}).map((message) => `${label} : ${message}`);
+    });
+    showMessages(this.$el, messages);
+  }
+
+  // Its lines as fields
+
+  /** The field of a line: the one in the editor, or else one that can be made required or disabled until then. */
+  getSubfield(name: string): Field | undefined {
+    if (this.#editor && !this.#editor.disposed) return this.#editor.getField(name);
+    const def = this.def.fields?.map(toViewField).find((field) => field.name === name);
+    if (!def || this.#stands.has(name)) return this.#stands.get(name);
+    const { view, model } = this;
+    const field = app.view.createField({ view, model, def, viewDefs: def, nested: true });
+    this.listenTo(field, 'field:after:render', this.render);
+    this.#stands.set(name, field);
+    return field;
+  }
+
+  /** The definitions of the lines for the editor, as the server's rules and others have them now. */
+  #getEditedFields(): ViewField[] {
+    return this.view.getShownMembers(this.model, this.def.fields).map((field) => {
+      const { name = '' } = field;
+      const stand = this.#stands.get(name);
+      const { isLocked, isRequired } = this.view.getFieldState(this.model, name);
+      const definition = { ...this.model.getFieldDefinition(name), ...field, ...stand?.def };
+      const isFixed = isLocked || stand?.isDisabled();
+      const required = !isFixed && Boolean(isRequired ?? definition.required);
+      return { ...definition, view: 'edit', required, readonly: isFixed || definition.readonly };
+    });
+  }
+
+  async onEditClick(): Promise<void> {
+    if (this.isDisabled()) return;
+    const { model: parentModel, module = '', label: title } = this;
+    const view = await app.areas.loadViewForUser('address-edit');
+    if (!view || this.disposed) return;
+    const context = new Context({
+      module,
+      parentModel,
+      model: app.data.createBean(module, deepCopy(parentModel.attributes)),
+      collection: app.data.createBeanCollection(module),
+      editedFieldName: title,
+      addressFields: this.#getEditedFields(),
+      skipFetch: true,
+    });
+    const headerConfig = { title, save: true, saveLabel: 'LBL_DONE_BUTTON_LABEL', cancel: true };
+    const [editor] = app.controller.loadScreen({ view, context, isDynamic: true, headerConfig });
+    if (editor instanceof TarvoView) this.#editor = editor;
+  }
+
+  // What a record's screen does with it
+
+  /** Whether there is a map, in the app or on the device. */
+  get canOpenMap(): boolean {
+    return Boolean(this.#maps || app.deviceServices.openAddress);
+  }
+
+  get #maps() {
+    return app.supportedFeatures.maps ? app.tarvo.maps : undefined;
+  }
+
+  onAddressClick(): void {
+    if (this.isValueEmpty()) return;
+    const { model, label } = this;
+    if (this.#maps) {
+      this.#maps.openMap({ model, addressFieldGroup: label }, 'map');
+      return;
+    }
+    const fields = this.subfields.flatMap((name) => model.getFieldDefinition(name) ?? []);
+    app.deviceServices.openAddress?.({ addresses: model.getAddresses({ [this.name]: fields }) });
+  }
+
+  /** Takes the touch, so that lifting the finger opens nothing. */
+  onLongTap(event: JQuery.TriggeredEvent): void {
+    if (this.isValueEmpty()) return;
+    event.preventDefault();
+    app.deviceServices.copyToClipboard(String(this.getFormattedValue()));
+  }
+
+  override dispose(): void {
+    for (const field of this.#stands.values()) field.dispose();
+    super.dispose();
   }
 }
 

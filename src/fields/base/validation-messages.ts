@@ -4,13 +4,17 @@ import type { ValidationErrors } from '../../framework/records/bean-validation';
 
 /** Shows below a field what is wrong with its value, in place of what was shown before. */
 export function showValidationMessages($field: JQuery, errors?: ValidationErrors[string]): void {
+  showMessages($field, errors ? getValidationMessages(errors) : []);
+}
+
+export function showMessages($field: JQuery, messages: string[]): void {
   const $boxes = $field.find('.field').removeClass('error');
   const $inputs = $boxes.find('input, select, textarea').removeAttr('aria-invalid');
   $boxes.children('.field__error-message').remove();
   const template = app.template.get('edit-field-error');
-  if (!errors || !template) return;
+  if (!messages.length || !template) return;
   $inputs.attr('aria-invalid', 'true');
-  $boxes.addClass('error').append(render(template, { messages: getValidationMessages(errors) }));
+  $boxes.addClass('error').append(render(template, { messages }));
 }
 
 /** What is wrong with a value, a text for each broken rule. */

@@ -8,11 +8,18 @@ declare module '../../ui/component-registry' {
 
 /** A caption. With the class "label_<name>" it is only there while the record has a value of that name. */
 export class LabelField extends TarvoField {
+  get #followed(): string | undefined {
+    return /\blabel_(\S+)/.exec(String(this.def.css_class ?? ''))?.[1];
+  }
+
+  override bindDataChange(): void {
+    if (this.model && this.#followed) this.listenTo(this.model, `change:${this.#followed}`, this.render);
+  }
+
   override onAfterRender(): void {
     super.onAfterRender();
-    const [, name] = /\blabel_(\S+)/.exec(this.getFieldElement().prop('className')) ?? [];
-    if (!name) return;
-    const value = this.model.get(name) ?? false;
-    this.getFieldElement().toggle(value !== false);
+    if (!this.#followed) return;
+    const value: unknown = this.model.get(this.#followed) ?? false;
+    this.getFieldElement().toggle(value !== false && !Number.isNaN(value));
   }
 }

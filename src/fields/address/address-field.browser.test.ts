@@ -1,0 +1,64 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+
+const account = {
+  id: 'a1',
+  name: 'Harbour Bakery',
+  billing_address_street: 'Rua das Flores 58',
+  billing_address_postalcode: '1100-078',
+  billing_address_city: 'Lisbon',
+};
+
+let network: FakeNetwork;
+
+beforeEach(() => {
+  network = startScreens();
+});
+
+async function openForm(): Promise<void> {
+  app.controller.navigate('Accounts/a1/edit');
+  await network.answer('Accounts/a1', account);
+  await page.getByText('Rua das Flores 58').click();
+}
+
+const getAddress = () => document.querySelector('.field--address bdi')?.textContent;
+
+test('what is entered for an address reaches the record when the user is done, and only then', async () => {
+  await openForm();
+  await userEvent.fill(page.getByLabelText('City'), 'Porto');
+  await page.getByText('Cancel').click();
+  expect(getAddress()).toBe('Rua das Flores 58\n1100-078 Lisbon');
+  await page.getByText('Rua das Flores 58').click();
+  await userEvent.fill(page.getByLabelText('City'), 'Porto');
+  await userEvent.fill(page.getByLabelText('Postal code'), '4050');
+  await page.getByText('Done').click();
+  expect(getAddress()).toBe('Rua das Flores 58\n4050 Porto');
+});
+
+test('a line that has to be filled in makes its address required, and keeps the editor open', async () => {
+  const { billing_address_city } = app.metadata.getModule('Accounts', 'fields') ?? {};
+  Object.assign(billing_address_city ?? {}, { required: true });
+  await openForm();
+  await userEvent.clear(page.getByLabelText('City'));
+  await page.getByText('Done').click();
+  await expect.element(page.getByText(/required/i).last()).toBeVisible();
+  await page.getByText('Cancel').click();
+  expect(document.querySelector('.field--address')?.className).toContain('field--required');
+});
+
+test('a long tap copies an address, and a tap shows it on the map', async () => {
+  const openMap = vi.fn();
+  Object.assign(app.supportedFeatures, { maps: true });
+  app.tarvo.maps = { openMap };
+  const copy = vi.spyOn(app.deviceServices, 'copyToClipboard').mockResolvedValue();
+  app.controller.navigate('Accounts/a1');
+  await network.answer('Accounts/a1', account);
+  await page.getByText('Rua das Flores 58').click();
+  expect(openMap).toHaveBeenCalledWith(expect.objectContaining({ addressFieldGroup: 'Address' }), 'map');
+  const value = document.querySelector('.field-detail--address .link-style');
+  value?.dispatchEvent(new CustomEvent('longTap', { bubbles: true, cancelable: true }));
+  expect(copy).toHaveBeenCalledWith('Rua das Flores 58\n1100-078 Lisbon');
+});

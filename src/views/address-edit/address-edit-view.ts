@@ -1,0 +1,56 @@
+import { pick } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { FieldDefinition, ViewField } from '../../framework/metadata/metadata-types';
+import { StaticView } from '../../ui/static-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'address-edit': typeof AddressEditView;
+  }
+}
+
+/** Edits the lines of one address, in a copy of the record: that gets them all at once, when the user is done. */
+export class AddressEditView extends StaticView {
+  override _stringType = 'address-edit';
+  override className = 'edit-address scroll';
+  override fallbackFieldTemplate = 'edit';
+  override _bodyScroll = true;
+
+  override initialize(options: TarvoViewOptions): void {
+    options.meta = { action: 'edit' };
+    super.initialize(options);
+  }
+
+  override isEditView(): boolean {
+    return true;
+  }
+
+  override getDisplayFields(): ViewField[] {
+    const fields: unknown = this.context.get('addressFields');
+    return Array.isArray(fields) ? fields : [];
+  }
+
+  get addressFieldsNames(): string[] {
+    return this.displayFields.flatMap(({ name }) => name ?? []);
+  }
+
+  onHeaderSaveClick(): boolean {
+    this.save();
+    return true;
+  }
+
+  async save(): Promise<void> {
+    const { model, context, addressFieldsNames: names } = this;
+    app.syncAlertManager.showOverlay();
+    const isValid = await new Promise((resolve) => model?.doValidate(this.#getRules(), resolve));
+    app.syncAlertManager.hideOverlay();
+    if (!isValid || !model) return;
+    context.get('parentModel')?.set(pick(model.attributes, names));
+    app.controller.goBack();
+  }
+
+  #getRules(): Record<string, FieldDefinition> {
+    return Object.fromEntries(this.displayFields.map((field) => [field.name, { name: '', ...field }]));
+  }
+}
