@@ -82,8 +82,8 @@ export class BulkDownload {
   /** Ends when the page on its way is stored. */
   async stop(): Promise<void> {
     this.#isWanted = false;
-    await this.#loop;
-    app.events.trigger('offline:bulkload:progress', 'stop');
+    if (this.#loop) await this.#loop;
+    else app.events.trigger('offline:bulkload:progress', 'stop');
   }
 
   /** Forgets everything: there are no records on the device any more. */
@@ -104,12 +104,14 @@ export class BulkDownload {
       }
     } catch (error) {
       logError('The download has stopped. ', error);
-    } finally {
-      this.#pull.resume();
       this.#isWanted = false;
-      this.#loop = undefined;
-      this.module = null;
     }
+    const isStopped = !this.#isWanted;
+    this.#isWanted = false;
+    this.#loop = undefined;
+    this.module = null;
+    this.#pull.resume();
+    if (isStopped) app.events.trigger('offline:bulkload:progress', 'stop');
     this.#announceEnd();
   }
 

@@ -1,0 +1,62 @@
+import type { Page } from 'playwright';
+import { enter, getTitle, journey } from './journey.ts';
+
+const Accounts = [{ id: 'bakery', name: 'Bakery' }];
+
+journey.override({ server: { offline: true, data: { records: { Accounts }, links: {} } } });
+
+async function rename(page: Page, name: string): Promise<void> {
+  await page.goto('/#Accounts/bakery/edit');
+  await page.getByLabel('Name', { exact: true }).fill(name);
+  await page.getByRole('button', { name: 'Save' }).click();
+  await getTitle(page, name).waitFor();
+}
+
+/** Follows the way that a user takes from the menu to a waiting change. */
+async function openChange(page: Page, status: string): Promise<void> {
+  await page.goto('/#Offline');
+  await page.getByText(status).waitFor();
+  await page.getByRole('link', { name: 'Transaction Log' }).click();
+  await page
+    .getByRole('button', { name: /^Updated Account/ })
+    .first()
+    .click();
+  await getTitle(page, 'Transaction').waitFor();
+}
+
+journey(
+  'a refused change is in plain sight until the user deletes it, and one that waits can be undone',
+  async ({ app, page }) => {
+    page.context().setDefaultTimeout(30_000);
+    await enter(page);
+    await page.getByRole('button', { name: 'Not now' }).click();
+    await getTitle(page, 'Global Search').waitFor();
+    await page.goto('/#Accounts/bakery');
+    await getTitle(page, 'Bakery').waitFor();
+    await page.context().setOffline(true);
+    await rename(page, 'Refused');
+    await app.fail({
+      method: 'PUT',
+      path: 'Accounts/bakery',
+      status: 422,
+      body: { error: 'invalid_parameter' },
+    });
+    await page.context().setOffline(false);
+    await openChange(page, 'Some changes could not be sent');
+    await page.getByText('Error count:').waitFor();
+    await page.getByRole('deletion').getByText('Bakery').waitFor();
+    await page.getByRole('button', { name: 'Delete' }).click();
+    await page.getByText('The change has been deleted.').waitFor();
+
+    await page.context().setOffline(true);
+    await page.goto('/#Accounts/bakery');
+    await getTitle(page, 'Bakery').waitFor();
+    await rename(page, 'By mistake');
+    await openChange(page, 'Changes are waiting to be sent');
+    await page.getByRole('button', { name: 'Undo' }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Undo' }).click();
+    await page.getByText('The change has been undone.').waitFor();
+    await page.goto('/#Accounts/bakery');
+    await getTitle(page, 'Bakery').waitFor();
+  },
+);
