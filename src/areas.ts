@@ -28,6 +28,10 @@ export const areas = {
     views: ['filter-edit', 'global-search-filter-edit-view', 'maps-filter-edit-view'],
     load: () => import('./views/filter-editors'),
   },
+  listSettings: {
+    views: ['list-settings-edit'],
+    load: () => import('./views/list-settings'),
+  },
 } satisfies Record<string, AreaRow>;
 
 declare module './ui/areas/area' {

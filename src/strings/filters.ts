@@ -33,7 +33,17 @@ export const filters = {
   LBL_MOBILE_SORT_BY: 'Sort by',
   LBL_MOBILE_ASCENDING: 'In ascending order',
   LBL_MOBILE_DESCENDING: 'In descending order',
+
   LBL_LIST_SETTINGS_TITLE: 'Arrange the list',
+  LBL_LIST_SETTINGS_TEXT_TITLE: 'What should the list show?',
+  LBL_LIST_SETTINGS_TEXT: 'Drag fields to where you want them.',
+  LBL_LIST_SETTINGS_REMOVE: 'Drop here to remove',
+  LBL_LIST_SETTINGS_EMPTY: 'All fields are in use',
+  LBL_LIST_SETTINGS_NO_MATCHING: 'No such field',
+  LBL_LIST_SETTINGS_RESTORE: 'Start over',
+  LBL_LIST_SETTINGS_RESTORE_CONFIRM: 'Go back to the first layout?',
+  LBL_LIST_SETTINGS_ERROR_EMPTY: 'Choose at least one field.',
+  LBL_LIST_FILTER: 'Search fields',
 
   LBL_FACET_MODIFIED_BY_ME: 'Changed by me',
   LBL_FACET_MY_FAVORITES: 'My favorites',

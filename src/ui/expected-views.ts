@@ -9,7 +9,6 @@ declare module './component-registry' {
   interface ViewTypes {
     'callerid-settings': ViewClass;
     errorEmulation: ViewClass;
-    'list-settings-edit': ViewClass;
     'maps-filtered-list': ViewClass;
     'notification-settings': ViewClass;
     'recurrence-edit': ViewClass;

@@ -1,6 +1,6 @@
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { TarvoView } from '../tarvo-view';
-import { Drag, type DragArea } from './drag';
+import { Drag } from './drag';
 import type { GestureStart } from './gestures';
 
 /** A view that shows a list in the user's own order. */
@@ -11,7 +11,13 @@ export interface ReorderableView<Item> extends TarvoView {
   onItemsOrderChanged(items: Item[]): void;
 }
 
-export interface ReorderOptions<Item> extends DragArea {
+export interface ReorderOptions<Item> {
+  /** Class of an entry. It carries its place in the list as data value "index"; an empty slot with -1 stands first. */
+  item: string;
+  /** Class of the layer over the list that receives the floating copy of the entry. */
+  clone: string;
+  /** Class of the element that scrolls. */
+  scroll: string;
   view: ReorderableView<Item>;
   /** The list as the view shows it. */
   getItems(): Item[];
@@ -30,7 +36,6 @@ const STEPS: Record<string, number> = { ArrowUp: -2, ArrowDown: 1 };
 export class DragAndDropReorder<Item> {
   readonly #options: ReorderOptions<Item>;
   #drag?: Drag;
-  #touch = new AbortController();
   #scrollTop = 0;
 
   constructor(options: ReorderOptions<Item>) {
@@ -61,27 +66,31 @@ export class DragAndDropReorder<Item> {
     this.#startDrag(currentTarget.closest(`.${this.#options.item}`), { x: clientX, y: clientY });
   };
 
-  #startDrag(item: HTMLElement, start: GestureStart): void {
-    if (this.#drag || this.#options.view.isLoading) return;
-    const drag = new Drag(this.#options.view.el, item, this.#options, start);
-    const touch = new AbortController();
-    const drop = () => {
-      const target = this.#endDrag();
-      if (target !== undefined) this.#moveItem(getIndex(item), target);
-    };
-    document.addEventListener('pointermove', ({ clientX, clientY }) => drag.move(clientX, clientY), touch);
-    document.addEventListener('pointerup', drop, touch);
-    document.addEventListener('pointercancel', drop, touch);
-    [this.#drag, this.#touch] = [drag, touch];
+  #startDrag(entry: HTMLElement, start: GestureStart): void {
+    const { view, item, clone, scroll } = this.#options;
+    if (this.#drag || view.isLoading) return;
+    this.#drag = new Drag(view.el, entry, start, {
+      layer: `.${clone}`,
+      target: `.${item}`,
+      // Behind the entry before it, the dragged one already is.
+      canDrop: (target) => target !== entry && target.nextElementSibling !== entry,
+      strips: [
+        { strip: '.area--auto-scroll--top', scroller: `.${scroll}`, top: -3 },
+        { strip: '.area--auto-scroll--bottom', scroller: `.${scroll}`, top: 3 },
+      ],
+      isVertical: true,
+      activeClass: `${item}--active`,
+      hoveredClass: `${item}--hovered`,
+      onDrop: (target) => {
+        this.#drag = undefined;
+        if (target) this.#moveItem(getIndex(entry), getIndex(target));
+      },
+    });
   }
 
-  /** Gives the index of the entry behind which the dragged one was dropped, if it was. */
-  #endDrag(): number | undefined {
-    if (!this.#drag) return undefined;
-    const target = this.#drag.end();
+  #endDrag(): void {
+    this.#drag?.end();
     this.#drag = undefined;
-    this.#touch.abort();
-    return target;
   }
 
   readonly #onKeyDown = (event: JQuery.KeyDownEvent): void => {

@@ -1,94 +1,117 @@
 import type { GestureStart } from './gestures';
 
-/** Class names in the markup of a list whose entries can be dragged. */
-export interface DragArea {
-  /** An entry. It carries its place in the list as data value "index"; an empty slot with -1 stands first. */
-  item: string;
-  /** The layer over the list that receives the floating copy of the entry. */
-  clone: string;
-  /** The element that scrolls. */
-  scroll: string;
+/** A strip at the edge of something that scrolls: it goes on while the finger rests there. Pixels a step. */
+interface ScrollStrip {
+  strip: string;
+  scroller: string;
+  left?: number;
+  top?: number;
 }
 
-/** Strips over the ends of the list that scroll it while the finger rests on them: class and pixels a step. */
-const SCROLL_STRIPS = { 'area--auto-scroll--top': -3, 'area--auto-scroll--bottom': 3 };
+/** What decides where things go when they are dragged. All selectors look inside the root. */
+export interface DragRules {
+  /** The layer that receives the floating copy. */
+  layer: string;
+  /** What the copy can be dropped on ... */
+  target: string;
+  /** ... when nothing speaks against this one. */
+  canDrop?(target: HTMLElement): boolean;
+  strips: ScrollStrip[];
+  /** The copy leaves its column for nothing. */
+  isVertical?: boolean;
+  /** Class of the thing while it is dragged, and of the target while the finger is over it. */
+  activeClass: string;
+  hoveredClass: string;
+  /** The finger is lifted. */
+  onDrop(target?: HTMLElement): void;
+}
+
 const SCROLL_DELAY = 200;
 const SCROLL_STEP_TIME = 16;
 
-/** An entry of a list on its way to another place: a copy of it follows the finger. */
+/** Something on its way to another place: a copy of it follows the finger until that is lifted. */
 export class Drag {
   readonly #root: HTMLElement;
   readonly #item: HTMLElement;
-  readonly #area: DragArea;
+  readonly #rules: DragRules;
+  readonly #start: GestureStart;
   readonly #clone: HTMLElement;
-  /** From the top of the clone's layer to the finger, when the clone lies over its entry. */
-  readonly #grip: number;
-  #hovered: HTMLElement | null = null;
+  readonly #touch = new AbortController();
+  #hovered?: HTMLElement;
   #scrolling?: ReturnType<typeof setTimeout>;
 
-  constructor(root: HTMLElement, item: HTMLElement, area: DragArea, start: GestureStart) {
+  constructor(root: HTMLElement, item: HTMLElement, start: GestureStart, rules: DragRules) {
     this.#root = root;
     this.#item = item;
-    this.#area = area;
+    this.#start = start;
+    this.#rules = rules;
     this.#clone = item.cloneNode(true) as HTMLElement;
-    const box = item.getBoundingClientRect();
-    const layer = this.#find(area.clone);
-    const origin = layer?.getBoundingClientRect() ?? box;
-    this.#grip = start.y - box.top + origin.top;
-    // What is under the finger shall be the list, not the copy.
-    this.#clone.inert = true;
-    this.#clone.style.cssText = `inset: 0 auto auto ${box.left - origin.left}px; position: absolute; width: ${box.width}px`;
-    layer?.append(this.#clone);
+    this.#placeClone();
     this.#mark(true);
-    this.move(start.x, start.y);
+    this.#move(start);
+    const options = { signal: this.#touch.signal };
+    document.addEventListener('pointermove', ({ clientX: x, clientY: y }) => this.#move({ x, y }), options);
+    document.addEventListener('pointerup', () => this.#drop(), options);
+    document.addEventListener('pointercancel', () => this.#drop(), options);
   }
 
-  move(x: number, y: number): void {
-    this.#clone.style.transform = `translate3d(0, ${y - this.#grip}px, 0)`;
-    const strips = Object.keys(SCROLL_STRIPS).map((name) => `.${name}`);
-    const hovered = document
-      .elementFromPoint(x, y)
-      ?.closest<HTMLElement>([`.${this.#area.item}`, ...strips].join());
-    if (hovered !== this.#hovered) this.#hover(hovered ?? null);
+  /** The copy lies over the original. What is under the finger shall be the page, not the copy. */
+  #placeClone(): void {
+    const layer = this.#root.querySelector(this.#rules.layer);
+    const box = this.#item.getBoundingClientRect();
+    const origin = layer?.getBoundingClientRect() ?? box;
+    const place = `${box.top - origin.top}px auto auto ${box.left - origin.left}px`;
+    this.#clone.inert = true;
+    this.#clone.style.cssText = `inset: ${place}; position: absolute; width: ${box.width}px`;
+    layer?.append(this.#clone);
   }
 
-  /** Puts the copy away. Gives the index of the entry behind which the dragged one was dropped, if it was. */
-  end(): number | undefined {
-    const target = this.#hovered;
-    this.#hover(null);
-    this.#mark(false);
-    this.#clone.remove();
-    return target && this.#canDropBehind(target) ? Number(target.dataset.index) : undefined;
+  #move({ x, y }: GestureStart): void {
+    const { isVertical, target, strips } = this.#rules;
+    const left = isVertical ? 0 : x - this.#start.x;
+    this.#clone.style.transform = `translate3d(${left}px, ${y - this.#start.y}px, 0)`;
+    const places = [target, ...strips.map(({ strip }) => strip)].join();
+    const hovered = document.elementFromPoint(x, y)?.closest<HTMLElement>(places) ?? undefined;
+    if (hovered !== this.#hovered) this.#hover(hovered);
   }
 
-  #hover(element: HTMLElement | null): void {
+  #hover(element?: HTMLElement): void {
     clearInterval(this.#scrolling);
-    const className = `${this.#area.item}--hovered`;
-    this.#hovered?.classList.remove(className);
+    const { hoveredClass, strips } = this.#rules;
+    this.#hovered?.classList.remove(hoveredClass);
     this.#hovered = element;
     if (!element) return;
-    if (this.#canDropBehind(element)) element.classList.add(className);
-    const [, step] = Object.entries(SCROLL_STRIPS).find(([name]) => element.classList.contains(name)) ?? [];
-    if (step) this.#scrolling = setTimeout(() => this.#scroll(step), SCROLL_DELAY);
+    if (this.#isTarget(element)) element.classList.add(hoveredClass);
+    const found = strips.find(({ strip }) => element.matches(strip));
+    if (found) this.#scrolling = setTimeout(() => this.#scroll(found), SCROLL_DELAY);
   }
 
-  /** Behind the entry before it, the dragged one already is. */
-  #canDropBehind(element: HTMLElement): boolean {
-    const isItem = element.classList.contains(this.#area.item);
-    return isItem && element !== this.#item && element.nextElementSibling !== this.#item;
+  #isTarget(element: HTMLElement): boolean {
+    const { target, canDrop } = this.#rules;
+    return element.matches(target) && canDrop?.(element) !== false;
   }
 
-  #scroll(step: number): void {
-    const scroller = this.#find(this.#area.scroll);
-    this.#scrolling = setInterval(() => scroller?.scrollBy(0, step), SCROLL_STEP_TIME);
+  #scroll({ scroller, left = 0, top = 0 }: ScrollStrip): void {
+    const element = this.#root.querySelector(scroller);
+    this.#scrolling = setInterval(() => element?.scrollBy(left, top), SCROLL_STEP_TIME);
   }
 
   #mark(isDragged: boolean): void {
-    this.#item.classList.toggle(`${this.#area.item}--active`, isDragged);
-    this.#find('area--draggable')?.classList.toggle('area--draggable--active', isDragged);
+    this.#item.classList.toggle(this.#rules.activeClass, isDragged);
+    this.#root.querySelector('.area--draggable')?.classList.toggle('area--draggable--active', isDragged);
   }
 
-  #find(className: string): HTMLElement | null {
-    return this.#root.querySelector<HTMLElement>(`.${className}`);
+  #drop(): void {
+    const target = this.#hovered;
+    this.end();
+    this.#rules.onDrop(target && this.#isTarget(target) ? target : undefined);
+  }
+
+  /** Gives the drag up: everything is as it was. */
+  end(): void {
+    this.#touch.abort();
+    this.#hover();
+    this.#mark(false);
+    this.#clone.remove();
   }
 }

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright';
+import type { Locator, Page } from 'playwright';
 import { expect } from 'vitest';
 import { enter, journey, noteRequests } from './journey.ts';
 
@@ -55,4 +55,32 @@ journey('a filter is applied, kept on the phone, moved to the server and opened 
   await page.getByRole('button', { name: 'Edit Filter' }).click();
   await getItem(page, 1).getByText('Sally').waitFor();
   expect(await getItem(page).getByLabel('Value').inputValue()).toBe('Porto');
+});
+
+/** Holds a thing until it can be dragged, and drops it on another. */
+async function drag(page: Page, thing: Locator, place: Locator): Promise<void> {
+  const getMiddle = async (target: Locator) => {
+    const { x = 0, y = 0, width = 0, height = 0 } = (await target.boundingBox()) ?? {};
+    return [x + width / 2, y + height / 2] as const;
+  };
+  await page.mouse.move(...(await getMiddle(thing)));
+  await page.mouse.down();
+  await page.locator('.area--draggable--active').waitFor();
+  await page.mouse.move(...(await getMiddle(place)));
+  await page.mouse.up();
+}
+
+journey('the phone number comes into the rows of a list, and stays there', async ({ page }) => {
+  await openAccounts(page);
+  const item = page.locator('#content article').first();
+  await item.waitFor();
+  const getItemText = () => item.innerText();
+  expect(await getItemText()).not.toMatch(/\+\d\d/);
+  await page.getByRole('button', { name: 'Arrange the list' }).click();
+  await drag(page, page.getByText('Phone'), page.locator('.horizontal-scroll .area--new-item').first());
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.poll(getItemText).toMatch(/\+\d\d/);
+  await page.reload();
+  await item.waitFor();
+  expect(await getItemText()).toMatch(/\+\d\d/);
 });

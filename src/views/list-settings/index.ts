@@ -1,0 +1,10 @@
+import type { Area } from '../../ui/areas/area';
+import { ListSettingsEditView } from './list-settings-edit-view';
+import './list-settings.css';
+
+/** The screen on which users arrange the fields of a list's items. */
+const listSettings: Area = {
+  views: [{ baseType: 'list-settings-edit', cmp: ListSettingsEditView }],
+  templates: import.meta.glob('./*.hbs', { eager: true, import: 'default' }),
+};
+export default listSettings;
