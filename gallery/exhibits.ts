@@ -1,7 +1,8 @@
 import { select } from 'd3-selection';
 import type { ChartData, Direction } from '../src/charts/base/chart-data.ts';
+import type { Drawable } from '../src/charts/base/selections.ts';
 import type { loadCharts } from '../src/charts/load-charts.ts';
-import { type DataKind, getDays, getForecast, getQuarters, getStages } from './sample-data.ts';
+import { type DataKind, getClosing, getDays, getForecast, getQuarters, getStages } from './sample-data.ts';
 
 interface Circumstances {
   charts: Awaited<ReturnType<typeof loadCharts>>;
@@ -82,16 +83,24 @@ export const exhibits: Exhibit[] = [
         ),
     }),
   ),
+  {
+    name: 'Bubbles',
+    draw(element, { charts, data, direction }) {
+      const chart = charts.charts.bubbleChart().direction(direction).colorData('class', { step: 2 });
+      chart.groupBy(({ stage }) => stage).filterBy(({ probability }) => probability);
+      return show(element, chart, getClosing(data));
+    },
+  },
 ];
 
 /** Calls a chart on an element as its callers do. */
-function show<Chart extends { (elements: Bound): void; render(): void }>(
+function show<Item, Chart extends { (elements: Bound<Item>): void; render(): void }>(
   element: SVGSVGElement,
   chart: Chart,
-  data: ChartData,
+  data: ChartData<Item>,
 ): Chart {
   select<SVGSVGElement, unknown>(element).datum(data).call(chart);
   return chart;
 }
 
-type Bound = Parameters<ReturnType<Circumstances['charts']['charts']['pieChart']>>[0];
+type Bound<Item> = Drawable<SVGSVGElement, ChartData<Item>>;

@@ -111,3 +111,15 @@ export function getForecast(kind: DataKind, isOfOne: boolean): ChartData {
     data: bars.length > 0 ? [...bars, ...lines] : [],
   };
 }
+
+/** Deals by the days on which they are expected to close. */
+export function getClosing(kind: DataKind): ChartData<Record<string, unknown>> {
+  const counts: Partial<Record<DataKind, number>> = { empty: 0, 'one point': 1, huge: 200 };
+  const deals = Array.from({ length: counts[kind] ?? 10 }, (_, index) => ({
+    x: new Date(Date.UTC(2024, 0, 8 + ((index * 17) % 80))).toISOString().slice(0, 10),
+    y: (kind === 'negative' && index % 3 === 0 ? -1 : 1) * ((index * 7) % 11) * 4000,
+    probability: String(((index % 4) + 1) * 20),
+    stage: `${STAGES[index % 4]}${kind === 'long labels' ? `: ${LONG}` : ''}`,
+  }));
+  return { properties: { title: 'Closing soon', xDataType: 'datetime', yDataType: 'currency' }, data: deals };
+}

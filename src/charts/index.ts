@@ -1,4 +1,5 @@
 import './charts.css';
+import { bubbleChart } from './bubble/bubble-chart';
 import { funnelChart } from './funnel/funnel-chart';
 import { funnel } from './funnel/funnel-model';
 import { lineChart } from './line/line-chart';
@@ -33,5 +34,5 @@ export const fravel = {
   tooltip,
   language,
   models: { axis, funnel, headers, line, menu, multibar, pie, scatter, scroller },
-  charts: { funnelChart, lineChart, multibarChart, paretoChart, pieChart },
+  charts: { bubbleChart, funnelChart, lineChart, multibarChart, paretoChart, pieChart },
 };

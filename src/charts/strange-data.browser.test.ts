@@ -1,21 +1,42 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { ChartData, ChartPoint, ChartSeries } from './base/chart-data';
+import type { Drawable } from './base/selections';
 import { drawOnPage } from './chart-test-page';
 import { fravel } from './index';
 
 const ATTACK = '<img src=x onerror="document.title=1">';
 
-const charts = {
-  pie: () => fravel.charts.pieChart(),
-  donut: () => fravel.charts.pieChart().donut(true).hole(12).donutLabelsOutside(false),
-  funnel: () => fravel.charts.funnelChart(),
-  'stacked bars': () => fravel.charts.multibarChart().showValues('total'),
-  'horizontal bars, side by side': () =>
-    fravel.charts.multibarChart().vertical(false).stacked(false).showValues(true).allowScroll(false),
-  lines: () => fravel.charts.lineChart(),
-  areas: () => fravel.charts.lineChart().isArea(true).interpolate('cardinal'),
-  pareto: () => fravel.charts.paretoChart().showValues('total'),
+/** Draws a chart, and gives what draws it again. */
+const draw = <Item>(
+  chart: { (elements: Drawable<SVGSVGElement, ChartData<Item>>): void; update(): void },
+  data: ChartData<Item>,
+) => ({ element: drawOnPage(chart, data), update: () => chart.update() });
+
+const { charts: kinds } = fravel;
+const charts: Record<string, (data: ChartData) => ReturnType<typeof draw>> = {
+  pie: (data) => draw(kinds.pieChart(), data),
+  donut: (data) => draw(kinds.pieChart().donut(true).hole(12).donutLabelsOutside(false), data),
+  funnel: (data) => draw(kinds.funnelChart(), data),
+  'stacked bars': (data) => draw(kinds.multibarChart().showValues('total'), data),
+  'horizontal bars, side by side': (data) =>
+    draw(kinds.multibarChart().vertical(false).stacked(false).showValues(true).allowScroll(false), data),
+  lines: (data) => draw(kinds.lineChart(), data),
+  areas: (data) => draw(kinds.lineChart().isArea(true).interpolate('cardinal'), data),
+  pareto: (data) => draw(kinds.paretoChart().showValues('total'), data),
+  bubbles: (data) =>
+    draw(
+      kinds.bubbleChart().groupBy(({ key }) => key),
+      getBubbles(data),
+    ),
 };
+
+/** The points of all series, each with a date. */
+const getBubbles = ({ properties, data }: ChartData): ChartData<Record<string, unknown>> => ({
+  properties,
+  data: data?.flatMap(({ key, values = [] }) =>
+    values.map((point, index) => ({ ...point, key, x: `2024-02-${10 + (index % 19)}` })),
+  ),
+});
 
 const createSeries = (key: string, amounts: unknown[]): ChartSeries => ({
   key,
@@ -70,13 +91,12 @@ beforeEach(() => {
   document.title = 'Test';
 });
 
-describe.each(Object.entries(charts))('%s', (_name, create) => {
+describe.each(Object.entries(charts))('%s', (_name, drawChart) => {
   it.each(Object.entries(strange))('draws %s, and the same again', (_kind, getData) => {
-    const chart = create();
-    const element = drawOnPage(chart, getData());
+    const { element, update } = drawChart(getData());
     const drawing = element.outerHTML;
     expect(drawing).not.toMatch(/NaN|Infinity/);
-    chart.update();
+    update();
     expect(findChange(drawing, element.outerHTML)).toBeUndefined();
 
     // Tooltips hold labels as well.
