@@ -8,7 +8,10 @@ import type { AreaRow } from './ui/areas/area';
 export const areas = {
   addressEdit: { views: ['address-edit'], load: () => import('./views/address-edit') },
   about: { views: ['about'], load: () => import('./views/about') },
-  dashlets: { views: ['dashboard'], load: () => import('./dashlets') },
+  dashlets: {
+    views: ['dashboard', 'activitystream-dashlet', { baseType: 'list', module: 'Activities' }],
+    load: () => import('./dashlets'),
+  },
   documentMerges: {
     views: [{ baseType: 'list', module: 'DocumentMerges' }],
     load: () => import('./views/document-merges'),
@@ -31,6 +34,10 @@ export const areas = {
   listSettings: {
     views: ['list-settings-edit'],
     load: () => import('./views/list-settings'),
+  },
+  posts: {
+    views: ['taggable', { baseType: 'list', module: 'Comments' }],
+    load: () => import('./views/posts'),
   },
 } satisfies Record<string, AreaRow>;
 

@@ -13,7 +13,7 @@ interface Rollup {
   key?: string;
   /** People give this value themselves for as long as there are no source records. */
   typed?: string;
-  values(sources: StoredRecord[], owner: StoredRecord): Record<string, unknown>;
+  values(sources: StoredRecord[], owner: StoredRecord, records: RecordStore): Record<string, unknown>;
 }
 
 const ROLLUPS: Rollup[] = [
@@ -35,9 +35,9 @@ const ROLLUPS: Rollup[] = [
     module: 'Activities',
     source: 'Comments',
     key: 'parent_id',
-    values: (comments) => ({
+    values: (comments, _activity, records) => ({
       comment_count: comments.length,
-      last_comment: describeComment(comments.at(-1)),
+      last_comment: describeComment(records, comments.at(-1)),
     }),
   },
   { module: 'PurchasedLineItems', values: totalsOf(purchasedLineItems) },
@@ -76,7 +76,7 @@ function renew(
   const sources = groupBy([...records.all(source)], key);
   return [...records.all(module)].filter((owner) => {
     const own = sources[owner.id] ?? [];
-    const next = values(own, owner);
+    const next = values(own, owner, records);
     if (typed) {
       if (!own.length && isEmpty(owner._calculated)) delete next[typed];
       next._calculated = own.length ? { [typed]: { write: 'no' } } : {};
@@ -104,6 +104,11 @@ function rateOf({ base_rate }: StoredRecord): number {
   return Number(base_rate) || 1;
 }
 
-function describeComment(comment: StoredRecord | undefined): object {
-  return comment ? pick(comment, ['id', 'data', 'date_entered', 'created_by']) : {};
+function describeComment(records: RecordStore, comment: StoredRecord | undefined): object {
+  if (!comment) return {};
+  const author = records.find('Users', comment.created_by);
+  return {
+    ...pick(comment, ['id', 'data', 'date_entered', 'created_by']),
+    created_by_name: `${author?.first_name} ${author?.last_name}`,
+  };
 }

@@ -11,7 +11,7 @@ import {
   filterOperators,
 } from '../modules/index.ts';
 import { globalViews } from './dashlet-views.ts';
-import { describeModule, fieldLabelKey } from './module-metadata.ts';
+import { describeModule, fieldLabelKey, fieldsOf } from './module-metadata.ts';
 import { serverConfig } from './server-config.ts';
 
 export interface ServerIdentity {
@@ -142,15 +142,18 @@ function describeLabels(language: Language) {
     app_strings: translate(appStrings),
     app_list_strings: Object.fromEntries(Object.entries(lists).map(([name, list]) => [name, list[language]])),
     mod_strings: Object.fromEntries(
-      modules.map(({ name, singular, plural, fields, labels }) => [
-        name,
+      modules.map((module) => [
+        module.name,
         {
-          LBL_MODULE_NAME: plural[language],
-          LBL_MODULE_NAME_SINGULAR: singular[language],
+          LBL_MODULE_NAME: module.plural[language],
+          LBL_MODULE_NAME_SINGULAR: module.singular[language],
           ...Object.fromEntries(
-            Object.entries(fields).map(([field, { label }]) => [fieldLabelKey(field), label[language]]),
+            Object.entries(fieldsOf(module)).map(([field, { label }]) => [
+              fieldLabelKey(field),
+              label[language],
+            ]),
           ),
-          ...translate(labels ?? {}),
+          ...translate(module.labels ?? {}),
         },
       ]),
     ),

@@ -1,5 +1,6 @@
 import type { ModuleMetadata } from '../../src/framework/metadata/metadata-types.ts';
-import type { ModuleDefinition } from '../module-definition.ts';
+import type { ModuleDefinition, SampleField } from '../module-definition.ts';
+import { moduleNames } from '../modules/module-names.ts';
 import { describeFieldDependencies } from './field-dependencies.ts';
 
 /** The key under which the name of a field stands among its module's labels. */
@@ -7,9 +8,18 @@ export function fieldLabelKey(name: string): string {
   return `LBL_${name.toUpperCase()}`;
 }
 
+/** Leads to what was written about a record, and done with it. */
+const stream: SampleField = { type: 'link', module: 'Activities', label: moduleNames.Activities.plural };
+
+/** The fields that clients hear of. */
+export function fieldsOf({ fields, settings }: ModuleDefinition): ModuleDefinition['fields'] {
+  return settings?.activityStreamEnabled ? { ...fields, activities: stream } : fields;
+}
+
 /** A module as clients get to know it. */
 export function describeModule(module: ModuleDefinition): ModuleMetadata {
-  const { fields, views, subpanels, layouts = {}, filters = {}, settings = {}, dependencies = [] } = module;
+  const fields = fieldsOf(module);
+  const { views, subpanels, layouts = {}, filters = {}, settings = {}, dependencies = [] } = module;
   const components = subpanels.map((link) => ({
     context: { link },
     label: fieldLabelKey(link),

@@ -1,5 +1,6 @@
 import './dashboard/dashboard.css';
 import './base/dashlet.css';
+import './stream/activity-stream.css';
 import { app } from '../framework/app';
 import type { Area } from '../ui/areas/area';
 import { DashletView } from './base/dashlet-view';
@@ -9,6 +10,8 @@ import { inboxItemProvider } from './lists/inbox-item-provider';
 import { ListViewDashlet } from './lists/list-view-dashlet';
 import { ProcessInboxDashlet } from './lists/process-inbox-dashlet';
 import { TabbedListViewDashlet } from './lists/tabbed-list-view-dashlet';
+import { activityProvider } from './stream/activity-provider';
+import { ActivityStreamDashlet } from './stream/activity-stream-dashlet';
 
 /** What extensions build their own dashlets on. */
 export { DashletView };
@@ -21,8 +24,12 @@ const dashlets: Area = {
     { baseType: 'tabbed-list-view-dashlet', cmp: TabbedListViewDashlet },
     { baseType: 'tabbed-list-view-dashlet', module: 'zulo_Inbox', cmp: ProcessInboxDashlet },
     { baseType: 'cases-summary', cmp: CasesSummaryDashlet },
+    { baseType: 'activitystream-dashlet', cmp: ActivityStreamDashlet },
+    { baseType: 'list', module: 'Activities', cmp: ActivityStreamDashlet },
   ],
   templates: import.meta.glob('./**/*.hbs', { eager: true, import: 'default' }),
-  start: () => app.listItemDataProviders.add(inboxItemProvider),
+  start() {
+    for (const provider of [inboxItemProvider, activityProvider]) app.listItemDataProviders.add(provider);
+  },
 };
 export default dashlets;

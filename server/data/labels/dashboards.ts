@@ -32,6 +32,13 @@ export const dashboardLabels: Record<string, Texts> = {
   LBL_DASHLET_ITEMS: texts('Line items', 'Positionen'),
   LBL_MOBILE_DASHLET_EMPTY: texts('Nothing to show here yet.', 'Hier gibt es noch nichts zu sehen.'),
   ERR_MOBILE_DASHLET_NOT_LOADED: texts('This could not be loaded.', 'Das konnte nicht geladen werden.'),
+  LBL_MOBILE_POST_HINT: texts(
+    'Write something. @ names a colleague, # a record.',
+    'Schreiben Sie etwas. @ nennt Kollegen, # einen Datensatz.',
+  ),
+  LBL_MOBILE_POST_ADD: texts('Tell your colleagues something', 'Etwas mitteilen'),
+  LBL_MOBILE_NOT_FOR_THEM: texts('can not see this', 'darf das nicht sehen'),
+  LBL_MOBILE_MORE_COMMENTS: texts('{{{count}}} more', '{{{count}}} weitere'),
   LBL_MOBILE_MY_ITEMS: texts('Mine', 'Meine'),
   LBL_MOBILE_TEAM_ITEMS: texts('My teams', 'Meine Teams'),
   LBL_MOBILE_DASHLET_DAYS: texts('Days', 'Tage'),

@@ -40,8 +40,9 @@ function addMentions({ value, tags = [] }: Comment): string {
   return tags.filter(isReference).reduce((text, tag) => {
     const { module, id, name } = tag;
     const mention = visible.includes(module) ? link(tag, app.lang.get(name)) : escapeHtml(name);
-    // A name can hold an address, which is a link by now.
-    return text.replaceAll(toMarkup(`@[${module}:${id}:${name}]`), () => mention);
+    // A name can hold an address, which is a link by now. The app itself writes it with its markup escaped.
+    const marks = [name, escapeHtml(name)].map((each) => toMarkup(`@[${module}:${id}:${each}]`));
+    return marks.reduce((result, mark) => result.replaceAll(mark, () => mention), text);
   }, toMarkup(value));
 }
 

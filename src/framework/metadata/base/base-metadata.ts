@@ -5,7 +5,7 @@ import { documentMerges } from './document-merges';
 import { documentTemplates } from './document-templates';
 import { docusignEnvelopes } from './docusign-envelopes';
 import { emailTemplates, userSignatures } from './email-parts';
-import { activities, processInbox, tags } from './small-modules';
+import { activities, comments, processInbox, tags } from './small-modules';
 
 /** Hash of the metadata that the app ships: nothing of a server is stored yet. */
 export const BASE_HASH = '_base_';
@@ -69,6 +69,7 @@ export function createBaseMetadata({ app_strings, mod_strings }: LabelFile): Met
       About: about,
       Login: login,
       Activities: activities,
+      Comments: comments,
       Tags: tags,
       zulo_Inbox: processInbox,
       Calendar: calendar,

@@ -3,11 +3,30 @@ import { ALL_RECORDS, defineFilters } from './filters';
 import { defineFields, getRecordFields } from './record-fields';
 import { defineRecentView, defineView } from './views';
 
+/** What was written or done, with the names of records in it, and what it is about. */
+const postFields = {
+  data: { type: 'json' },
+  parent_id: { type: 'id' },
+  parent_type: { type: 'varchar' },
+};
+
 /** The stream of what happened. Its dashlet has no fields; the limit of posts is set with each server. */
 export const activities: ModuleMetadata = {
   _hash: 'ActivitiesHash',
-  fields: {},
+  fields: defineFields({
+    ...postFields,
+    activity_type: { type: 'varchar' },
+    comments: { type: 'link', relationship: 'comments' },
+  }),
   views: { 'activitystream-dashlet': { meta: { view: {} } } },
+  layouts: {},
+};
+
+/** What is written about an entry of the stream. */
+export const comments: ModuleMetadata = {
+  _hash: 'CommentsHash',
+  fields: defineFields(postFields),
+  views: {},
   layouts: {},
 };
 

@@ -13,6 +13,10 @@ const COLORS = ['ocean', 'green', 'purple', 'orange', 'pacific', 'pink'];
 /** People and companies have a badge of their own: whoever can be written to. All others have that of their module. */
 export function getRecordBadge(record: TarvoBean, name: string): RecordBadge | undefined {
   if (!record.getFieldDefinition('email')) return undefined;
-  const color = COLORS[Math.abs(getHashCode(record.id ?? name)) % COLORS.length] ?? '';
+  return getPersonBadge(record.id ?? name, name);
+}
+
+export function getPersonBadge(id: string, name: string): RecordBadge {
+  const color = COLORS[Math.abs(getHashCode(id)) % COLORS.length] ?? '';
   return { initials: getInitials(name), color };
 }

@@ -1,0 +1,121 @@
+import { find, flatMap } from 'lodash-es';
+import { logError } from '../../app/logger';
+import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { ViewDefinition } from '../../ui/container/view-definition';
+import type { TarvoView } from '../../ui/tarvo-view';
+import { getFilterGroups } from '../../views/filters/ready-filters';
+import { InnerListView } from '../../views/list/inner-list-view';
+import type { DashletViewOptions } from '../base/dashlet-view';
+import { ListViewDashlet } from '../lists/list-view-dashlet';
+import { activityProvider } from './activity-provider';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'activitystream-dashlet': typeof ActivityStreamDashlet;
+  }
+}
+
+const MODULE = 'Activities';
+
+/**
+ * What colleagues write and do, with comments below each entry: on a dashboard, as a screen of its own, or on a tab of
+ * the record that it is about.
+ */
+export class ActivityStreamDashlet extends ListViewDashlet {
+  override _stringType = 'activitystream-dashlet';
+  override template = 'activity-stream';
+  override navigationName = NavigationInitiator.ACTIVITIES_LIST;
+  /** The comments below each entry, by its id. */
+  readonly #comments = new Map<string, TarvoView>();
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .panel__addpost': this.onAddPost, ...own });
+  }
+
+  override getViewDefs(options: DashletViewOptions): ViewDefinition[] {
+    const listParams = {
+      module: MODULE,
+      link: options.parentModel && 'activities',
+      filter: findFilter(this.dashletParams.currentFilterId),
+    };
+    return [
+      {
+        ...this.defineList(options, listParams),
+        listItemTpl: 'activity-item',
+        listItemDataProvider: activityProvider.name,
+        isConfigurableListEnabled: false,
+        contextMenuDisabled: true,
+      },
+    ];
+  }
+
+  get #list(): InnerListView | undefined {
+    const [list] = this.getViews();
+    return list instanceof InnerListView ? list : undefined;
+  }
+
+  override createView(definition: ViewDefinition): TarvoView {
+    const list = super.createView(definition);
+    const showComments = () => this.#showComments().catch(logError);
+    this.listenTo(list, 'view:after:render', showComments);
+    if (list.collection) {
+      this.listenTo(list.collection, 'reset', this.#endComments);
+      this.listenTo(list.collection, 'change data:sync:complete', showComments);
+    }
+    return list;
+  }
+
+  // Comments
+
+  /** Puts the comments below their entries, also when these were drawn anew. */
+  async #showComments(): Promise<void> {
+    const { CommentsListView } = await app.areas.load('posts');
+    const list = this.#list;
+    if (!list || this.disposed) return;
+    for (const entry of list.$('.activitystream-item').get()) {
+      const parentModel = list.collection.get(entry.dataset.id);
+      if (!parentModel?.id || entry.querySelector('.comments')) continue;
+      const comments =
+        this.#comments.get(parentModel.id) ??
+        app.view.createView({ name: CommentsListView, module: 'Comments', parentModel });
+      this.#comments.set(parentModel.id, comments);
+      entry.append(comments.el);
+      comments.render();
+      // With its former entry it has lost its listeners.
+      comments.delegateEvents();
+    }
+    list.reflowScroller();
+  }
+
+  #endComments(): void {
+    for (const comments of this.#comments.values()) comments.dispose();
+    this.#comments.clear();
+  }
+
+  // Posts
+
+  /** Has the user write a post, about the record if the stream is that of one. */
+  async onAddPost(): Promise<void> {
+    const { parentModel } = this.options;
+    const about = parentModel && { parent_id: parentModel.id, parent_type: parentModel.module };
+    const { writePost } = await app.areas.load('posts');
+    await writePost(app.data.createBean(MODULE, about), async (post) => {
+      await post.saveAsync(null, { fields: ['activity_type', 'data', ...Object.keys(about ?? {})] });
+      this.#list?.collection.add(post, { at: 0 });
+      this.#list?.render();
+    });
+  }
+
+  protected override _dispose(): void {
+    this.#endComments();
+    super._dispose();
+  }
+}
+
+/** The conditions of a filter of the stream. */
+function findFilter(id: unknown) {
+  const filters = flatMap(Object.values(getFilterGroups(MODULE)), (group) => group?.filters ?? []);
+  return id ? find(filters, { id: String(id) })?.filter_definition : undefined;
+}

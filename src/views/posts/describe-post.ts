@@ -1,0 +1,16 @@
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { getPersonBadge, type RecordBadge } from '../list/item-data/record-badge';
+
+/** What templates show of a post, a comment or an activity. */
+interface PostData {
+  author: RecordBadge & { name: string };
+  date: unknown;
+  /** What was written or done. */
+  data: unknown;
+}
+
+export function describePost({ attributes }: TarvoBean): PostData {
+  const { created_by, created_by_name, date_entered, data } = attributes;
+  const name = String(created_by_name ?? '');
+  return { author: { name, ...getPersonBadge(String(created_by ?? name), name) }, date: date_entered, data };
+}

@@ -1,0 +1,55 @@
+import { without } from 'lodash-es';
+import { buildSearchTermFilter } from '../../app/utils/model-search';
+import { app } from '../../framework/app';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import { getRecordName } from '../../framework/records/record-names';
+import type { FetchOptions } from '../../framework/records/sync-options';
+import type { SearchTerm } from './search-term';
+import type { TaggedRecord } from './tagged-text';
+
+/** A record that can be named in a post. */
+export interface Match extends TaggedRecord {
+  /** A colleague who may not see what the post is about. */
+  hasNoAccess: boolean;
+}
+
+const LIMIT = 8;
+const NAME_FIELDS = ['name', 'first_name', 'last_name'];
+
+/** Colleagues whose names fit what was typed after "@", or records of any module after "#". */
+export async function findRecords(
+  { trigger, term }: SearchTerm,
+  subject: { module?: string; id?: string },
+): Promise<Match[]> {
+  const found = await (trigger === '@'
+    ? load(app.data.createBeanCollection('Users'), {
+        filter: buildSearchTermFilter('Users', term),
+        params: { has_access_module: subject.module, has_access_record: subject.id },
+      })
+    : load(app.data.createMixedBeanCollection(), {
+        query: term,
+        fields: ['name'],
+        module_list: without(app.metadata.getModuleNames({ filter: 'visible' }), 'Employees', 'Users'),
+        params: { search_fields: NAME_FIELDS.join(',') },
+      }));
+  return found.map((record) => ({
+    module: record.module,
+    id: String(record.id),
+    name: getRecordName(record),
+    hasNoAccess: record.get('has_access') === false,
+  }));
+}
+
+/** Asks the server also when some records are kept on the device: those are only a part. */
+function load(collection: BeanCollection, options: FetchOptions<BeanCollection>): Promise<BeanCollection> {
+  collection.offlineReadDisabled = true;
+  return new Promise((resolve, reject) => {
+    collection.fetch({
+      limit: LIMIT,
+      message: null,
+      ...options,
+      success: resolve,
+      error: (_collection, error) => reject(error),
+    });
+  });
+}

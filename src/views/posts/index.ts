@@ -1,0 +1,17 @@
+import './posts.css';
+import type { Area } from '../../ui/areas/area';
+import { CommentsListView } from './comments-list-view';
+import { TaggableView } from './taggable-view';
+
+export { writePost } from './write-post';
+export { CommentsListView };
+
+/** What users write to each other: the screen to write on, and the comments on a post. */
+const posts: Area = {
+  views: [
+    { baseType: 'taggable', cmp: TaggableView },
+    { baseType: 'list', module: 'Comments', cmp: CommentsListView },
+  ],
+  templates: import.meta.glob('./**/*.hbs', { eager: true, import: 'default' }),
+};
+export default posts;

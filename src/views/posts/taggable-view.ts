@@ -1,0 +1,184 @@
+import { debounce, escapeRegExp } from 'lodash-es';
+import { isOnline } from '../../app/utils/connection';
+import { toggleKeyboardOverlayFix } from '../../app/utils/keyboard-overlay-fix';
+import { getModuleColorClass } from '../../app/utils/modules';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { LatestLoad } from '../../framework/utils/latest-load';
+import { StaticView } from '../../ui/static-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { findRecords, type Match } from './find-records';
+import { findSearchTerm, type SearchTerm } from './search-term';
+import { TaggedText } from './tagged-text';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    taggable: typeof TaggableView;
+  }
+}
+
+/** The user has stopped typing a name. */
+const SEARCH_DELAY = 600;
+
+/**
+ * Writes a post or a comment. "@" finds colleagues to mention, "#" records to refer to. Save gives the text to the
+ * record of the context as `value` and `tags`, and has the record say "save"; whoever opened the screen does the rest.
+ * A record with a `post` only shows that.
+ */
+export class TaggableView extends StaticView {
+  override _stringType = 'taggable';
+  override template = 'taggable';
+  override className = 'view__taggable';
+  readonly #text = new TaggedText();
+  readonly #search = new LatestLoad();
+  readonly #searchSoon = debounce((term: SearchTerm) => this.#findMatches(term), SEARCH_DELAY);
+  #term?: SearchTerm;
+  /** What the list was filled for. */
+  #answered?: SearchTerm;
+  #matches: Match[] = [];
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'input .taggable__input': this.onInput,
+      'click .taggable__match': this.onSearchResultClick,
+      ...own,
+    });
+  }
+
+  override initialize(options: TarvoViewOptions): void {
+    super.initialize(options);
+    toggleKeyboardOverlayFix({ isEnabled: true, inputSelector: '.taggable__input' });
+  }
+
+  /** A comment that is only shown. */
+  get post(): unknown {
+    return this.model?.get('post');
+  }
+
+  get #input(): HTMLTextAreaElement | null {
+    return this.el.querySelector('.taggable__input');
+  }
+
+  /** What the post is about: a comment belongs to a post, which tells its record. */
+  get #subject(): { module?: string; id?: string } {
+    const { model } = this;
+    const owner = model?.link?.bean;
+    if (!owner) return { module: model?.module, id: model?.id };
+    const { parent_type, parent_id } = owner.attributes;
+    return {
+      module: parent_type ? String(parent_type) : undefined,
+      id: parent_id ? String(parent_id) : undefined,
+    };
+  }
+
+  override onAfterShow(): void {
+    super.onAfterShow();
+    this.#input?.focus();
+  }
+
+  // Writing
+
+  onInput(): void {
+    const input = this.#input;
+    if (!input) return;
+    const caret = this.#text.edit(input.value);
+    if (caret !== undefined) this.#write(caret);
+    this.#drawHighlights();
+    const isSelecting = input.selectionStart !== input.selectionEnd;
+    this.#term = isSelecting ? undefined : findSearchTerm(input.value, input.selectionStart);
+    this.#search.drop();
+    if (this.#term && !this.#isAnswered(this.#term)) this.#searchSoon(this.#term);
+    else this.#searchSoon.cancel();
+    if (!this.#term) this.#closeList();
+  }
+
+  /** Shows the text as it is by now, with the caret in its place. */
+  #write(caret: number): void {
+    const input = this.#input;
+    if (!input) return;
+    input.value = this.#text.text;
+    input.setSelectionRange(caret, caret);
+  }
+
+  /** The same text lies behind the input, where names can have a colour. */
+  #drawHighlights(): void {
+    const nodes = this.#text.pieces.map(({ text, record }) => {
+      if (!record) return text;
+      const mark = document.createElement('mark');
+      mark.className = getModuleColorClass(record.module);
+      mark.textContent = text;
+      return mark;
+    });
+    // The last line is seen only when something follows its end.
+    this.el.querySelector('.taggable__highlights')?.replaceChildren(...nodes, '\n');
+  }
+
+  // Finding names
+
+  /** More letters can't help where the first ones have found nothing. */
+  #isAnswered({ offset, trigger, term }: SearchTerm): boolean {
+    const last = this.#answered;
+    if (last?.offset !== offset || last.trigger !== trigger) return false;
+    return last.term.trim() === term.trim() || (!this.#matches.length && term.startsWith(last.term));
+  }
+
+  async #findMatches(term: SearchTerm): Promise<void> {
+    if (this.disposed || !isOnline()) return;
+    // Who finds nobody writes on.
+    const matches = await this.#search.run(() => findRecords(term, this.#subject)).catch(() => undefined);
+    if (!matches || this.disposed) return;
+    this.#answered = term;
+    this.#matches = matches;
+    this.#drawMatches(term);
+  }
+
+  #drawMatches({ term }: SearchTerm): void {
+    const hits = new RegExp(`(${escapeRegExp(term.trim())})`, 'i');
+    const matches = this.#matches.map((match) => ({
+      ...match,
+      // Every second part is what was typed.
+      parts: match.name.split(hits).map((text, index) => ({ text, isHit: index % 2 === 1 })),
+    }));
+    this.$('.taggable__matches').html(app.template.render('taggable-matches', { matches }));
+    this.$el.toggleClass('show-dropdown', matches.length > 0);
+  }
+
+  #closeList(): void {
+    this.#answered = undefined;
+    this.#matches = [];
+    this.$el.removeClass('show-dropdown');
+  }
+
+  onSearchResultClick(event: JQuery.ClickEvent): void {
+    const match = this.#matches[Number(event.currentTarget.dataset.index)];
+    const term = this.#term;
+    if (!match || !term || match.hasNoAccess) return;
+    const { module, id, name } = match;
+    this.#text.insert(term, { module, id, name });
+    this.#write(term.offset + name.length);
+    this.#drawHighlights();
+    this.#closeList();
+    this.#input?.focus();
+  }
+
+  // Saving
+
+  onHeaderSaveClick(): boolean {
+    this.save();
+    return true;
+  }
+
+  save(): void {
+    const { value, tags } = this.#text.toPost();
+    this.model?.set({ tags }, { silent: true });
+    this.model?.set({ value });
+    this.model?.trigger('save');
+  }
+
+  protected override _dispose(): void {
+    toggleKeyboardOverlayFix({ isEnabled: false });
+    this.#searchSoon.cancel();
+    this.#search.drop();
+    super._dispose();
+  }
+}

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { findSearchTerm } from './search-term';
+import { TaggedText } from './tagged-text';
+
+test.each([
+  ['@a', undefined],
+  ['Hi @an', { offset: 3, trigger: '@', term: 'an' }],
+  ['@ann #har bo', { offset: 5, trigger: '#', term: 'har bo' }],
+  ['@ann\nhello', undefined],
+  [`@${'x'.repeat(29)}`, { offset: 0, trigger: '@', term: 'x'.repeat(29) }],
+  [`@${'x'.repeat(30)}`, undefined],
+  ['nobody', undefined],
+])('what is searched after %j', (text, term) => {
+  expect(findSearchTerm(text, text.length)).toEqual(term);
+});
+
+const ann = { module: 'Users', id: 'u1', name: 'Ann & Co' };
+
+/** "Hi Ann & Co", of which the name was chosen. */
+function greet(): TaggedText {
+  const text = new TaggedText();
+  text.edit('Hi @an');
+  text.insert({ offset: 3, trigger: '@', term: 'an' }, ann);
+  return text;
+}
+
+const MARK = '@[Users:u1:Ann &amp; Co]';
+
+test('a name moves with the text, and is saved with its record', () => {
+  const text = greet();
+  text.edit('Oh, Hi Ann & Co');
+  text.edit('Oh, Hi Ann & Co!');
+  text.edit('Oh, Hi Ann & Co! @an\n\n');
+  text.insert({ offset: 17, trigger: '@', term: 'an' }, ann);
+  expect(text.toPost()).toEqual({ value: `Oh, Hi ${MARK}! ${MARK}`, tags: [ann] });
+});
+
+test('a changed name is plain text, and without its last letter goes as a whole', () => {
+  const changed = greet();
+  changed.edit('Hi Anna & Co');
+  expect(changed.toPost()).toEqual({ value: 'Hi Anna & Co', tags: [] });
+  const cut = greet();
+  expect(cut.edit('Hi Ann & C')).toBe(3);
+  expect(cut.text).toBe('Hi ');
+  expect(cut.toPost().tags).toEqual([]);
+});

@@ -1,0 +1,97 @@
+import { uniqBy } from 'lodash-es';
+import { stripLastEmptyStrings } from '../../app/utils/text';
+import { escapeHtml } from '../../framework/utils';
+import type { SearchTerm } from './search-term';
+
+/** A record that the text names. */
+export interface TaggedRecord {
+  module: string;
+  id: string;
+  name: string;
+}
+
+/** Where a name stands. */
+interface Tag {
+  offset: number;
+  record: TaggedRecord;
+}
+
+/** A piece of the text: a name, or what lies between two names. */
+interface Piece {
+  text: string;
+  record?: TaggedRecord;
+}
+
+/** A post as the server keeps it. */
+export interface Post {
+  /** Every name stands there as "@[Accounts:42:Harbour Bakery]". */
+  value: string;
+  tags: TaggedRecord[];
+}
+
+/** The text of a post while it is written. It knows which names in it stand for records. */
+export class TaggedText {
+  text = '';
+  #tags: Tag[] = [];
+
+  /**
+   * Takes the text as the user has changed it. A name that was changed is plain text from then on. One that has lost
+   * its last letter goes as a whole: then this gives the place of the caret.
+   */
+  edit(text: string): number | undefined {
+    const growth = text.length - this.text.length;
+    const cut = growth === -1 ? this.#tags.find((tag) => isCutShort(tag, text)) : undefined;
+    if (cut) {
+      const rest = cut.record.name.length - 1;
+      this.#take(text.slice(0, cut.offset) + text.slice(cut.offset + rest), growth - rest);
+    } else {
+      this.#take(text, growth);
+    }
+    return cut?.offset;
+  }
+
+  /** Puts the name of a record in the place of what was typed to find it. */
+  insert({ offset, trigger, term }: SearchTerm, record: TaggedRecord): void {
+    const typed = trigger + term;
+    const { text } = this;
+    this.#take(
+      text.slice(0, offset) + record.name + text.slice(offset + typed.length),
+      record.name.length - typed.length,
+    );
+    this.#tags = [...this.#tags, { offset, record }].sort((a, b) => a.offset - b.offset);
+  }
+
+  /** Keeps the names that still stand there, also when they have moved. */
+  #take(text: string, growth: number): void {
+    this.text = text;
+    this.#tags = this.#tags.flatMap(({ offset, record }) => {
+      const place = [offset, offset + growth].find((each) => each >= 0 && text.startsWith(record.name, each));
+      return place === undefined ? [] : [{ offset: place, record }];
+    });
+  }
+
+  get pieces(): Piece[] {
+    const pieces: Piece[] = [];
+    let end = 0;
+    for (const { offset, record } of this.#tags) {
+      pieces.push({ text: this.text.slice(end, offset) }, { text: record.name, record });
+      end = offset + record.name.length;
+    }
+    return [...pieces, { text: this.text.slice(end) }];
+  }
+
+  toPost(): Post {
+    const { pieces } = this;
+    const value = pieces.map(({ text, record }) => (record ? toMark(record) : text)).join('');
+    const records = pieces.flatMap(({ record }) => record ?? []);
+    return { value: stripLastEmptyStrings(value), tags: uniqBy(records, 'id') };
+  }
+}
+
+function isCutShort({ offset, record: { name } }: Tag, text: string): boolean {
+  return name.length > 1 && !text.startsWith(name, offset) && text.startsWith(name.slice(0, -1), offset);
+}
+
+function toMark({ module, id, name }: TaggedRecord): string {
+  return `@[${[module, id, name].map(escapeHtml).join(':')}]`;
+}
