@@ -91,6 +91,14 @@ export const exhibits: Exhibit[] = [
       return show(element, chart, getClosing(data));
     },
   },
+  {
+    name: 'Gauge',
+    draw(element, { charts, data, direction }) {
+      const { properties, ...stages } = getStages(data);
+      const shown = { properties: { ...properties, value: 95_000 }, ...stages };
+      return show(element, charts.charts.gaugeChart().direction(direction), shown);
+    },
+  },
 ];
 
 /** Calls a chart on an element as its callers do. */

@@ -2,6 +2,8 @@ import './charts.css';
 import { bubbleChart } from './bubble/bubble-chart';
 import { funnelChart } from './funnel/funnel-chart';
 import { funnel } from './funnel/funnel-model';
+import { gaugeChart } from './gauge/gauge-chart';
+import { gauge } from './gauge/gauge-model';
 import { lineChart } from './line/line-chart';
 import { line } from './line/line-model';
 import { multibarChart } from './multibar/multibar-chart';
@@ -33,6 +35,6 @@ export const fravel = {
   utility,
   tooltip,
   language,
-  models: { axis, funnel, headers, line, menu, multibar, pie, scatter, scroller },
-  charts: { bubbleChart, funnelChart, lineChart, multibarChart, paretoChart, pieChart },
+  models: { axis, funnel, gauge, headers, line, menu, multibar, pie, scatter, scroller },
+  charts: { bubbleChart, funnelChart, gaugeChart, lineChart, multibarChart, paretoChart, pieChart },
 };

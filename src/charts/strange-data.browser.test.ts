@@ -17,6 +17,7 @@ const charts: Record<string, (data: ChartData) => ReturnType<typeof draw>> = {
   pie: (data) => draw(kinds.pieChart(), data),
   donut: (data) => draw(kinds.pieChart().donut(true).hole(12).donutLabelsOutside(false), data),
   funnel: (data) => draw(kinds.funnelChart(), data),
+  gauge: (data) => draw(kinds.gaugeChart(), data),
   'stacked bars': (data) => draw(kinds.multibarChart().showValues('total'), data),
   'horizontal bars, side by side': (data) =>
     draw(kinds.multibarChart().vertical(false).stacked(false).showValues(true).allowScroll(false), data),

@@ -37,6 +37,8 @@ export interface ChartProperties {
   quotaLabel?: string;
   targetQuota?: number;
   targetQuotaLabel?: string;
+  /** What the pointer of a gauge shows. */
+  value?: unknown;
 }
 
 export interface ChartGroup {

@@ -25,11 +25,13 @@ interface SliceKind<Self> {
   type: string;
   gradientFill(options: ColorOptions): SeriesRule;
   tellsState?: boolean;
+  /** Adds what only this kind of chart needs of the data. */
+  complete?(all: SliceSeries[], properties: ChartProperties): void;
 }
 
 /** A chart that shows what each series is of the whole. */
 export function createSliceChart<Self extends Chart<Self, SliceEvent>>(kind: SliceKind<Self>) {
-  const { self, model, type, gradientFill, tellsState } = kind;
+  const { self, model, type, gradientFill, tellsState, complete } = kind;
   const layer = `fv-${type}-wrap`;
   const base = createChart({
     self,
@@ -39,7 +41,11 @@ export function createSliceChart<Self extends Chart<Self, SliceEvent>>(kind: Sli
     activate: activateSlices,
     tellsState,
     gradientFill,
-    prepare: (data: Required<ChartData>) => prepareSlices(data, self().strings().noLabel),
+    prepare(data: Required<ChartData>) {
+      const prepared = prepareSlices(data, self().strings().noLabel);
+      complete?.(prepared.all, data.properties);
+      return prepared;
+    },
     draw({ wrap, width, height, top }, series: SliceSeries[]) {
       model.width(width);
       model.height(height);

@@ -10,13 +10,16 @@ export interface SliceSeries extends PreparedSeries {
 export interface SlicePoint extends ChartPoint {
   series: SliceSeries;
   index: number;
+  /** Where the band of its series begins and ends on the scale of a gauge. */
+  y0?: number;
+  y1?: number;
 }
 
 /** Completes series in place. One without an amount is switched off, and so is one that takes something away. */
 export function prepareSlices(
   { properties, data }: Required<ChartData>,
   noLabel: string,
-): PreparedData<SliceSeries> {
+): PreparedData<SliceSeries> & { all: SliceSeries[] } {
   const all = data.map((given, seriesIndex) => {
     const amount = toAmount(given.value);
     const points: ChartPoint[] =

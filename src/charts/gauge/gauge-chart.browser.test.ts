@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest';
+import { drawOnPage, getTexts } from '../chart-test-page';
+import { fravel } from '../index';
+
+const getNeedle = (element: SVGSVGElement) => element.querySelector('.fv-needle')?.getAttribute('transform');
+
+it('points to a value on a scale of bands, which keep their places when one is switched off', () => {
+  const data = {
+    properties: { value: 25 },
+    data: [10, 20, 30].map((value) => ({ key: `To ${value}`, value, disabled: value === 20 })),
+  };
+  const chart = fravel.charts.gaugeChart();
+  const element = drawOnPage(chart, data);
+  expect(getNeedle(element)).toBe('rotate(-15)');
+  expect(getTexts(element, '.fv-labels text')).toEqual(['0', '10', '60']);
+  expect(getTexts(element, '.fv-odomText')).toEqual(['25']);
+  data.properties.value = 900;
+  chart.update();
+  expect(getNeedle(element)).toBe('rotate(90)');
+});
