@@ -38,6 +38,12 @@ export const areas = {
   posts: {
     views: ['taggable', { baseType: 'list', module: 'Comments' }],
     load: () => import('./views/posts'),
+  opportunityForm: {
+    views: [
+      { baseType: 'edit', module: 'Opportunities' },
+      { baseType: 'edit', module: 'RevenueLineItems' },
+    ],
+    load: () => import('./views/opportunity-form'),
   },
 } satisfies Record<string, AreaRow>;
 

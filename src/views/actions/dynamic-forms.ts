@@ -8,7 +8,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ComponentAction } from '../../ui/component-actions';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { EditView } from '../edit/edit-view';
+import { getEditForm } from '../edit/edit-view';
 
 /** Opens a form for a new record over the present screen. */
 async function openForm(module: string, values: ContextAttributes, headerConfig?: HeaderConfig) {
@@ -23,7 +23,7 @@ async function openForm(module: string, values: ContextAttributes, headerConfig?
     context: new Context({ module, ...values }).prepare(),
     headerConfig,
   });
-  return form instanceof EditView ? form : undefined;
+  return getEditForm(form);
 }
 
 /** Opens a form with a copy of the record as the server has it now. */

@@ -17,6 +17,8 @@ export interface Draft {
   before: Attributes;
   /** The id that a new record may have been sent with. */
   newId: string;
+  /** What was entered beside the record, in the form's own way. */
+  parts?: unknown;
 }
 
 /**

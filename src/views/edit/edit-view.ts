@@ -16,6 +16,7 @@ import type { SaveOptions, SyncSettings } from '../../framework/records/sync-opt
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID, getTimestamp } from '../../framework/utils';
 import type { ActionHandlers, ComponentActions } from '../../ui/component-actions';
+import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { ScreenData } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
@@ -25,6 +26,7 @@ import { tidyEmailAddresses } from './email-addresses';
 import { describeHiddenErrors, readRefusal, revealFirstError } from './field-errors';
 import { getFieldsToValidate } from './fields-to-validate';
 import { FormDraft } from './form-draft';
+import type { FormParts } from './form-parts';
 import { LeaveGuard } from './leave-guard';
 import { copyForDuplicate, fillNewRecord } from './new-record';
 import { OwnChanges } from './own-changes';
@@ -44,6 +46,8 @@ export interface EditViewOptions extends RecordViewOptions {
   serverSync?: boolean;
   /** False for a view that scrolls together with others. */
   hasScrollWrapper?: boolean;
+  /** The record belongs to that of another form on the screen, which saves it and sees to it when it is left. */
+  isPart?: boolean;
   data?: EditScreenData;
 }
 
@@ -110,6 +114,8 @@ export class EditView extends RecordView implements ActionHandlers {
   skipNavigationAfterSave = false;
   /** The fields that name the parent are part of every save. */
   _sendParentId = false;
+  /** What is saved together with the record. */
+  parts?: FormParts;
 
   readonly #leaveGuard = new LeaveGuard(this);
   #changes?: OwnChanges;
@@ -149,9 +155,10 @@ export class EditView extends RecordView implements ActionHandlers {
     this.listenTo(this.model, 'error:validation', this.onValidationError);
     this.trackFormChange(this.model);
     this.#changes = new OwnChanges(this.model, (method) => this.#getKeptFields(method));
-    this.#draft = new FormDraft(this, this.model, this.#changes);
     this.#files = new RecordFiles(this, this.model);
     this.#saver = new RecordSaver(this, this.model);
+    if (options.isPart) return;
+    this.#draft = new FormDraft(this, this.model, this.#changes);
     this.#leaveGuard.start();
   }
 
@@ -281,6 +288,11 @@ export class EditView extends RecordView implements ActionHandlers {
     this.#changes?.countFrom(attributes);
   }
 
+  /** There is no record to change, and the form says so. */
+  get hasFailed(): boolean {
+    return this.el.classList.contains(FAILED);
+  }
+
   /** Always ends well: where there is no record to change, the form says so. */
   override async loadData(options?: LoadOptions): Promise<void> {
     this.$el.removeClass(FAILED);
@@ -364,22 +376,35 @@ export class EditView extends RecordView implements ActionHandlers {
   // What the user has entered
 
   hasUnsavedChanges(): boolean {
-    return Boolean(this.#changes?.names.length || this.#getTypingFields().length);
+    const isChanged = this.#changes?.names.length || this.#getTypingFields().length;
+    return Boolean(isChanged || this.parts?.hasChanges());
   }
 
   /** The user no longer wants what was entered, nor what is being typed. */
   discardChanges(): void {
     this.#endTyping();
     this.#changes?.forget();
+    this.parts?.discardChanges();
   }
 
   onBeforeLeave(question: LeaveQuestion): void {
-    this.#leaveGuard.answer(question);
+    if (this.options.isPart) question.callback({});
+    else this.#leaveGuard.answer(question);
+  }
+
+  get separateFields(): string[] {
+    return this.parts?.separateFields ?? [];
   }
 
   /** An answer of the server leaves alone what is being typed, and the name of a chosen file until that is there. */
   #getKeptFields(method: unknown): string[] {
-    return [...(method === 'read' ? this.#getTypingFields() : []), ...(this.#files?.names ?? [])];
+    const isRead = method === 'read';
+    const hasParts = isRead && !this.parts?.hasChanges();
+    return [
+      ...(isRead ? this.#getTypingFields() : []),
+      ...(hasParts ? [] : this.separateFields),
+      ...(this.#files?.names ?? []),
+    ];
   }
 
   /** The record learns what is typed only when the user leaves the input. */
@@ -430,6 +455,7 @@ export class EditView extends RecordView implements ActionHandlers {
     const outcome = await runSaveSteps(this._getSavingTasks(extraFields));
     this.#leaveGuard.setBusy(false);
     app.syncAlertManager.hideOverlay();
+    if (outcome.result === 'invalid') this.trigger('form:invalid');
     // A session that has run out takes the screen with it; the alert still has to end.
     if (this.disposed) this.syncAlert({ err: outcome.result });
     else if (skipResultHandling) return outcome;
@@ -452,7 +478,12 @@ export class EditView extends RecordView implements ActionHandlers {
       { name: 'attachments', run: () => this._syncAttachments() },
       // A file needs a record that it can belong to.
       ...(this.isCreate ? [record, files] : [files, record]),
+      { name: 'parts', run: () => this.#saveParts() },
     ];
+  }
+
+  async #saveParts(): Promise<undefined> {
+    if (this.serverSync) await this.parts?.save();
   }
 
   async #announce(): Promise<undefined> {
@@ -483,8 +514,9 @@ export class EditView extends RecordView implements ActionHandlers {
     const isValid = await new Promise((resolve) => {
       this.model?.doValidate(this.getFieldsToValidate(), resolve);
     });
-    if (!isValid) return 'invalid';
-    return this.getFieldsToSave().length ? undefined : 'unchanged';
+    const arePartsValid = await (this.parts?.isValid() ?? true);
+    if (!isValid || !arePartsValid) return 'invalid';
+    return this.getFieldsToSave().length || this.parts?.hasChanges() ? undefined : 'unchanged';
   }
 
   /** Asks the server whether it has the new record already, and the user what that means. */
@@ -589,6 +621,7 @@ export class EditView extends RecordView implements ActionHandlers {
     for (const [name, broken] of Object.entries(refused)) {
       this.model?.trigger(`error:validation:${name}`, broken);
     }
+    this.trigger('form:invalid');
     this.onValidationError(isEmpty(refused) ? { responseText: error.message } : refused);
   }
 
@@ -676,4 +709,12 @@ export class EditView extends RecordView implements ActionHandlers {
 /** Whether the server has found the values wrong, and not the app. */
 function isAnswer(error: ValidationErrors | { responseText: string }): error is { responseText: string } {
   return isString(error.responseText);
+}
+
+/** The form of an edit screen, which can be a tab of that. */
+export function getEditForm(screen: unknown): EditView | undefined {
+  if (screen instanceof EditView) return screen;
+  return screen instanceof SwitchContainerView
+    ? screen.getViews().find((tab) => tab instanceof EditView)
+    : undefined;
 }

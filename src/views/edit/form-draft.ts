@@ -1,9 +1,10 @@
-import { pick } from 'lodash-es';
+import { omit, pick } from 'lodash-es';
 import { app } from '../../framework/app';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { enterAgain } from './drafts';
+import type { FormParts } from './form-parts';
 import type { OwnChanges } from './own-changes';
 
 /** The form that can be taken away before its record is saved. */
@@ -12,6 +13,7 @@ interface DraftedForm {
   _modelBackup: Attributes | null;
   /** The id that a new record gets. */
   newId: string;
+  parts?: FormParts;
   backupModel(attributes: Attributes): void;
 }
 
@@ -45,15 +47,18 @@ export class FormDraft {
     this.#changes.begin();
     if (_modelBackup) this.#form.backupModel({ ..._modelBackup, ...draft.before });
     enterAgain(this.#record, draft);
+    if (draft.parts) this.#form.parts?.enterDraft(draft.parts);
   }
 
   /** Keeps what the user has entered, for whoever opens the same screen again. */
   keep(): void {
-    if (!this.#changes.names.length) return;
-    const { _modelBackup, newId } = this.#form;
+    const { _modelBackup, newId, parts } = this.#form;
+    const hasParts = parts?.hasChanges();
+    if (!this.#changes.names.length && !hasParts) return;
     // By its date the server finds out what somebody else has changed since.
-    const values = copyAttributes({ ...pick(_modelBackup, 'date_modified'), ...this.#changes.values });
+    const own = omit(this.#changes.values, parts?.separateFields ?? []);
+    const values = copyAttributes({ ...pick(_modelBackup, 'date_modified'), ...own });
     const before = pick(_modelBackup, Object.keys(values));
-    app.drafts.keep(...this.#place, { values, before, newId });
+    app.drafts.keep(...this.#place, { values, before, newId, parts: hasParts && parts?.getDraft() });
   }
 }

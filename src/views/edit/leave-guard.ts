@@ -4,6 +4,8 @@ import { app } from '../../framework/app';
 /** A screen on which something can be entered. */
 export interface GuardedScreen {
   el: HTMLElement;
+  /** The whole screen, where the form is only a part of it. */
+  overlayTarget?: HTMLElement;
   hasUnsavedChanges(): boolean;
   discardChanges(): void;
 }
@@ -37,7 +39,7 @@ export class LeaveGuard {
    */
   setBusy(isBusy: boolean): void {
     this.#isBusy = isBusy;
-    this.#screen.el.inert = isBusy;
+    (this.#screen.overlayTarget ?? this.#screen.el).inert = isBusy;
   }
 
   answer({ callback }: LeaveQuestion): void {

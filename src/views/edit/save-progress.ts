@@ -63,6 +63,13 @@ export function assignId(record: TarvoBean): string {
   return record.newId;
 }
 
+/** Notes that the server has a new record since the request for another one, which brought it along. */
+export function noteStored(record: TarvoBean): void {
+  record.set({ id: assignId(record) }, { method: 'create' });
+  record.setSyncedAttributes(record.attributes);
+  if (record.link) record.link.isNew = false;
+}
+
 /** The fields of a record that are to be sent: all of a new one, else what differs from the server's version. */
 export function getUnsavedFields(record: TarvoBean): string[] {
   const lists = record.fieldsOfType('collection').map(({ name }) => name);

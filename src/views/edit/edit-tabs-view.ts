@@ -1,0 +1,61 @@
+import type { EventHandler } from 'backbone';
+import type { LoadOptions } from '../../framework/components/load-context';
+import { SwitchContainerView } from '../../ui/container/switch-container-view';
+import type { SwitchOptions } from '../../ui/container/switcher';
+import type { ViewAction, ViewSlot } from '../../ui/container/view-definition';
+import type { TarvoView } from '../../ui/tarvo-view';
+import { type EditView, getEditForm } from './edit-view';
+import { revealFirstError } from './field-errors';
+
+/**
+ * An edit screen with tabs: the first has the form of the record, the others show what is saved with it. The form does
+ * all the work: it loads the record, saves everything, and asks before the screen is left.
+ */
+export abstract class EditTabsView extends SwitchContainerView {
+  override _stringType = 'edit';
+  override className = 'view__edit-tabs';
+  override viewSwitcher: SwitchContainerView['viewSwitcher'] = SwitchContainerView.SwitcherTypes.TABS;
+
+  /** The form of the record. */
+  getEditView(): EditView {
+    const form = getEditForm(this);
+    if (!form) throw new Error('The screen is not drawn yet.');
+    return form;
+  }
+
+  override isEditView(): boolean {
+    return true;
+  }
+
+  override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
+    return { ...super.getChildViewEvents(child), 'form:invalid': () => this.#showErrors() };
+  }
+
+  /** What is wrong can stand on a tab that isn't on show. */
+  #showErrors(): void {
+    const isWrong = (child?: TarvoView) => Boolean(child?.el.querySelector('.field.error'));
+    const index = isWrong(this.currentView) ? -1 : this._views.findIndex(isWrong);
+    if (index >= 0) this.switchView({ index });
+    if (this.currentView) revealFirstError(this.currentView.el);
+  }
+
+  /** The data is there: it comes with the record. The form goes on speaking for the screen from behind. */
+  override switchView(options: SwitchOptions): void {
+    super.switchView({ ...options, skipLoad: true });
+    const form = this.getEditView();
+    if (form !== this.currentView) this.listenTo(form, 'component:action', this.propagateComponentAction);
+  }
+
+  override async loadData(options?: LoadOptions): Promise<unknown[]> {
+    const form = this.getEditView();
+    await this._loadView(form, options);
+    // Only the form says that the record could not be loaded, and offers to try again.
+    if (form.hasFailed) this.switchView({ index: 0 });
+    return [];
+  }
+
+  /** Only the form knows how to save, close or leave. */
+  override _getViewsForAction(action: ViewAction): ViewSlot[] {
+    return action === 'handle_component_action' ? [this.getEditView()] : super._getViewsForAction(action);
+  }
+}

@@ -1,0 +1,69 @@
+import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
+import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import type { TarvoView } from '../../ui/tarvo-view';
+import { EditTabsView } from '../edit/edit-tabs-view';
+import { SaveProgress } from '../edit/save-progress';
+import { LINE_ITEMS, OpportunityProfileEditView } from './opportunity-profile-edit-view';
+import { RliCollectionEditView } from './rli-collection-edit-view';
+
+const MODULE = 'RevenueLineItems';
+
+interface OpportunityFormOptions extends ContainerViewOptions {
+  /** False: what is entered is checked, but sent by somebody else. */
+  serverSync?: boolean;
+  /** The opportunity has to have a line item. */
+  isRliRequired?: boolean;
+}
+
+/** The edit screen of opportunities. A new one is made together with its revenue line items. */
+export class OpportunitiesEditView extends EditTabsView {
+  declare options: OpportunityFormOptions;
+  // What is wrong with a line item is shown in its form.
+  override lazyRender = false;
+
+  override getViewDefs({
+    context,
+    serverSync,
+    getDisplayFields,
+    isRliRequired,
+  }: OpportunityFormOptions): ViewDefinition[] {
+    const form = {
+      viewId: 'opportunityEdit',
+      view: OpportunityProfileEditView,
+      title: 'LBL_DETAILS',
+      overlayTarget: this.el,
+      serverSync,
+      getDisplayFields,
+    };
+    if (!context?.isCreate() || !canCreateLineItems()) return [form];
+    const items = {
+      viewId: 'rliListEdit',
+      view: RliCollectionEditView,
+      module: MODULE,
+      title: app.lang.getModuleName(MODULE, { plural: true }),
+      isRequired: isRliRequired,
+      progress: new SaveProgress({ syncAlert: (request) => this.getEditView().syncAlert(request) }),
+    };
+    return [form, items];
+  }
+
+  override getViewContext(definition: ViewDefinition): Context | undefined {
+    const parentModel = this.context.get('model');
+    if (definition.view !== RliCollectionEditView || !parentModel) return super.getViewContext(definition);
+    const place = { module: MODULE, link: LINE_ITEMS, parentModule: parentModel.module, parentModel };
+    const collection = app.data.createRelatedCollection(parentModel, LINE_ITEMS);
+    return new Context({ ...place, create: true, collection });
+  }
+
+  override createView(definition: ViewDefinition): TarvoView {
+    const child = super.createView(definition);
+    if (child instanceof RliCollectionEditView) this.getEditView().parts = child;
+    return child;
+  }
+}
+
+function canCreateLineItems(): boolean {
+  const isKnown = app.metadata.getModule(MODULE) !== undefined;
+  return app.supportedFeatures.createRelatedRLI && isKnown && app.acl.hasAccess('create', MODULE);
+}

@@ -1,0 +1,163 @@
+import { pick } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { copyAttributes } from '../../framework/records/bean-changes';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import { Context } from '../../framework/records/context';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { ContainerView } from '../../ui/container/container-view';
+import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import { EditView } from '../edit/edit-view';
+import type { FormParts } from '../edit/form-parts';
+import { assignId, getUnsavedFields, noteStored, type SaveProgress } from '../edit/save-progress';
+import { LINE_ITEMS } from './opportunity-profile-edit-view';
+import { RliEditView } from './rli-edit-view';
+
+/** What a line item begins with. */
+const TAKEN_OVER = ['account_id', 'account_name', 'assigned_user_id', 'assigned_user_name', 'team_name'];
+
+interface ItemDraft {
+  values: Attributes;
+  /** The id under which the server may have it already. */
+  newId?: string;
+}
+
+interface LineItemsOptions extends ContainerViewOptions {
+  isRequired?: boolean;
+  progress: SaveProgress;
+}
+
+/** The line items of a new opportunity, each with its form. */
+export class RliCollectionEditView extends ContainerView implements FormParts<ItemDraft[]> {
+  declare options: LineItemsOptions;
+  declare collection: BeanCollection;
+  override _stringType = 'revenue_line_items_collection_edit_view';
+  override className = 'rli-container scroll';
+  readonly separateFields = [LINE_ITEMS];
+  /** Taken out again after the server may have got them. */
+  #removed: TarvoBean[] = [];
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .line-item__add': this.addNewRLItem,
+      'click .line-item__delete': this.deleteRLItem,
+      ...own,
+    });
+  }
+
+  override isEditView(): boolean {
+    return true;
+  }
+
+  override getViewDefs({ context }: ContainerViewOptions): ViewDefinition[] {
+    const { models = [] } = context?.get('collection') ?? {};
+    return models.map((model, index) => ({
+      viewId: `item-${model.cid}`,
+      view: RliEditView,
+      model,
+      index: index + 1,
+      hasScrollWrapper: false,
+      isPart: true,
+    }));
+  }
+
+  override getViewContext(definition: ViewDefinition): Context | undefined {
+    const model = this.collection.find((item) => item === definition.model);
+    const { module, link, parentModule, parentModel, create } = this.context.attributes;
+    const collection = app.data.createBeanCollection(module);
+    return new Context({ module, link, parentModule, parentModel, create, collection, model });
+  }
+
+  // Adding and removing
+
+  addNewRLItem(): void {
+    const { parentModel } = this.context.attributes;
+    if (!parentModel) return;
+    const values = pick(copyAttributes(parentModel.attributes), TAKEN_OVER);
+    this.collection.add(app.data.createRelatedBean(parentModel, null, LINE_ITEMS, values));
+    this.#redraw();
+    this.$('.line-item').last().find('input').first().trigger('focus');
+  }
+
+  deleteRLItem({ currentTarget }: JQuery.ClickEvent): void {
+    const { viewId } = currentTarget.closest('.line-item').dataset;
+    const { model } = this.getViewById(viewId) ?? {};
+    if (!model) return;
+    // Nobody else knows of one that was never sent.
+    if (model.id || model.newId) this.#removed.push(model);
+    this.collection.remove(model);
+    this.#redraw();
+  }
+
+  /** The forms that stay are kept, and the user at the same place. */
+  #redraw(): void {
+    const { scrollTop } = this.el;
+    this.initViewDefs(this.options);
+    if (!this._rendered) return;
+    this.render();
+    this.el.scrollTop = scrollTop;
+  }
+
+  // Saving them with the opportunity
+
+  hasChanges(): boolean {
+    return this.#removed.length > 0 || this.collection.some((item) => getUnsavedFields(item).length > 0);
+  }
+
+  discardChanges(): void {
+    this.collection.reset();
+    this.#removed = [];
+  }
+
+  async isValid(): Promise<boolean> {
+    const { parentModel } = this.context.attributes;
+    const name = parentModel?.get('name');
+    if (name) for (const item of this.collection.models) item.set('opportunity_name', name, { silent: true });
+    const forms = this.getViews().filter((view) => view instanceof EditView);
+    const outcomes = await Promise.all(forms.map((form) => form._validateRecord()));
+    const isMissing = Boolean(this.options.isRequired) && !forms.length;
+    if (isMissing) {
+      const moduleName = app.lang.getModuleName(this.module ?? '', { plural: true });
+      const responseText = app.lang.get('LBL_RLI_MISSING_ERROR', undefined, { moduleName });
+      parentModel?.trigger('error:validation', { responseText });
+    }
+    return !isMissing && !outcomes.includes('invalid');
+  }
+
+  /** The line items as they go along with the opportunity. */
+  describeItems(): Attributes[] {
+    return this.collection.map((item) => ({
+      ...app.data.getEditableFields(item, Object.keys(item.attributes)),
+      id: assignId(item),
+    }));
+  }
+
+  /** The server has all of them. */
+  noteStored(): void {
+    for (const item of this.collection.models) noteStored(item);
+  }
+
+  async save(): Promise<void> {
+    const { progress } = this.options;
+    for (const item of this.#removed) await progress.delete(item);
+    this.#removed = [];
+    for (const item of this.collection.models) await progress.save(item);
+  }
+
+  // Keeping them when the screen is taken away
+
+  getDraft(): ItemDraft[] {
+    return this.collection.map(({ attributes, newId }) => ({ values: copyAttributes(attributes), newId }));
+  }
+
+  enterDraft(draft: ItemDraft[]): void {
+    const { parentModel } = this.context.attributes;
+    if (!parentModel) return;
+    const items = draft.map(({ values, newId }) =>
+      Object.assign(app.data.createRelatedBean(parentModel, null, LINE_ITEMS, values), { newId }),
+    );
+    this.collection.add(items);
+    this.#redraw();
+  }
+}
