@@ -45,6 +45,14 @@ export const areas = {
     ],
     load: () => import('./views/opportunity-form'),
   },
+  quotes: {
+    views: [
+      { baseType: 'detail', module: 'Quotes' },
+      { baseType: 'edit', module: 'Quotes' },
+      'qli-bundles-summary',
+    ],
+    load: () => import('./views/quotes'),
+  },
 } satisfies Record<string, AreaRow>;
 
 declare module './ui/areas/area' {

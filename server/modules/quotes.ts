@@ -181,7 +181,6 @@ export const quotes: ModuleDefinition = {
       footer_rows: totals.map((name) => ({ name, type: 'currency' })),
     },
   }),
-  tab: false,
 };
 
 /** The groups of line items in a quote. */

@@ -17,6 +17,7 @@ import { offline } from './offline';
 import { overlays } from './overlays';
 import { pickers } from './pickers';
 import { records } from './records';
+import { sales } from './sales';
 import { serverLabels, serverLists, serverModuleLabels } from './server-labels';
 import { validation } from './validation';
 
@@ -37,6 +38,7 @@ export const builtInLabels = {
     ...actions,
     ...filters,
     ...editing,
+    ...sales,
     ...fields,
     ...pickers,
     ...login,

@@ -6,6 +6,7 @@ import { errors } from './errors.ts';
 import { general } from './general.ts';
 import { listLabels } from './lists.ts';
 import { records } from './records.ts';
+import { sales } from './sales.ts';
 import { settings } from './settings.ts';
 import { signIn } from './sign-in.ts';
 import { time } from './time.ts';
@@ -14,6 +15,7 @@ import { time } from './time.ts';
 export const appStrings: Record<string, Texts> = {
   ...general,
   ...records,
+  ...sales,
   ...listLabels,
   ...device,
   ...calendar,

@@ -101,7 +101,7 @@ export class DetailView extends ContainerView {
     };
   }
 
-  get #tabs(): SwitchContainerView | undefined {
+  get tabs(): SwitchContainerView | undefined {
     const { tabs } = this.viewRefs;
     return tabs instanceof SwitchContainerView ? tabs : undefined;
   }
@@ -130,10 +130,10 @@ export class DetailView extends ContainerView {
 
   /** The record itself comes from the screen that has saved it. */
   async #reloadTabs(options: ReloadOptions): Promise<unknown> {
-    const viewId = this.#tabs?.currentView?.options.viewId;
-    this.#tabs?.resetLoadedState(this.partialLoadViewIds);
+    const viewId = this.tabs?.currentView?.options.viewId;
+    this.tabs?.resetLoadedState(this.partialLoadViewIds);
     const isOnShow = typeof viewId === 'string' && this.partialLoadViewIds.includes(viewId);
-    return isOnShow ? this.#tabs?.reloadCurrentView(options) : undefined;
+    return isOnShow ? this.tabs?.reloadCurrentView(options) : undefined;
   }
 
   override bindDataChange(): void {
@@ -144,6 +144,6 @@ export class DetailView extends ContainerView {
 
   #showEscalation(): void {
     const isEscalated = isOn(this.model?.get('is_escalated'));
-    this.#tabs?.$viewContainer?.toggleClass('record-escalated', isEscalated);
+    this.tabs?.$viewContainer?.toggleClass('record-escalated', isEscalated);
   }
 }

@@ -20,8 +20,14 @@ declare module '../../ui/component-registry' {
   }
 }
 
+interface RecordCardOptions extends RecordViewOptions {
+  /** What the edit screen is told that is opened from here. */
+  getEditData?: () => Record<string, unknown>;
+}
+
 /** The head of a record's screen: who or what it is, and what can be done at once. */
 export class RecordCardView extends RecordView implements ActionView {
+  declare options: RecordCardOptions;
   static #lastWidth = 0;
 
   override _stringType = 'record-card';
@@ -127,7 +133,9 @@ export class RecordCardView extends RecordView implements ActionView {
   _openEditView({ data }: { data?: Record<string, unknown> } = {}): void {
     if (!this.model) return;
     const hash = { action: 'edit', link: this.context.get('link'), appendRoot: true };
-    app.controller.navigate(buildRoute(this.model, { hash }), { data });
+    app.controller.navigate(buildRoute(this.model, { hash }), {
+      data: { ...this.options.getEditData?.(), ...data },
+    });
   }
 
   // What can be done with it

@@ -1,6 +1,8 @@
 import { omit } from 'lodash-es';
 import type { HttpError } from '../../framework/api/http-error';
+import type { RequestCallbacks } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import type { BeanLink } from '../../framework/records/bean';
 import type { Attributes } from '../../framework/records/model';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -114,6 +116,8 @@ class Part implements RecordForm {
   }
 
   async save(): Promise<void> {
+    const { id, link } = this.#record;
+    if (id && link?.isNew) await linkRecord(id, link);
     const fields = this._getChangedFields();
     if (!fields.length) return;
     const record = this.#record;
@@ -127,11 +131,28 @@ class Part implements RecordForm {
 }
 
 function deleteRecord(module: string, id: string): Promise<void> {
+  const isGone = ({ status }: HttpError) => status === NOT_FOUND;
+  return sendRequest((callbacks) => app.api.records('delete', module, { id }, undefined, callbacks), isGone);
+}
+
+/** Hands a stored record to another owner. Its own changes are not for this request. */
+async function linkRecord(id: string, link: BeanLink): Promise<void> {
+  const { name, bean } = link;
+  const path = { id: bean.id ?? '', link: name, relatedId: id, related: {} };
+  await sendRequest((callbacks) => app.api.relationships('create', bean.module, path, undefined, callbacks));
+  link.isNew = false;
+}
+
+/** Sends a request of a save. The user hears what goes wrong, unless that is fine. */
+export function sendRequest(
+  send: (callbacks: RequestCallbacks) => unknown,
+  isFine: (error: HttpError) => boolean = () => false,
+): Promise<void> {
   return new Promise((resolve, reject) => {
-    app.api.records('delete', module, { id }, undefined, {
+    send({
       success: () => resolve(),
-      error(error: HttpError) {
-        if (error.status === NOT_FOUND) {
+      error(error) {
+        if (isFine(error)) {
           resolve();
           return;
         }

@@ -1,0 +1,28 @@
+/** Quotes and their line items, and what leads, line items and quotes are turned into. */
+export const sales = {
+  LBL_RLI_MISSING_ERROR: '{{{moduleName}}} cannot be empty.',
+  LBL_PRODUCTS_SUBPANEL_TITLE: 'Line Items',
+  LBL_QUOTES_POPULATE_ADDRESS: 'Auto populate billing address from Account profile',
+  LBL_QLI_DELETE: 'Are you sure you want to delete this line item?',
+  LBL_QLI_COMMENT_DELETE: 'Are you sure you want to delete this line item comment?',
+  LBL_QLI_GROUP_DELETE: 'Do you really want to delete group {0}? All items will be moved to default group.',
+  LBL_ACTION_FIELD_CALC_ERROR: 'Failed to resolve fields calculations on server.',
+  LBL_MOBILE_NO_LINE_ITEMS: 'No line items yet.',
+  LBL_QUOTES_GENERATE_OPPORTUNITY: 'Are you sure you want to create an Opportunity from the Quote?',
+
+  LBL_SELECT_ACTION: 'Select Action',
+  LBL_CONVERT: 'Convert',
+  LBL_OPTIONAL: 'optional',
+  LBL_NEXT_BUTTON_LABEL: 'Next',
+  LBL_BACK: 'Back',
+  LBL_LEAD_ALREADY_CONVERTED: 'Selected lead is already converted.',
+  LBL_LEAD_CONVERSION_SUCCESS: 'You successfully converted the lead {{{name}}}',
+  LBL_LEAD_CONVERSION_MISSING_REQUIRED: 'Missing required records: {{{missingRecords}}}',
+  LBL_MOVE_RELATED_ACTIVITIES_PROMPT: 'Do you want to move related activities to the contact record?',
+  LBL_CREATING_NEW_RECORD: 'Creating New {{{moduleSingular}}}',
+  LBL_SELECTING_EXISTING_RECORD: 'Selecting {{{moduleSingular}}}',
+  LBL_SELECT_DUPLICATE_RECORD: 'Select From Duplicate {{{modulePlural}}}',
+  LBL_MOBILE_CHOOSE_FIRST: 'Choose this first: {{{module}}}',
+  LBL_MOBILE_NO_DUPLICATES: 'Nothing similar found. Search, or create a new one.',
+  ERR_MOBILE_DUPLICATES_NOT_LOADED: 'Similar records could not be looked up.',
+};

@@ -1,0 +1,104 @@
+import { defaults, isNil, omit, pick } from 'lodash-es';
+import { isOn } from '../../fields/is-on';
+import { readPopulateList } from '../../fields/relate/populate-list';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { deepCopy } from '../../framework/utils';
+import type { QuoteLineItems } from './quote-line-items';
+
+/** Fields of a quote, with those of the revenue line item that they are filled from. */
+const QUOTE_FIELDS = {
+  name: 'name',
+  opportunity_id: 'opportunity_id',
+  opportunity_name: 'opportunity_name',
+  billing_account_id: 'account_id',
+  billing_account_name: 'account_name',
+  shipping_account_id: 'account_id',
+  shipping_account_name: 'account_name',
+};
+
+const ADDRESS_FIELDS = ['billing_address', 'shipping_address'].flatMap((address) =>
+  ['city', 'country', 'postalcode', 'state', 'street'].map((part) => `${address}_${part}`),
+);
+
+/** What a line item has of its own, and doesn't hand on. */
+const OWN_FIELDS = [
+  '_acl',
+  '_module',
+  'id',
+  'date_entered',
+  'date_modified',
+  'quote_id',
+  'quote_name',
+  'quotes',
+];
+
+/** The line items of a copied quote belong to the copy, and are called after their products. */
+export function alignCopiedItems({ products }: QuoteLineItems): void {
+  for (const item of products) {
+    const { name, product_template_name } = item.attributes;
+    item.unset('quote_id');
+    if (!product_template_name) item.set('product_template_name', name);
+    else if (name !== product_template_name) item.set('name', product_template_name);
+  }
+}
+
+/** Has a new quote begin with a revenue line item. */
+export function convertLineItem(lineItems: QuoteLineItems, source: TarvoBean): void {
+  const { quote } = lineItems;
+  for (const [name, from] of Object.entries(QUOTE_FIELDS)) quote.set(name, source.get(from));
+  takeAddresses(quote, String(source.get('account_id') ?? ''));
+  const item = lineItems.addItem(lineItems.ensureDefaultGroup(), 'products');
+  const values = describeProduct(source);
+  const { base_rate, currency_id } = quote.attributes;
+  item.set(
+    defaults(values, {
+      line_num: 0,
+      currency_id,
+      base_rate: base_rate ?? '1.0',
+      assigned_user_id: app.user.get('id'),
+    }),
+  );
+}
+
+/** What a quoted product takes from a revenue line item. */
+export function describeProduct(source: TarvoBean): Attributes {
+  const fields = app.metadata.getModule('Products', 'fields') ?? {};
+  const values: Attributes = deepCopy(pick(omit(source.attributes, OWN_FIELDS), Object.keys(fields)));
+  const { name, product_template_name, product_template_id, likely_case } = source.attributes;
+  if (product_template_id) {
+    for (const [from, targets] of readPopulateList(fields.product_template_name?.populate_list)) {
+      for (const target of targets) if (source.has(from)) values[target] = source.get(from);
+    }
+  }
+  const title = product_template_name || name;
+  const hasDiscount = !isBlank(values.discount_amount);
+  return {
+    ...values,
+    revenuelineitem_id: source.id,
+    name: title,
+    product_template_name: title,
+    discount_price: isBlank(values.discount_price) ? likely_case : values.discount_price,
+    discount_amount: hasDiscount ? values.discount_amount : 0,
+    // Ten per cent must not become ten euros.
+    discount_select: !hasDiscount || isOn(values.discount_select),
+  };
+}
+
+function isBlank(value: unknown): boolean {
+  return isNil(value) || value === '';
+}
+
+/** What the user has entered when the answer comes stays. */
+function takeAddresses(quote: TarvoBean, accountId: string): void {
+  if (!accountId) return;
+  const account = app.data.createBean('Accounts', { id: accountId });
+  account.fetch({
+    backgroundSync: true,
+    success: () => {
+      const missing = ADDRESS_FIELDS.filter((name) => account.get(name) && !quote.get(name));
+      quote.set(pick(account.attributes, missing));
+    },
+  });
+}

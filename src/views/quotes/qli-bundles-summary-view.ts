@@ -1,0 +1,175 @@
+import { sortBy } from 'lodash-es';
+import {
+  getQuotesCollectionComparator,
+  getQuotesQLIFields,
+  getQuotesQLIFooterFields,
+  isDiscountFieldSet,
+  quotesSummaryFieldMapper,
+} from '../../app/utils/quotes';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { toViewField } from '../../framework/components/panel-fields';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { StaticView } from '../../ui/static-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { getFirstPanelFields } from '../../ui/view-field-lists';
+import { type Cell, CellWriter } from '../list/item-data/cell-writer';
+import { isProduct } from './quote-line-items';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'qli-bundles-summary': typeof QliBundlesSummaryView;
+  }
+}
+
+declare module '../../ui/component-actions' {
+  interface ComponentActions {
+    'quote:item:action': { modelId: string; action: 'edit' | 'delete' };
+  }
+}
+
+/** A value with its label. */
+interface ShownValue extends Cell {
+  label: string;
+}
+
+interface ShownItem {
+  id?: string;
+  name: unknown;
+  /** Comments have none. */
+  lineNumber?: number;
+  total?: ShownValue;
+  values: ShownValue[];
+}
+
+interface ShownGroup {
+  title: unknown;
+  items: ShownItem[];
+  totals: ShownValue[];
+}
+
+const TITLES = ['product_template_name', 'name'];
+const TOTAL = 'total_amount';
+
+/** The line items of a quote in their groups, to be read. */
+export class QliBundlesSummaryView extends StaticView {
+  override _stringType = 'qli-bundles-summary';
+  override template = 'qli_bundles_summary';
+  override className = 'view__bundles-summary scroll';
+  groups: ShownGroup[] = [];
+  totals: ShownValue[] = [];
+  grandTotal?: ShownValue;
+  readonly #cells = new CellWriter(this);
+  #columns: ViewField[] = [];
+  #groupColumns: ViewField[] = [];
+  #footer: ViewField[] = [];
+  #isOutdated = false;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .qli-item__menu': this.#openMenu, ...own });
+  }
+
+  override initialize(options: TarvoViewOptions): void {
+    this.#columns = getQuotesQLIFields().map(showDiscount);
+    this.#footer = getQuotesQLIFooterFields().map(quotesSummaryFieldMapper);
+    const groupFooter = app.metadata.getView('ProductBundles', 'quote-data-group-footer');
+    this.#groupColumns = getFirstPanelFields(groupFooter);
+    super.initialize(options);
+  }
+
+  /** The line items come with the quote, also from another screen on which it was changed. */
+  override bindDataChange(): void {
+    if (this.model) this.listenTo(this.model, 'sync change', () => this.#renderSoon());
+  }
+
+  #renderSoon(): void {
+    if (!this._rendered || this.#isOutdated) return;
+    this.#isOutdated = true;
+    queueMicrotask(() => {
+      this.#isOutdated = false;
+      if (!this.disposed) this.render();
+    });
+  }
+
+  get isLoaded(): boolean {
+    return this.model?.get('bundles') instanceof MixedBeanCollection && this.context.isDataFetched();
+  }
+
+  get canEdit(): boolean {
+    return Boolean(this.model?.hasEditAccess());
+  }
+
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    const { model } = this;
+    if (!model) return;
+    this.groups = sortRecords(model.get('bundles')).flatMap((group) => this.#describeGroup(group) ?? []);
+    const totals = this.#write(model, this.#footer);
+    this.grandTotal = totals.find(({ name }) => name === 'total');
+    this.totals = totals.filter((total) => total !== this.grandTotal);
+  }
+
+  #describeGroup(group: TarvoBean): ShownGroup | undefined {
+    const records = group.get('product_bundle_items');
+    if (!(records instanceof MixedBeanCollection)) return undefined;
+    let lineNumber = 0;
+    const items = sortRecords(records).map((item) => {
+      const { id } = item;
+      if (!isProduct(item)) return { id, name: item.get('description') || item.get('name'), values: [] };
+      lineNumber += 1;
+      return { id, lineNumber, ...this.#describeProduct(item) };
+    });
+    const isTitled = !group.get('default_group');
+    const isTotalShown = isTitled && (items.length > 0 || !app.acl.hasAccess('list', 'Products'));
+    return {
+      title: isTitled ? group.get('name') : '',
+      items,
+      totals: isTotalShown ? this.#write(group, this.#groupColumns) : [],
+    };
+  }
+
+  #describeProduct(item: TarvoBean): Omit<ShownItem, 'id' | 'lineNumber'> {
+    const values = this.#write(item, this.#columns);
+    return {
+      name: item.get('product_template_name') || item.get('name'),
+      total: values.find(({ name }) => name === TOTAL),
+      values: values.filter(({ name }) => ![TOTAL, ...TITLES].includes(name)),
+    };
+  }
+
+  #write(record: TarvoBean, fields: ViewField[]): ShownValue[] {
+    return fields.flatMap((field) => {
+      const cell = this.#cells.write(field, record);
+      const label = field.label ?? record.getFieldDefinition(field.name ?? '')?.vname ?? '';
+      return cell ? [{ ...cell, label: app.lang.get(label || '', record.module) }] : [];
+    });
+  }
+
+  readonly #openMenu = ({ currentTarget }: JQuery.ClickEvent): void => {
+    const { modelId } = currentTarget.closest('[data-model-id]').dataset;
+    const labels = ['LBL_EDIT_BUTTON', 'LBL_DELETE_BUTTON'].map((label) => app.lang.get(label));
+    app.dialogs.showActionSheet(labels, {
+      title: app.lang.get('LBL_SELECT_ACTION'),
+      destructiveIndex: 1,
+      onSelectCb: (index) => {
+        const action = index === 0 ? 'edit' : 'delete';
+        this.propagateComponentAction({ name: 'quote:item:action', options: { modelId, action } });
+      },
+    });
+  };
+}
+
+/** The kind of a discount shows in the amount. */
+function showDiscount(field: ViewField): ViewField {
+  if (!isDiscountFieldSet(field)) return field;
+  const amount = field.fields?.map(toViewField).find(({ name }) => name === 'discount_amount');
+  return { label: field.label, ...amount };
+}
+
+function sortRecords(records: unknown): TarvoBean[] {
+  return records instanceof MixedBeanCollection
+    ? sortBy(records.models, getQuotesCollectionComparator())
+    : [];
+}

@@ -1,0 +1,142 @@
+import { isOnline } from '../../app/utils/connection';
+import { getQuotesQLIFooterFields, quotesSummaryFieldMapper } from '../../app/utils/quotes';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import { Context } from '../../framework/records/context';
+import type { SyncSettings } from '../../framework/records/sync-options';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { ContainerView } from '../../ui/container/container-view';
+import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import { QliGroupEditView } from './qli-group-edit-view';
+import type { QuoteLineItems } from './quote-line-items';
+
+interface LineItemsViewOptions extends ContainerViewOptions {
+  lineItems: QuoteLineItems;
+  /** The line item to begin with. */
+  activeModelId?: unknown;
+}
+
+/** The line items of a quote in their groups, with the sums below. */
+export class QliContainerView extends ContainerView {
+  declare options: LineItemsViewOptions;
+  override template = 'qli-container';
+  override className = 'qli-container scroll';
+  override plugins = ['KorvelLogic'];
+  summaryFields: ViewField[] = [];
+  totalField?: ViewField;
+  #activeModelId: unknown;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .qli-container__add': () => this.addNewGroup(),
+      ...own,
+    });
+  }
+
+  override initialize(options: LineItemsViewOptions): void {
+    // By this name the rules know that the values are being changed.
+    options.name = 'edit';
+    options.meta = { ...app.metadata.getView('Quotes', 'record'), panels: [] };
+    const fields = getQuotesQLIFooterFields();
+    this.totalField = fields.find(({ name }) => name === 'total');
+    this.summaryFields = fields.filter((field) => field !== this.totalField).map(quotesSummaryFieldMapper);
+    this.#activeModelId = options.activeModelId;
+    super.initialize(options);
+  }
+
+  override isEditView(): boolean {
+    return true;
+  }
+
+  override getContextFields(): string[] {
+    return ['bundles', ...[...this.summaryFields, this.totalField].flatMap((field) => field?.name ?? [])];
+  }
+
+  /** The quote comes with the form of the screen. */
+  override bindDataChange(): void {
+    const { model } = this;
+    if (!model) return;
+    this.listenTo(model, 'sync', (_record, _answer, { method }: SyncSettings = {}) => {
+      if (method === 'read') this.#redraw();
+    });
+  }
+
+  get isLoaded(): boolean {
+    return this.context.isCreate() || this.context.isDataFetched();
+  }
+
+  // The groups
+
+  override getViewDefs({ lineItems }: LineItemsViewOptions): ViewDefinition[] {
+    return lineItems.groups.map((group) => ({
+      viewId: `qli-edit-${group.cid}`,
+      view: QliGroupEditView,
+      module: 'ProductBundles',
+      model: group,
+      lineItems,
+      onDelete: () => this.deleteGroup(group),
+    }));
+  }
+
+  override getViewContext(definition: ViewDefinition): Context {
+    const model = this.options.lineItems.groups.find((group) => group === definition.model);
+    return new Context({ module: 'ProductBundles', model, create: model?.isNew(), dataView: 'record' });
+  }
+
+  override onBeforeRender(): void {
+    if (this.isLoaded) {
+      this.options.lineItems.ensureDefaultGroup();
+      this.initViewDefs(this.options);
+    }
+    super.onBeforeRender();
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    if (!this.isLoaded) return;
+    // The server, which has worked out the totals, may not know what was changed on the device since.
+    if (!isOnline()) this.#workOutTotals();
+    this.#showActiveItem();
+  }
+
+  #workOutTotals(): void {
+    for (const item of this.options.lineItems.products) {
+      item.trigger('change:discount_price', item, item.get('discount_price'), {});
+    }
+  }
+
+  #showActiveItem(): void {
+    const items = [...this.el.querySelectorAll<HTMLElement>('[data-model-id]')];
+    const item = items.find(({ dataset }) => dataset.modelId && dataset.modelId === this.#activeModelId);
+    if (!item) return;
+    this.#activeModelId = undefined;
+    // The tab may be about to be shown.
+    requestAnimationFrame(() => item.scrollIntoView({ block: 'center' }));
+  }
+
+  /** The user stays at the same place. */
+  #redraw(): void {
+    if (!this._rendered) return;
+    const { scrollTop } = this.el;
+    this.render();
+    this.el.scrollTop = scrollTop;
+  }
+
+  addNewGroup(): void {
+    const group = this.options.lineItems.addGroup();
+    this.#redraw();
+    const [view] = this.getViews().filter(({ model }) => model === group);
+    view?.el.scrollIntoView({ block: 'nearest' });
+    view?.$('input').first().trigger('focus');
+  }
+
+  async deleteGroup(group: TarvoBean): Promise<void> {
+    const name = group.get('name');
+    const question = app.lang.get('LBL_QLI_GROUP_DELETE', 'Quotes', [name ? `"${name}"` : '']);
+    const action = app.lang.get('LBL_DELETE_BUTTON');
+    if (!(await app.dialogs.showConfirm(question, { action, isDestructive: true })) || this.disposed) return;
+    this.options.lineItems.removeGroup(group);
+    this.#redraw();
+  }
+}

@@ -1,0 +1,105 @@
+import { korvelLogic, type RelatedRecordsView } from '../../app/utils/korvel-logic';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { TarvoView, type TarvoViewOptions } from '../../ui/tarvo-view';
+import { getFirstPanelFields } from '../../ui/view-field-lists';
+import { getItemColumns, type ItemLink, isProduct, type QuoteLineItems } from './quote-line-items';
+
+interface GroupViewOptions extends TarvoViewOptions {
+  lineItems: QuoteLineItems;
+  onDelete(): void;
+}
+
+/** A line item or comment as it is drawn. */
+interface ShownItem {
+  model: TarvoBean;
+  fields: ViewField[];
+  /** Comments have none. */
+  lineNumber?: number;
+}
+
+/** One group of a quote's line items. */
+export class QliGroupEditView extends TarvoView implements RelatedRecordsView {
+  declare options: GroupViewOptions;
+  declare _korvelLogicContexts?: RelatedRecordsView['_korvelLogicContexts'];
+  override template = 'qli-group-edit';
+  override className = 'qli-group';
+  override fallbackFieldTemplate = 'edit';
+  override plugins = ['KorvelLogic'];
+  items: ShownItem[] = [];
+  /** The group without a title has none of its own, and no sum. */
+  titleField?: ViewField;
+  totalField?: ViewField;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .qli-group__delete': () => this.options.onDelete(),
+      'click .qli-group__add': () => this.#add('products'),
+      'click .qli-group__comment': () => this.#add('product_bundle_notes'),
+      'click .qli-item__delete': this.#onDeleteItem,
+      ...own,
+    });
+  }
+
+  override initialize(options: GroupViewOptions): void {
+    // By this name the rules know that the values are being changed.
+    options.name = 'edit';
+    options.meta = { ...app.metadata.getView('ProductBundles', 'record'), panels: [] };
+    super.initialize(options);
+    korvelLogic.setupForView(this);
+  }
+
+  override isEditView(): boolean {
+    return true;
+  }
+
+  /** The items come with the quote. */
+  override async loadData(): Promise<void> {}
+
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    const { model, options } = this;
+    if (!model) return;
+    const columns = getItemColumns();
+    let lineNumber = 0;
+    this.items = options.lineItems.getItems(model).map((item) => {
+      if (!isProduct(item)) return { model: item, fields: columns.ProductBundleNotes };
+      lineNumber += 1;
+      return { model: item, fields: columns.Products, lineNumber };
+    });
+    const isTitled = !model.get('default_group');
+    this.titleField = isTitled
+      ? app.metadata.getField({ module: 'ProductBundles', name: 'name' })
+      : undefined;
+    this.totalField = isTitled && this.items.length ? getGroupTotal() : undefined;
+  }
+
+  #add(link: ItemLink): void {
+    const { model } = this;
+    if (!model) return;
+    this.options.lineItems.addItem(model, link);
+    this.render();
+    this.$('.qli-item').last().find('input, textarea').first().trigger('focus');
+  }
+
+  readonly #onDeleteItem = async ({ currentTarget }: JQuery.ClickEvent): Promise<void> => {
+    const { cid } = currentTarget.closest('.qli-item').dataset;
+    const item = this.items.find(({ model }) => model.cid === cid)?.model;
+    if (!item || !this.model || !(await confirmItemDeletion(item)) || this.disposed) return;
+    this.options.lineItems.removeItem(this.model, item);
+    this.render();
+  };
+}
+
+export function confirmItemDeletion(item: TarvoBean): Promise<boolean> {
+  const question = isProduct(item) ? 'LBL_QLI_DELETE' : 'LBL_QLI_COMMENT_DELETE';
+  const action = app.lang.get('LBL_DELETE_BUTTON');
+  return app.dialogs.showConfirm(app.lang.get(question, 'Quotes'), { action, isDestructive: true });
+}
+
+function getGroupTotal(): ViewField | undefined {
+  const fields = getFirstPanelFields(app.metadata.getView('ProductBundles', 'quote-data-group-footer'));
+  return fields.find(({ name }) => name === 'new_sub');
+}

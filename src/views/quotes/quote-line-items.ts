@@ -1,0 +1,289 @@
+import { mapValues, pick, sortBy } from 'lodash-es';
+import { addCollectionFieldValidator } from '../../app/utils/collection-validation';
+import { getQuotesCollectionComparator, getQuotesQLIFields } from '../../app/utils/quotes';
+import { app } from '../../framework/app';
+import { toViewField } from '../../framework/components/panel-fields';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import { copyAttributes } from '../../framework/records/bean-changes';
+import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { getFirstPanelFields, getShowableFields } from '../../ui/view-field-lists';
+import type { FormParts } from '../edit/form-parts';
+import { assignId, getUnsavedFields, noteStored, type SaveProgress } from '../edit/save-progress';
+
+const GROUPS = 'bundles';
+const ITEMS = 'product_bundle_items';
+const GROUPS_LINK = 'product_bundles';
+
+/** The links from a group to what stands in it. */
+export type ItemLink = 'products' | 'product_bundle_notes';
+
+/** A group, line item or comment as it was entered: what the server doesn't have of it. */
+interface RecordDraft {
+  id?: string;
+  /** The id under which the server may have a new one already. */
+  newId?: string;
+  values: Attributes;
+}
+
+interface LineItemsDraft {
+  groups: (RecordDraft & { isDefault: boolean; items: (RecordDraft & { link: ItemLink })[] })[];
+  removed: string[];
+}
+
+/** The groups of a quote with their line items and comments, as they are being edited. */
+export class QuoteLineItems implements FormParts<LineItemsDraft> {
+  readonly separateFields = [GROUPS];
+  readonly quote: TarvoBean;
+  readonly #progress: SaveProgress;
+  readonly #removedItems = new Set<TarvoBean>();
+  readonly #removedGroups = new Set<TarvoBean>();
+  /** What a new quote begins with, as a copy or from a revenue line item. */
+  #beginning?: LineItemsDraft;
+
+  constructor(quote: TarvoBean, progress: SaveProgress) {
+    this.quote = quote;
+    this.#progress = progress;
+  }
+
+  // What there is
+
+  get #bundles(): MixedBeanCollection | undefined {
+    return getRecords(this.quote, GROUPS);
+  }
+
+  /** In the order of the quote. */
+  get groups(): TarvoBean[] {
+    return sortBy(this.#bundles?.models, getQuotesCollectionComparator());
+  }
+
+  getItems(group: TarvoBean): TarvoBean[] {
+    return sortBy(getRecords(group, ITEMS)?.models, getQuotesCollectionComparator());
+  }
+
+  get products(): TarvoBean[] {
+    return this.groups.flatMap((group) => this.getItems(group)).filter(isProduct);
+  }
+
+  // Changes
+
+  /** Every quote has one group without a title. */
+  ensureDefaultGroup(): TarvoBean {
+    const present = this.groups.find((group) => group.get('default_group'));
+    return present ?? this.addGroup({ default_group: true, position: 0 });
+  }
+
+  addGroup(values: { default_group?: boolean; position?: number; name?: string } = {}): TarvoBean {
+    const { groups, quote } = this;
+    const position = values.position ?? groups.length;
+    const group = app.data.createRelatedBean(quote, null, GROUPS_LINK, {
+      _link: GROUPS_LINK,
+      default_group: false,
+      currency_id: quote.get('currency_id'),
+      base_rate: quote.get('base_rate'),
+      ...values,
+      position,
+    });
+    groups.splice(position, 0, group);
+    for (const [index, each] of groups.entries()) each.set({ position: index }, { silent: true });
+    this.#bundles?.add(group, { at: position });
+    return group;
+  }
+
+  /** Its items go to the end of the group without a title. */
+  removeGroup(group: TarvoBean): void {
+    const home = this.ensureDefaultGroup();
+    for (const item of this.getItems(group)) this.#moveItem(item, group, home);
+    this.#bundles?.remove(group);
+    this.#removedGroups.add(group);
+  }
+
+  #moveItem(item: TarvoBean, from: TarvoBean, to: TarvoBean): void {
+    getRecords(from, ITEMS)?.remove(item);
+    app.data.createRelatedBean(to, item, getLink(item), { position: this.#findEnd(to) });
+    getRecords(to, ITEMS)?.add(item);
+  }
+
+  addItem(group: TarvoBean, link: ItemLink): TarvoBean {
+    const { id, attributes } = this.quote;
+    const { currency_id, base_rate } = attributes;
+    const item = app.data.createRelatedBean(group, null, link, {
+      _link: link,
+      position: this.#findEnd(group),
+      ...(link === 'products' && { quote_id: id, currency_id, base_rate }),
+    });
+    getRecords(group, ITEMS)?.add(item);
+    return item;
+  }
+
+  /** Behind the last item: one from the middle can have gone. */
+  #findEnd(group: TarvoBean): number {
+    const last = this.getItems(group).at(-1);
+    return last ? Number(last.get('position') ?? 0) + 1 : 0;
+  }
+
+  removeItem(group: TarvoBean, item: TarvoBean): void {
+    getRecords(group, ITEMS)?.remove(item);
+    this.#removedItems.add(item);
+  }
+
+  // Saving them with the quote
+
+  /** A new quote counts as changed when something else stands in it than at the beginning. */
+  noteBeginning(): void {
+    this.#beginning = this.getDraft();
+  }
+
+  hasChanges(): boolean {
+    const isKnown = ({ id, newId }: TarvoBean) => Boolean(id ?? newId);
+    if ([...this.#removedItems, ...this.#removedGroups].some(isKnown)) return true;
+    const beginning = JSON.stringify(this.#beginning);
+    if (beginning && this.quote.isNew()) return beginning !== JSON.stringify(this.getDraft());
+    return this.groups.some((group) => {
+      const items = this.getItems(group);
+      // The group without a title comes by itself.
+      const isOwn = !group.isNew() || !group.get('default_group') || items.length > 0;
+      return (isOwn && isUnsaved(group)) || items.some(isUnsaved);
+    });
+  }
+
+  discardChanges(): void {
+    this.#removedItems.clear();
+    this.#removedGroups.clear();
+    const stored = this.quote.getSynced(GROUPS) ?? [];
+    // With a method the records count as the server's.
+    this.quote.set({ [GROUPS]: stored }, { method: 'read' });
+    this.noteBeginning();
+  }
+
+  async isValid(): Promise<boolean> {
+    const columns = mapValues(getItemColumns(), getNames);
+    const results: boolean[] = [];
+    for (const group of this.groups) {
+      addCollectionFieldValidator(group, columns);
+      const fields = group.get('default_group') ? [ITEMS] : [ITEMS, 'name'];
+      results.push(await new Promise((resolve) => group.doValidate(fields, resolve)));
+    }
+    return results.every(Boolean);
+  }
+
+  /** Has a new quote bring all of them along. */
+  sendAlong(): void {
+    for (const group of this.groups) {
+      assignId(group);
+      for (const item of this.getItems(group)) assignId(item);
+      getRecords(group, ITEMS)?.linkAll();
+    }
+    this.#bundles?.linkAll();
+  }
+
+  /** The server has all of them with the new quote. */
+  noteStored(): void {
+    for (const group of this.groups) {
+      noteStored(group);
+      for (const item of this.getItems(group)) noteStored(item);
+    }
+  }
+
+  async save(): Promise<void> {
+    for (const item of this.#removedItems) {
+      await this.#progress.delete(item);
+      this.#removedItems.delete(item);
+    }
+    for (const group of this.groups) {
+      await this.#progress.save(group);
+      for (const item of this.getItems(group)) await this.#progress.save(item);
+    }
+    // By now the items that stood in them stand elsewhere on the server too.
+    for (const group of this.#removedGroups) {
+      await this.#progress.delete(group);
+      this.#removedGroups.delete(group);
+    }
+  }
+
+  // Keeping them when the screen is taken away
+
+  getDraft(): LineItemsDraft {
+    return {
+      groups: this.groups.map((group) => ({
+        ...describeRecord(group),
+        isDefault: Boolean(group.get('default_group')),
+        items: this.getItems(group).map((item) => ({ ...describeRecord(item), link: getLink(item) })),
+      })),
+      removed: [...this.#removedItems, ...this.#removedGroups].flatMap(({ id, newId }) => id ?? newId ?? []),
+    };
+  }
+
+  /** What somebody else has added since stays, and what somebody else has removed stays away. */
+  enterDraft({ groups, removed }: LineItemsDraft): void {
+    for (const { items, isDefault, id, newId, values } of groups) {
+      const known = this.groups.find((group) => id && group.id === id);
+      if (id && !known) continue;
+      const group = known ?? (isDefault ? this.ensureDefaultGroup() : this.addGroup());
+      Object.assign(group.set(values), { newId });
+      for (const item of items) this.#enterItem(group, item);
+    }
+    for (const group of this.groups) {
+      for (const item of this.getItems(group))
+        if (removed.includes(item.id ?? '')) this.removeItem(group, item);
+      if (removed.includes(group.id ?? '')) this.removeGroup(group);
+    }
+  }
+
+  #enterItem(group: TarvoBean, { id, newId, values, link }: LineItemsDraft['groups'][0]['items'][0]): void {
+    const home = id ? this.groups.find((each) => getRecords(each, ITEMS)?.get(id)) : undefined;
+    const known = home && getRecords(home, ITEMS)?.get(id);
+    if (id && !known) return;
+    const item = known ?? this.addItem(group, link);
+    if (home && home !== group) this.#moveItem(item, home, group);
+    Object.assign(item.set(values), { newId });
+  }
+}
+
+function describeRecord(record: TarvoBean): RecordDraft {
+  const { id, newId, attributes } = record;
+  return { id, newId, values: copyAttributes(pick(attributes, getUnsavedFields(record))) };
+}
+
+function getLink(item: TarvoBean): ItemLink {
+  return isProduct(item) ? 'products' : 'product_bundle_notes';
+}
+
+export function isProduct({ module }: TarvoBean): boolean {
+  return module === 'Products';
+}
+
+/** The fields of line items and of comments. */
+export function getItemColumns(): Record<'Products' | 'ProductBundleNotes', ViewField[]> {
+  const comments = app.metadata.getView('ProductBundleNotes', 'quote-data-group-list');
+  return {
+    Products: describeColumns(getQuotesQLIFields(), 'Products'),
+    ProductBundleNotes: describeColumns(getFirstPanelFields(comments), 'ProductBundleNotes'),
+  };
+}
+
+/** The columns stand in a view of another module, which can't say what they are. */
+function describeColumns(columns: ViewField[], module: string): ViewField[] {
+  return getShowableFields(columns, module).map(({ fields, ...column }) => ({
+    ...app.metadata.getField({ module, name: column.name ?? '' }),
+    ...column,
+    ...(fields && { fields: describeColumns(fields.map(toViewField), module) }),
+  }));
+}
+
+/** The names of the fields, with the members of a group of fields in its place. */
+function getNames(columns: ViewField[]): string[] {
+  return columns.flatMap(({ name = '', fields }) =>
+    fields?.length ? getNames(fields.map(toViewField)) : [name],
+  );
+}
+
+function getRecords(owner: TarvoBean, field: string): MixedBeanCollection | undefined {
+  const records = owner.get(field);
+  return records instanceof MixedBeanCollection ? records : undefined;
+}
+
+function isUnsaved(record: TarvoBean): boolean {
+  return getUnsavedFields(record).length > 0;
+}

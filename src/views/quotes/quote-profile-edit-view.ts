@@ -1,0 +1,129 @@
+import { without } from 'lodash-es';
+import { isOnline } from '../../app/utils/connection';
+import { RelateField } from '../../fields/relate/relate-field';
+import { app } from '../../framework/app';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import { EditView, type EditViewOptions } from '../edit/edit-view';
+import type { SaveStep } from '../edit/save-chain';
+import { type SaveProgress, sendRequest } from '../edit/save-progress';
+import type { QuoteLineItems } from './quote-line-items';
+import { refreshTotals } from './refresh-totals';
+
+const AUTO_POPULATE = '__auto_populate_billing_address';
+const CUSTOMER = 'billing_account_name';
+
+interface QuoteProfileOptions extends EditViewOptions {
+  progress: SaveProgress;
+}
+
+/** The form of a quote's own fields. It saves the line items too. */
+export class QuoteProfileEditView extends EditView {
+  declare options: QuoteProfileOptions;
+  declare parts?: QuoteLineItems;
+
+  override initialize(options: QuoteProfileOptions): void {
+    super.initialize(options);
+    const { model } = this;
+    if (!model) return;
+    model.set({ [AUTO_POPULATE]: true }, { silent: true });
+    this.listenTo(model, `change:${AUTO_POPULATE}`, this.#passOnChoice);
+    if (this.isCreate) this.#takeTaxRate();
+  }
+
+  // Fields
+
+  override getDisplayFields(): ViewField[] {
+    const fields = super.getDisplayFields();
+    // A new quote gets its number from the server.
+    const shown = this.context.isCreate() ? fields.filter(({ name }) => name !== 'quote_num') : fields;
+    const place = shown.findIndex(({ name }) => name === CUSTOMER);
+    const choice = { name: AUTO_POPULATE, type: 'bool', label: 'LBL_QUOTES_POPULATE_ADDRESS' };
+    return place < 0 ? shown : shown.toSpliced(place, 0, choice);
+  }
+
+  override getFullFieldList(): string[] {
+    return without(super.getFullFieldList(), AUTO_POPULATE);
+  }
+
+  override onAfterRender(): void {
+    this.#passOnChoice();
+    super.onAfterRender();
+  }
+
+  /** Whoever lets the address follow the customer isn't asked each time. */
+  #passOnChoice(): void {
+    const field = this.getField(CUSTOMER);
+    const shouldPopulate = Boolean(this.model?.get(AUTO_POPULATE));
+    if (field instanceof RelateField) field.setAutoPopulate({ shouldPopulate });
+  }
+
+  /** The first rate of the list, unless the user has chosen one meanwhile. */
+  #takeTaxRate(): void {
+    const { model } = this;
+    if (!model || model.get('taxrate_id')) return;
+    app.data.createBeanCollection('TaxRates').fetch({
+      fields: ['name', 'value'],
+      filter: [{ status: { $in: ['Active'] } }],
+      params: { order_by: 'list_order:asc' },
+      limit: 1,
+      backgroundSync: true,
+      success: ({ models: [rate] }) => {
+        if (!rate || this.disposed || model.get('taxrate_id') || model.get('taxrate_name')) return;
+        const { id, attributes } = rate;
+        model.set({ taxrate_id: id, taxrate_name: attributes.name, taxrate_value: attributes.value });
+      },
+      error: () => {
+        const messages = app.lang.get('LBL_ACTION_FIELD_CALC_ERROR');
+        app.alert.show('ajax_load_error', { level: 'warning', messages, autoClose: true, closeable: true });
+      },
+    });
+  }
+
+  // Saving
+
+  /** Only a new quote brings its line items along; those of a stored one are saved by themselves. */
+  override _getChangedFields(): string[] {
+    const omitted = this._modelBackup ? (this.parts?.separateFields ?? []) : [];
+    return without(super._getChangedFields(), AUTO_POPULATE, ...omitted);
+  }
+
+  override _getSavingTasks(extraFields: string[]): SaveStep[] {
+    return [
+      ...super._getSavingTasks(extraFields),
+      { name: 'revenue line items', run: () => this.#linkConvertedItems() },
+      { name: 'totals', run: () => this.#refreshTotals() },
+    ];
+  }
+
+  override async _saveRecord(fields: string[]): Promise<undefined> {
+    const { model, parts } = this;
+    const isNew = Boolean(model?.isNew());
+    if (isNew) parts?.sendAlong();
+    await super._saveRecord(fields);
+    // Where the server had the quote already, nobody knows which of the line items it has.
+    if (!isNew || !this.serverSync || this._modelBackup) return;
+    parts?.noteStored();
+    this.backupModel();
+  }
+
+  /** A revenue line item knows in which quote it has ended. */
+  async #linkConvertedItems(): Promise<undefined> {
+    const { id } = this.model ?? {};
+    if (!id || !this.serverSync) return;
+    for (const item of this.parts?.products ?? []) {
+      const sourceId = item.get('revenuelineitem_id');
+      if (!sourceId || !this.isCreate) continue;
+      const path = { id: String(sourceId), link: 'quotes', relatedId: id, related: { quote_id: id } };
+      await this.options.progress.once(`quote of ${sourceId}`, () =>
+        sendRequest((callbacks) =>
+          app.api.relationships('create', 'RevenueLineItems', path, undefined, callbacks),
+        ),
+      );
+    }
+  }
+
+  async #refreshTotals(): Promise<undefined> {
+    const { model, parts } = this;
+    if (model && parts && this.serverSync && isOnline()) await refreshTotals(model, parts);
+  }
+}

@@ -1,0 +1,88 @@
+import type { ReloadOptions } from '../../app/screens/layout-invalidation';
+import { getQuotesQLIFooterFields } from '../../app/utils/quotes';
+import { app } from '../../framework/app';
+import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ActionHandlers, ComponentActions } from '../../ui/component-actions';
+import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import { DetailView } from '../detail/detail-view';
+import { RecordCardView } from '../detail/record-card-view';
+import { QliBundlesSummaryView } from './qli-bundles-summary-view';
+import { confirmItemDeletion } from './qli-group-edit-view';
+import { getQuoteDataView } from './quotes-edit-view';
+
+const LINE_ITEMS = 'qli-bundles-summary';
+
+/** The screen of one quote, with a tab for its line items. */
+export class QuotesDetailView extends DetailView implements ActionHandlers {
+  override getDataView(): string {
+    return getQuoteDataView('detail');
+  }
+
+  override getViewDefs(options: ContainerViewOptions): ViewDefinition[] {
+    const definitions = super.getViewDefs(options);
+    const getEditData = () => ({ activeTab: this.#isShowingLineItems() ? 'lineitems' : 'profile' });
+    return definitions.map((definition) =>
+      definition.viewId === 'detail' ? { ...definition, getEditData } : definition,
+    );
+  }
+
+  /** The tab with the line items is made when it is first shown, and what it shows comes with the quote. */
+  override getContextFields(): string[] {
+    return [
+      ...super.getContextFields(),
+      'bundles',
+      ...getQuotesQLIFooterFields().flatMap(({ name }) => name ?? []),
+    ];
+  }
+
+  override getTabViews(options: ContainerViewOptions): ViewDefinition[] {
+    const tabs = super.getTabViews(options);
+    const isOffered = app.supportedFeatures.enhancedQuotes && app.acl.hasAccess('access', 'Products');
+    if (!isOffered) return tabs;
+    const { module } = options;
+    const lineItems = {
+      title: 'LBL_PRODUCTS_SUBPANEL_TITLE',
+      view: QliBundlesSummaryView,
+      viewId: LINE_ITEMS,
+    };
+    return tabs.toSpliced(1, 0, { ...lineItems, module });
+  }
+
+  #isShowingLineItems(): boolean {
+    return this.tabs?.currentView?.options.viewId === LINE_ITEMS;
+  }
+
+  /** The totals follow from everything that can have been changed elsewhere: there is no loading a part of it. */
+  override loadData({ partialLoad, ...options }: ReloadOptions = {}): Promise<unknown> {
+    return super.loadData({ ...options, forceFetch: true });
+  }
+
+  // What can be done with a line item
+
+  onQuoteItemAction({ modelId, action }: ComponentActions['quote:item:action']): boolean {
+    if (action === 'edit') this.editQli({ modelId });
+    else this.deleteQli({ modelId });
+    return true;
+  }
+
+  editQli({ modelId }: { modelId: string }): void {
+    const card = this.getViews().find((child) => child instanceof RecordCardView);
+    card?._openEditView({ data: { qliModelId: modelId, activeTab: 'lineitems' } });
+  }
+
+  async deleteQli({ modelId }: { modelId: string }): Promise<void> {
+    const item = this.#findItem(modelId);
+    if (!item || !(await confirmItemDeletion(item))) return;
+    item.destroy({ wait: true, success: () => this.loadData() });
+  }
+
+  #findItem(id: string): TarvoBean | undefined {
+    const groups = this.model?.get('bundles');
+    if (!(groups instanceof MixedBeanCollection)) return undefined;
+    const lists = groups.map((group) => group.get('product_bundle_items'));
+    return lists
+      .flatMap((items) => (items instanceof MixedBeanCollection ? items.models : []))
+      .find((item) => item.id === id);
+  }
+}

@@ -1,0 +1,76 @@
+import { getServerVersion } from '../../app/version-info';
+import { app } from '../../framework/app';
+import { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
+import { versionCompare } from '../../framework/utils/versions';
+import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import type { TarvoView } from '../../ui/tarvo-view';
+import { EditTabsView } from '../edit/edit-tabs-view';
+import { SaveProgress } from '../edit/save-progress';
+import { alignCopiedItems, convertLineItem } from './new-quote';
+import { QliContainerView } from './qli-container-view';
+import { QuoteLineItems } from './quote-line-items';
+import { QuoteProfileEditView } from './quote-profile-edit-view';
+
+interface QuoteFormOptions extends ContainerViewOptions {
+  /** False: what is entered is checked, but sent by somebody else. */
+  serverSync?: boolean;
+}
+
+/** The edit screen of quotes: the quote's own fields, and its line items in groups. */
+export class QuotesEditView extends EditTabsView {
+  declare options: QuoteFormOptions;
+
+  override initialize(options: QuoteFormOptions): void {
+    super.initialize(options);
+    const { activeTab } = options.data ?? {};
+    if (activeTab) this.activeIndex = activeTab === 'lineitems' ? 1 : 0;
+  }
+
+  override getDataView(): string {
+    return getQuoteDataView('edit');
+  }
+
+  override getViewDefs({ context, data, serverSync, getDisplayFields }: QuoteFormOptions): ViewDefinition[] {
+    const progress = new SaveProgress({ syncAlert: (request) => this.getEditView().syncAlert(request) });
+    const profile = {
+      viewId: 'quoteProfile',
+      view: QuoteProfileEditView,
+      title: 'LBL_DETAILS',
+      overlayTarget: this.el,
+      serverSync,
+      getDisplayFields,
+      progress,
+    };
+    const quote = context?.get('model');
+    if (!quote || !app.supportedFeatures.enhancedQuotes || !app.acl.hasAccess('access', 'Products')) {
+      return [profile];
+    }
+    const lineItems = new QuoteLineItems(quote, progress);
+    const { parentModel } = membersOf(data?.convertOptions);
+    if (context?.get('duplicate')) alignCopiedItems(lineItems);
+    else if (parentModel instanceof TarvoBean) convertLineItem(lineItems, parentModel);
+    if (context?.isCreate()) lineItems.noteBeginning();
+    return [
+      profile,
+      {
+        viewId: 'qliGroups',
+        view: QliContainerView,
+        title: 'LBL_PRODUCTS_SUBPANEL_TITLE',
+        activeModelId: data?.qliModelId,
+        lineItems,
+      },
+    ];
+  }
+
+  override createView(definition: ViewDefinition): TarvoView {
+    const child = super.createView(definition);
+    if (child instanceof QliContainerView) this.getEditView().parts = child.options.lineItems;
+    return child;
+  }
+}
+
+/** Older servers know only one view of a quote. */
+export function getQuoteDataView(name: 'edit' | 'detail'): string {
+  return versionCompare(getServerVersion(), '10.3', '<') ? 'record' : name;
+}
