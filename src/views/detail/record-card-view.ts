@@ -133,8 +133,9 @@ export class RecordCardView extends RecordView implements ActionView {
   _openEditView({ data }: { data?: Record<string, unknown> } = {}): void {
     if (!this.model) return;
     const hash = { action: 'edit', link: this.context.get('link'), appendRoot: true };
+    const { getEditData } = this.options;
     app.controller.navigate(buildRoute(this.model, { hash }), {
-      data: { ...this.options.getEditData?.(), ...data },
+      data: getEditData ? { ...getEditData(), ...data } : data,
     });
   }
 

@@ -117,7 +117,7 @@ class Part implements RecordForm {
 
   async save(): Promise<void> {
     const { id, link } = this.#record;
-    if (id && link?.isNew) await linkRecord(id, link);
+    if (id && link?.isNew) await linkRecord(this.#record, link);
     const fields = this._getChangedFields();
     if (!fields.length) return;
     const record = this.#record;
@@ -130,30 +130,34 @@ class Part implements RecordForm {
   }
 }
 
-function deleteRecord(module: string, id: string): Promise<void> {
+function deleteRecord(module: string, id: string): Promise<unknown> {
   const isGone = ({ status }: HttpError) => status === NOT_FOUND;
   return sendRequest((callbacks) => app.api.records('delete', module, { id }, undefined, callbacks), isGone);
 }
 
 /** Hands a stored record to another owner. Its own changes are not for this request. */
-async function linkRecord(id: string, link: BeanLink): Promise<void> {
-  const { name, bean } = link;
-  const path = { id: bean.id ?? '', link: name, relatedId: id, related: {} };
-  await sendRequest((callbacks) => app.api.relationships('create', bean.module, path, undefined, callbacks));
-  link.isNew = false;
+async function linkRecord(record: TarvoBean, { name, bean }: BeanLink): Promise<void> {
+  const path = { id: bean.id ?? '', link: name, relatedId: record.id, related: {} };
+  const answer = await sendRequest((callbacks) =>
+    app.api.relationships('create', bean.module, path, undefined, callbacks),
+  );
+  // That was no change of somebody else.
+  const { date_modified } = membersOf(membersOf(answer).related_record);
+  if (date_modified) record.set({ date_modified }, { silent: true });
+  record.link = { name, bean };
 }
 
 /** Sends a request of a save. The user hears what goes wrong, unless that is fine. */
 export function sendRequest(
   send: (callbacks: RequestCallbacks) => unknown,
   isFine: (error: HttpError) => boolean = () => false,
-): Promise<void> {
+): Promise<unknown> {
   return new Promise((resolve, reject) => {
     send({
-      success: () => resolve(),
+      success: resolve,
       error(error) {
         if (isFine(error)) {
-          resolve();
+          resolve(undefined);
           return;
         }
         app.error.handleHttpError(error);
