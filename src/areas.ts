@@ -38,6 +38,7 @@ export const areas = {
   posts: {
     views: ['taggable', { baseType: 'list', module: 'Comments' }],
     load: () => import('./views/posts'),
+  },
   opportunityForm: {
     views: [
       { baseType: 'edit', module: 'Opportunities' },
