@@ -31,6 +31,7 @@ export const areas = {
     views: ['filter-edit', 'global-search-filter-edit-view', 'maps-filter-edit-view'],
     load: () => import('./views/filter-editors'),
   },
+  manyRecords: { load: () => import('./views/many-records') },
   listSettings: {
     views: ['list-settings-edit'],
     load: () => import('./views/list-settings'),

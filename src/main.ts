@@ -96,6 +96,7 @@ import { registerTemplates } from './ui/template-inventory';
 import { installTouchBehaviours } from './ui/touch/install-touch-behaviours';
 import { builtInActions } from './views/actions/built-in-actions';
 import { emailParticipants } from './views/actions/email-participants';
+import { multiSelectActions } from './views/actions/multi-select-actions';
 import { Drafts } from './views/edit/drafts';
 import { configurableListFields } from './views/list/configurable-list-fields';
 import { listItemDataProviderRegistry } from './views/list/item-data/list-item-data-provider';
@@ -198,6 +199,7 @@ app.augment('areas', new AreaLoader(areas));
 // What can be done with records
 app.augment('builtInActions', builtInActions);
 app.augment('emailParticipants', emailParticipants);
+app.augment('multiSelectActions', multiSelectActions);
 
 // What lies over the screens
 app.augment('activeComponents', new ActiveComponents());

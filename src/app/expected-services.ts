@@ -1,3 +1,4 @@
+import type { BeanCollection } from '../framework/records/bean-collection';
 import type { AddressParts } from '../framework/records/record-addresses';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
 import type { LocalNotification } from '../plugins/device-services';
@@ -36,8 +37,11 @@ interface MapsApps {
 
 /** The app's own map. */
 interface Maps {
-  /** Shows a record on it, where it has several addresses the one with that label. */
-  openMap(source: { model: TarvoBean; addressFieldGroup?: string }, screen: 'map'): unknown;
+  /** Shows one record or several, of one with several addresses that with the label. */
+  openMap(
+    source: { model: TarvoBean; addressFieldGroup?: string } | { collection: BeanCollection },
+    screen: 'map',
+  ): unknown;
 }
 
 declare module '../plugins/device-services' {

@@ -109,6 +109,10 @@ export const listLabels = {
     'Deleting… {{{count}}} out of {{{total}}}',
     '{{{count}}} von {{{total}}} gelöscht …',
   ),
+  LBL_MOBILE_MASS_DELETE_FAILED: texts(
+    '{{{count}}} could not be deleted.',
+    '{{{count}}} ließen sich nicht löschen.',
+  ),
   LBL_ACTIONS_MASS_EMAIL_EMPTY: texts(
     'No valid email found in the selected records',
     'Keiner der Einträge hat eine gültige E-Mail-Adresse',
@@ -124,6 +128,10 @@ export const listLabels = {
   ),
   LBL_EXPORT_CSV: texts('Export CSV', 'Als CSV ausgeben'),
   LBL_ERR_EXPORTING_CSV: texts('Export failed', 'Die Ausgabe ist gescheitert'),
+  LBL_ERR_SHOW_ON_MAP: texts(
+    'Failed to open map for selected records.',
+    'Die Einträge lassen sich nicht auf der Karte zeigen.',
+  ),
   LBL_ERR_EXPORT_ALL: texts(
     'Failed fetching data for selected records, please retry',
     'Die Einträge konnten nicht geladen werden. Bitte noch einmal versuchen.',

@@ -1,8 +1,8 @@
 import { mapValues } from 'lodash-es';
+import { getMappedModules } from '../../app/utils/maps';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
-import { membersOf } from '../../framework/utils/members';
 import { getDefaultUnit } from '../filters/distance';
 import type { FilterToSave } from '../filters/filters-manager';
 import { GlobalSearchFilterEditView, getPlural, nameField } from './global-search-filter-edit-view';
@@ -46,7 +46,8 @@ export class MapsFilterEditView extends GlobalSearchFilterEditView {
     const module = this.#get('available_modules');
     const kinds = mapValues(KINDS, (label) => app.lang.get(label, 'Filters', { module: getPlural(module) }));
     const distances = DISTANCES.map((distance) => [distance, this.#nameDistance(distance)]);
-    const modules = getMapsModules().map((each) => [each, getPlural(each)]);
+    const readable = getMappedModules().filter((each) => app.acl.hasAccess('read', each));
+    const modules = readable.map((each) => [each, getPlural(each)]);
     return [
       permanentField,
       nameField,
@@ -81,13 +82,6 @@ export class MapsFilterEditView extends GlobalSearchFilterEditView {
       },
     };
   }
-}
-
-/** The modules whose records have a place on the map, as far as the user may read them. */
-function getMapsModules(): string[] {
-  const { enabled_modules } = membersOf(app.metadata.getConfig().maps);
-  const modules = Array.isArray(enabled_modules) ? enabled_modules.map(String) : [];
-  return modules.filter((module) => app.acl.hasAccess('read', module));
 }
 
 function toChoice(name: string, label: string, options: Record<string, string>): ViewField {

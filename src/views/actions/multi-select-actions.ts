@@ -1,0 +1,94 @@
+import { sortBy } from 'lodash-es';
+import { canModuleBeGeocoded } from '../../app/utils/maps';
+import { isStandardModule } from '../../app/utils/modules';
+import { app } from '../../framework/app';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { RecordAction } from '../../ui/record-actions/record-action';
+import type { InnerListView } from '../list/inner-list-view';
+import type { MultiSelectActions } from '../list/multi-selection';
+import type * as manyRecords from '../many-records';
+
+/** Something that can be done with all selected records. */
+interface MultiSelectRow extends RecordAction {
+  isOffered(selected: BeanCollection, list: InnerListView): boolean;
+  /** What has to be known of a record for it. Selecting all records of a list reads no more than that. */
+  getFields?(module: string): string[];
+}
+
+type Handler = (list: InnerListView, selected: BeanCollection, fields: string[]) => Promise<void>;
+type HandlerName = {
+  [Name in keyof typeof manyRecords]: (typeof manyRecords)[Name] extends Handler ? Name : never;
+}[keyof typeof manyRecords];
+
+/** Such actions are seldom taken: their code comes with the first one. */
+const run = (name: HandlerName) => async (list: InnerListView, selected: BeanCollection) => {
+  const area = await app.areas.loadForUser('manyRecords');
+  await area?.[name](list, selected, getNeededFields(selected.module));
+};
+
+/** The records stand around another one, which only a map shows: they say how far away they are. */
+const isAroundRecord = (selected: BeanCollection) => Boolean(selected.at(0)?.has('maps_distance'));
+
+const rows: MultiSelectRow[] = [
+  {
+    name: 'selectAll',
+    rank: 0,
+    label: 'LBL_ACTIONS_SELECT_ALL_TITLE',
+    isOffered: ({ module }) => isStandardModule(module),
+    handler: run('selectAll'),
+  },
+  {
+    name: 'show-on-map',
+    rank: 2,
+    label: 'LBL_MAP_BUTTON',
+    isOffered: ({ module }) => canModuleBeGeocoded(module),
+    handler: run('showOnMap'),
+  },
+  {
+    name: 'delete',
+    rank: 10,
+    label: 'LBL_DELETE',
+    isOnlineOnly: true,
+    isOffered: (selected) =>
+      isStandardModule(selected.module) &&
+      selected.some((record) => record.hasDeleteAccess()) &&
+      !isAroundRecord(selected),
+    // Deals that are closed, and what they consist of, stay.
+    getFields: () => ['sales_status', 'sales_stage', 'closed_revenue_line_items'],
+    handler: run('deleteSelected'),
+  },
+  {
+    name: 'email',
+    rank: 15,
+    label: 'LBL_EMAIL_BUTTON',
+    isOffered: (selected) =>
+      Boolean(app.metadata.getField({ module: selected.module, name: 'email' })) && !isAroundRecord(selected),
+    getFields: (module) => {
+      const { headerField } = app.contextMetaManager.getContextMeta('detail', module) ?? {};
+      return ['email', headerField?.name ?? 'name'];
+    },
+    handler: run('mailSelected'),
+  },
+  {
+    name: 'export-action',
+    rank: 21,
+    label: 'LBL_EXPORT_CSV',
+    isOffered: (selected) => !isAroundRecord(selected),
+    handler: run('exportSelected'),
+  },
+];
+
+function getNeededFields(module: string): string[] {
+  const fields = app.metadata.getField({ module });
+  return rows.flatMap(({ getFields }) => getFields?.(module) ?? []).filter((name) => name in fields);
+}
+
+/** What the user can do with the records that are selected in a list. */
+export const multiSelectActions: MultiSelectActions = {
+  getMultiSelectActions(list, selected) {
+    return sortBy(
+      rows.filter(({ isOffered }) => isOffered(selected, list)),
+      'rank',
+    );
+  },
+};

@@ -1,0 +1,76 @@
+import { difference, union } from 'lodash-es';
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { app } from '../../framework/app';
+import { getFieldLabel } from '../../framework/components/field-settings';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { InnerListView } from '../list/inner-list-view';
+import { getCellText } from './cell-text';
+import { writeCsv } from './csv';
+import { coverSelection, readRecords } from './read-records';
+
+const ALERT = 'export_csv_all';
+const TYPE = 'text/csv;charset=utf-8;';
+
+/** Saves what the list shows of the selected records as a table, and ends the selection. */
+export async function exportSelected(list: InnerListView, selected: BeanCollection): Promise<void> {
+  let records = selected.models;
+  if (isIncomplete(list, selected)) {
+    if (!isOnline()) {
+      showOnlineOperationWarning(ALERT);
+      return;
+    }
+    try {
+      await coverSelection(async () => {
+        records = await readRecords(selected, union(list.getFullFieldList(), getNames(list)));
+      });
+    } catch {
+      // The user can try again with the same records.
+      showFailure('LBL_ERR_EXPORT_ALL');
+      return;
+    }
+  }
+  const content = new Blob([toTable(list, records)], { type: TYPE });
+  await openTable(`${selected.module}-${Date.now()}.csv`, content).catch(() =>
+    showFailure('LBL_ERR_EXPORTING_CSV'),
+  );
+  list.trigger('multiselect:toggle', false);
+}
+
+const getNames = (list: InnerListView) => list.displayFields.flatMap(({ name }) => name ?? []);
+
+/** Selecting all records of a list reads only what the actions need to know. */
+function isIncomplete(list: InnerListView, { fields }: BeanCollection): boolean {
+  return Boolean(fields) && difference(getNames(list), fields ?? []).length > 0;
+}
+
+function toTable({ displayFields, module = '' }: InnerListView, records: TarvoBean[]): string {
+  const labels = displayFields.map((field) => {
+    const { name = '', label } = field;
+    return getFieldLabel({ name, vname: app.metadata.getField({ module, name })?.vname, label }, module);
+  });
+  const rows = records.map((record) => displayFields.map((field) => getCellText(record, field)));
+  return writeCsv(labels, rows);
+}
+
+/** A phone shows the table and can share it; a browser saves it. */
+async function openTable(filename: string, content: Blob): Promise<void> {
+  const file = app.isNative
+    ? await app.localFileStore.saveFile({ fileName: filename, content, useCacheFolder: true })
+    : undefined;
+  await app.deviceServices.openDoc([
+    {
+      'Export Document': {
+        filename: file?.name ?? filename,
+        file_mime_type: 'text/csv',
+        fsEntry: file ?? content,
+        deleteOnClose: true,
+        fieldName: '',
+      },
+    },
+  ]);
+}
+
+function showFailure(label: string): void {
+  app.alert.show(ALERT, { level: 'error', messages: app.lang.get(label), autoClose: false, closeable: true });
+}

@@ -1,0 +1,11 @@
+import type { Area } from '../../ui/areas/area';
+
+export { deleteSelected } from './delete-selected';
+export { exportSelected } from './export-selected';
+export { mailSelected } from './mail-selected';
+export { selectAll } from './select-all';
+export { showOnMap } from './show-on-map';
+
+/** What is done with all records that are selected in a list. */
+const manyRecords: Area = {};
+export default manyRecords;

@@ -1,0 +1,16 @@
+import { app } from '../../framework/app';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import { getMailChoices, sendEmailAction } from '../actions/email-participants';
+import type { InnerListView } from '../list/inner-list-view';
+
+/** Opens one mail to all selected records that have an address to which mail may go. */
+export async function mailSelected(_list: InnerListView, selected: BeanCollection): Promise<void> {
+  const recipients = selected.map(({ attributes, module }) => ({ ...attributes, _module: module }));
+  const to_collection = recipients.filter((values) => getMailChoices(values).length);
+  if (to_collection.length) {
+    sendEmailAction(undefined, { recipients: { to_collection }, use_primary: true });
+    return;
+  }
+  const messages = app.lang.get('LBL_ACTIONS_MASS_EMAIL_EMPTY');
+  app.alert.show('mass_email', { level: 'warning', messages, autoClose: true });
+}

@@ -1,0 +1,52 @@
+import { chunk } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { FetchOptions } from '../../framework/records/sync-options';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+
+/** The address of a request has room for so many ids. */
+const IDS_PER_REQUEST = 100;
+
+/** Loads a collection from the server. Nobody but the caller tells of it. Fails with the error of the request. */
+export function fetchFromServer(
+  collection: BeanCollection,
+  options: FetchOptions<BeanCollection>,
+): Promise<void> {
+  return new Promise((resolve, reject) => {
+    collection.fetch({
+      ...options,
+      message: null,
+      params: { ...options.params, skipOfflineRead: true, skipOfflineSave: true },
+      success: () => resolve(),
+      error: (_collection, error) => reject(error),
+      complete: () => reject(new DOMException('The records were not loaded.', 'AbortError')),
+    });
+  });
+}
+
+/** The same records with other fields, in the same order. Those that are gone meanwhile are missing. */
+export async function readRecords(selected: BeanCollection, fields: string[]): Promise<TarvoBean[]> {
+  const found = new Map<string | undefined, TarvoBean>();
+  const ids = selected.models.flatMap(({ id }) => id ?? []);
+  for (const part of chunk(ids, IDS_PER_REQUEST)) {
+    const records = app.data.createBeanCollection(selected.module);
+    const filter = [{ id: { $in: part } }];
+    await fetchFromServer(records, { fields, filter, view: 'list', limit: part.length });
+    for (const record of records) found.set(record.id, record);
+  }
+  return selected.models.flatMap(({ id }) => found.get(id) ?? []);
+}
+
+/** Covers the app while something runs that needs the selection as it is. */
+export async function coverSelection(work: () => Promise<void>): Promise<void> {
+  const key = 'multi-select--load';
+  app.overlayManager.show(key);
+  const messages = app.lang.get('LBL_LOADING');
+  app.alert.show(key, { level: 'load', messages, autoClose: false, closeable: false });
+  try {
+    await work();
+  } finally {
+    app.overlayManager.hide(key);
+    app.alert.dismiss(key);
+  }
+}
