@@ -16,6 +16,11 @@ export const areas = {
     views: [{ baseType: 'list', module: 'DocumentMerges' }],
     load: () => import('./views/document-merges'),
   },
+  developerTools: {
+    views: ['offlineSettings', 'errorEmulation'],
+    load: () => import('./views/developer-tools'),
+  },
+  errorEmulator: { load: () => import('./offline/dev') },
   offline: { load: () => import('./offline') },
   offlineScreens: {
     views: [

@@ -9,7 +9,12 @@ const compact = vi.fn();
 const showAlert = vi.fn();
 
 const cleanUp = (count: Record<string, number>) =>
-  new OfflineCleanUp({ isOutOfSpace: false, compact, getStats: async () => ({ ...stats, count }) }).cleanUp();
+  new OfflineCleanUp({
+    isOutOfSpace: false,
+    analyze: vi.fn(),
+    compact,
+    getStats: async () => ({ ...stats, count }),
+  }).cleanUp();
 const listAlerts = () => vi.mocked(app.alert.show).mock.calls.map(([, options]) => options?.level);
 
 beforeEach(() => {

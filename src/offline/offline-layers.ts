@@ -13,6 +13,8 @@ import { SyncManager } from './sync/sync-manager';
 export interface OfflineGround extends StorageGround {
   server: RecordRequests;
   ping: Ping;
+  /** Stands before the storage: testers let it fail. */
+  guardStorage?(storage: OfflineStorage): OfflineStorage;
 }
 
 export interface OfflineLayers {
@@ -32,7 +34,8 @@ export interface OfflineLayers {
 /** Builds offline mode from the bottom up. */
 export function buildOfflineLayers(ground: OfflineGround): OfflineLayers {
   const { executors } = app.config.offline.syncManager;
-  const storage = new SqlStorage(ground);
+  const ownStorage = new SqlStorage(ground);
+  const storage = ground.guardStorage?.(ownStorage) ?? ownStorage;
   const server = new ServerCalls(ground.server, ground.ping);
   const requests = new DeviceRequests(storage, ground.server, server);
   const push = new PushChanges(executors.txLog, storage, server);

@@ -47,7 +47,8 @@ export class OfflineSession {
       database,
       cache: app.cache,
       files: app.localFileStore,
-      server: app.api.recordRequests,
+      server: app.api.serverRequests,
+      guardStorage: (storage) => app.errorEmulator?.guardStorage(storage) ?? storage,
       ping: (action, callbacks) => app.api.ping(action, callbacks),
     });
     this.#monitor = new StatusMonitor(this.#layers);
@@ -94,7 +95,6 @@ export class OfflineSession {
   /** From now on the device answers, and exchanges changes with the server. */
   enter(mode: OfflineMode): void {
     const { api, data } = app;
-    const { recordRequests } = api;
     const { beanModel, beanCollection, mixedBeanCollection } = data;
     const setClasses = (
       classes: Pick<DataManager, 'beanModel' | 'beanCollection' | 'mixedBeanCollection'>,
@@ -120,7 +120,7 @@ export class OfflineSession {
       this.#bulkLoader.stop();
       this.#monitor.stop();
       mode.leave();
-      api.recordRequests = recordRequests;
+      api.recordRequests = api.serverRequests;
       setClasses({ beanModel, beanCollection, mixedBeanCollection });
     };
   }

@@ -8,7 +8,6 @@ import type { ViewClass } from '../framework/components/view-manager';
 declare module './component-registry' {
   interface ViewTypes {
     'callerid-settings': ViewClass;
-    errorEmulation: ViewClass;
     'maps-filtered-list': ViewClass;
     'notification-settings': ViewClass;
     'recurrence-edit': ViewClass;

@@ -6,6 +6,7 @@ import { setFontSize } from '../device/font-size';
 import { setSecureModeState } from '../device/secure-mode';
 import { initTheme } from '../device/theme';
 import { logDev } from '../logger';
+import { isTestBuild } from '../utils/connection';
 import { completeClientInfo } from './client-info';
 import { listenToDevice } from './lifecycle';
 import { loadLocalLabels } from './local-labels';
@@ -43,6 +44,7 @@ const postInitSteps: StartUpStep[] = [
   { name: 'follow the sign-in', run: followSignIn },
   { name: 'forget the calls of the last run', run: () => app.telephony.clearCallLog() },
   { name: 'forget the documents of the last run', run: () => app.deviceServices.removeCachedDoc() },
+  { name: 'make errors for testers', run: loadErrorEmulator },
 ];
 
 export const preInit = () => runSteps(preInitSteps);
@@ -62,6 +64,10 @@ async function readTokens(): Promise<void> {
   if (!app.isNative || !keychain) return;
   app.config.authStore = 'keychain';
   await Promise.all(Object.values(TOKEN_KEYS).map((token) => keychain.fetch(token)));
+}
+
+async function loadErrorEmulator(): Promise<void> {
+  if (isTestBuild()) await app.areas.load('errorEmulator');
 }
 
 async function readLabels(): Promise<void> {

@@ -21,6 +21,11 @@ export function getOfflineStatusClass(): string {
   return status && status.state === State?.WARNING ? 'status-warning' : 'status-success';
 }
 
+/** Whether the app was built for people who test it. */
+export function isTestBuild(): boolean {
+  return ['e2e', 'debug', 'qa'].includes(app.config.scheme);
+}
+
 /** Whether this user tests the app by making requests fail. */
 export function isErrorEmulationEnabled(): boolean {
   const { enabled, user } = app.config.errorEmulation;

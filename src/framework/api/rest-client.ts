@@ -40,8 +40,10 @@ export interface DownloadOptions {
 
 /** The one road from the device to the server's REST interface: a method for each endpoint. */
 export class RestClient extends SessionClient implements RecordRequests {
-  /** Answers the seven record requests: the server, or the device while offline mode is on. */
-  recordRequests: RecordRequests = new ServerRequests(this);
+  /** Sends the seven record requests to the server. */
+  readonly serverRequests: RecordRequests = new ServerRequests(this);
+  /** Answers them for the app: the server, or the device while offline mode is on. */
+  recordRequests = this.serverRequests;
   readonly #bulkQueue?: BulkQueue;
 
   constructor(options: RestClientOptions = {}) {

@@ -135,7 +135,7 @@ export class BulkDownload {
     // The module may be taken out of the download at any time.
     const isCurrent = () => this.state.status[order.name] === progress;
     let failures = 0;
-    while (progress.status === 'in_progress') {
+    while (this.#isWanted && progress.status === 'in_progress') {
       await new Promise((resolve) => setTimeout(resolve, app.config.offline.bulkLoad.requestDelay));
       if (!this.#isWanted || !isCurrent()) return;
       try {

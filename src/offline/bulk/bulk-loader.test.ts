@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import { OfflineMode } from '../offline-mode';
 import { ServerCalls } from '../requests/server-calls';
@@ -30,7 +30,10 @@ beforeEach(async () => {
   const server = new ServerCalls(app.api.recordRequests, (...ping) => app.api.ping(...ping));
   download = new BulkDownload(storage, server, { pause() {}, resume() {} }, app.cache);
   loader = new BulkLoader(download, storage.space);
+  // No page is ever asked for.
+  vi.useFakeTimers();
 });
+afterEach(() => vi.useRealTimers());
 
 test('what others refer to comes at once, the rest when the user wants it, as far as there is room', async () => {
   loader.start();

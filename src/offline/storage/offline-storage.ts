@@ -237,6 +237,8 @@ export interface StorageSpace {
     modules: { moduleName: string; recordsCount: number }[];
     expirationDate: string;
   }): Promise<void>;
+  /** Has the database look at its records again, to find them faster. Nothing is lost when it can't. */
+  analyze(): Promise<void>;
 }
 
 export interface StorageStats extends StorageInformation {

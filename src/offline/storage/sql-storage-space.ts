@@ -58,6 +58,12 @@ export class SqlStorageSpace implements StorageSpace {
     }
   }
 
+  async analyze(): Promise<void> {
+    await this.#session.run(async () => {
+      await this.#session.write([{ sql: 'ANALYZE' }]).catch(() => {});
+    });
+  }
+
   async #getStorageSize(): Promise<StorageInformation> {
     const storage = { type: app.config.offline.storageAdapter, dbName: this.#session.database.name };
     return callNative('StorageInfo', 'getInfo', storage).catch(() => UNKNOWN);

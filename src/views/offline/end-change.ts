@@ -47,6 +47,12 @@ async function tell(
     },
   );
   const messages = app.lang.get(labels[level]);
-  app.alert.show('rollback_success', { level, messages, autoClose: true, closeable: true });
+  app.alert.show('rollback_success', {
+    level,
+    messages,
+    autoClose: true,
+    closeable: true,
+    forceUpdate: true,
+  });
   return level === 'success';
 }

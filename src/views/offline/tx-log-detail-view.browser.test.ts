@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { app } from '../../framework/app';
 import { OfflineMode } from '../../offline/offline-mode';
 import type { FieldChanges, LogRow } from '../../offline/sql/log-row';
@@ -32,7 +33,7 @@ const updated = {
 async function open(row?: Partial<LogRow>): Promise<void> {
   log.read.mockResolvedValue(row && { ...updated, ...row });
   app.controller.navigate('Offline/TxLog/t1');
-  await vi.waitFor(() => expect(log.read).toHaveBeenCalled());
+  await expect.poll(() => log.read).toHaveBeenCalled();
 }
 
 const readFields = () =>
@@ -41,7 +42,11 @@ const readFields = () =>
     .map((field) =>
       [...field.querySelectorAll('dt, del, ins')].map((part) => part.textContent?.trim()).join(' '),
     );
-const findButton = () => vi.waitUntil(() => document.querySelector<HTMLElement>('.edit__footer .delete'));
+const findButton = async () => {
+  const button = page.getByRole('button', { name: /Undo|Delete/ });
+  await expect.element(button).toBeVisible();
+  return button.element() as HTMLElement;
+};
 
 test.each<[what: string, fields: FieldChanges, shown: string[]]>([
   [

@@ -1,0 +1,81 @@
+import type { RequestMethod } from '../../framework/api/record-requests';
+
+/** Answers that a tester can have instead of the server's. The number is their status; 0 is a lost connection. */
+export const HTTP_ERRORS = ['e0', 'e403', 'e404', 'e409', 'e422', 'e500'] as const;
+export type EmulatedError = (typeof HTTP_ERRORS)[number];
+
+/** What a request wants, where one kind of it is to fail. */
+export const OPERATIONS = ['create', 'read one', 'read list', 'update', 'delete'] as const;
+export type Operation = (typeof OPERATIONS)[number];
+
+export const METHODS = ['records', 'relationships', 'favorite', 'follow'] as const;
+export type EmulatedMethod = (typeof METHODS)[number];
+
+/** Whether requests of a method fail, and which. */
+export interface MethodChoice {
+  isOn: boolean;
+  /** Without one all of them fail. */
+  operation?: Operation;
+}
+
+export interface ErrorChoice {
+  error?: EmulatedError;
+  methods: Record<EmulatedMethod, MethodChoice>;
+}
+
+/** Errors that only some requests get from a server. */
+const EXCEPTIONS: Partial<Record<EmulatedError, { operation: Operation; methods: EmulatedMethod[] }>> = {
+  e409: { operation: 'update', methods: ['records', 'relationships'] },
+};
+
+export function createChoice(): ErrorChoice {
+  return {
+    methods: {
+      records: { isOn: false, operation: 'create' },
+      relationships: { isOn: false, operation: 'create' },
+      favorite: { isOn: false },
+      follow: { isOn: false },
+    },
+  };
+}
+
+/** The same choice with another error, and with the methods and operations that can have it. */
+export function chooseError({ methods }: ErrorChoice, error?: EmulatedError): ErrorChoice {
+  const exception = error && EXCEPTIONS[error];
+  if (!exception) return { error, methods };
+  const { operation } = exception;
+  const { records, relationships } = methods;
+  return {
+    error,
+    methods: {
+      records: { ...records, operation },
+      relationships: { ...relationships, operation },
+      favorite: { isOn: false },
+      follow: { isOn: false },
+    },
+  };
+}
+
+/** Whether the error leaves it to the tester how a method fails. */
+export function canChoose({ error }: ErrorChoice, method?: EmulatedMethod): boolean {
+  const exception = error && EXCEPTIONS[error];
+  return !exception || Boolean(method && exception.methods.includes(method));
+}
+
+export interface EmulatedRequest {
+  method: RequestMethod;
+  isList: boolean;
+}
+
+/** The status that a request is to fail with; nothing when it isn't. */
+export function findStatus(
+  { error, methods }: ErrorChoice,
+  method: EmulatedMethod,
+  request?: EmulatedRequest,
+): number | undefined {
+  const { isOn, operation } = methods[method];
+  if (!error || !isOn) return undefined;
+  const wanted = request?.method === 'read' ? (request.isList ? 'read list' : 'read one') : request?.method;
+  const isMeant = !operation || !wanted || operation === wanted;
+  return isMeant ? Number(error.slice(1)) : undefined;
+}
