@@ -56,5 +56,9 @@ export function noteRequests(page: Page): string[] {
   return requests;
 }
 
+/** Without those for the dashboards, which are fetched beside everything else. */
+export const leaveOutDashboards = (requests: string[]) =>
+  requests.filter((request) => request !== 'POST bulk');
+
 /** The title of a screen, or the name of the record on it. */
 export const getTitle = (page: Page, name: string) => page.getByRole('heading', { name, level: 1 });
