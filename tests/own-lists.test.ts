@@ -22,40 +22,49 @@ async function chooseFilter(page: Page, name: string): Promise<void> {
   await page.getByRole('dialog').getByRole('button', { name }).click();
 }
 
-journey('a filter is applied, kept on the phone, moved to the server and opened again', async ({ page }) => {
-  const requests = noteRequests(page);
-  await openAccounts(page);
-  await chooseFilter(page, 'Build Filter');
-  await getItem(page).getByLabel('Field').selectOption('City');
-  await getItem(page).getByLabel('Operator').selectOption('is');
-  await getItem(page).getByLabel('Value').fill('Porto');
-  await page.getByRole('button', { name: 'Add a condition' }).click();
-  await getItem(page, 1).getByLabel('Field').selectOption('Assigned to');
-  await getItem(page, 1).getByLabel('Operator').selectOption('is any of');
-  await getItem(page, 1).getByRole('button', { name: 'Add' }).click();
-  await page.getByRole('button', { name: /Sally/ }).first().click();
-  await page.getByRole('button', { name: 'Done' }).click();
-  await page.getByRole('button', { name: 'Apply' }).click();
-  await page.getByRole('button', { name: 'Filter: My filter' }).waitFor();
-  await expect.poll(() => getCities(page)).toEqual(['Porto']);
+journey(
+  'a filter is applied, kept on the phone, moved to the server and opened again',
+  async ({ app, page }) => {
+    const requests = noteRequests(page);
+    await openAccounts(page);
+    await chooseFilter(page, 'Build Filter');
+    await getItem(page).getByLabel('Field').selectOption('City');
+    await getItem(page).getByLabel('Operator').selectOption('is');
+    await getItem(page).getByLabel('Value').fill('Porto');
+    await page.getByRole('button', { name: 'Add a condition' }).click();
+    await getItem(page, 1).getByLabel('Field').selectOption('Assigned to');
+    await getItem(page, 1).getByLabel('Operator').selectOption('is any of');
+    await getItem(page, 1).getByRole('button', { name: 'Add' }).click();
+    await page.getByRole('button', { name: /Sally/ }).first().click();
+    await page.getByRole('button', { name: 'Done' }).click();
+    await page.getByRole('button', { name: 'Apply' }).click();
+    await page.getByRole('button', { name: 'Filter: My filter' }).waitFor();
+    await expect.poll(() => getCities(page)).toEqual(['Porto']);
 
-  await page.getByRole('button', { name: 'Edit Filter' }).click();
-  await page.getByLabel('Save filter').check();
-  await page.getByLabel('Filter name').fill('Porto');
-  await page.getByRole('button', { name: 'Save' }).click();
-  await page.getByRole('button', { name: 'Filter: Porto' }).waitFor();
-  expect(requests.filter((request) => request.includes('POST Filters'))).toEqual([]);
+    await page.getByRole('button', { name: 'Edit Filter' }).click();
+    await page.getByLabel('Save filter').check();
+    await page.getByLabel('Filter name').fill('Porto');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await page.getByRole('button', { name: 'Filter: Porto' }).waitFor();
+    expect(requests.filter((request) => request.includes('POST Filters'))).toEqual([]);
 
-  await page.getByRole('button', { name: 'Edit Filter' }).click();
-  await page.getByLabel('Save to Desktop App').check();
-  await page.getByRole('button', { name: 'Save' }).click();
-  await page.getByRole('button', { name: 'Filter: Porto' }).waitFor();
-  expect(requests).toContain('POST Filters');
-  await page.reload();
-  await page.getByRole('button', { name: 'Edit Filter' }).click();
-  await getItem(page, 1).getByText('Sally').waitFor();
-  expect(await getItem(page).getByLabel('Value').inputValue()).toBe('Porto');
-});
+    await page.getByRole('button', { name: 'Edit Filter' }).click();
+    await page.getByLabel('Save to Desktop App').check();
+    await page.getByRole('button', { name: 'Save' }).click();
+    await page.getByRole('button', { name: 'Filter: Porto' }).waitFor();
+    expect(requests).toContain('POST Filters');
+    await page.reload();
+    await page.getByRole('button', { name: 'Edit Filter' }).click();
+    await getItem(page, 1).getByText('Sally').waitFor();
+    expect(await getItem(page).getByLabel('Value').inputValue()).toBe('Porto');
+
+    // The server no longer understands it.
+    await app.fail({ method: 'GET', path: 'Accounts', status: 400, times: 1 });
+    await page.reload();
+    await page.getByRole('button', { name: 'Filter: All Accounts' }).waitFor();
+    await expect.poll(async () => (await getCities(page)).length).toBeGreaterThan(1);
+  },
+);
 
 /** Holds a thing until it can be dragged, and drops it on another. */
 async function drag(page: Page, thing: Locator, place: Locator): Promise<void> {

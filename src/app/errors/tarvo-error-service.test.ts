@@ -93,6 +93,12 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
   expect(login).toHaveBeenCalledTimes(leadsToLogin ? 1 : 0);
 });
 
+test('a filter of the user that the server does not understand leads to no login', () => {
+  fail(400, {}, undefined, { hasOwnFilter: true });
+  expect(getAlerts()).toEqual([['system_error', SYSTEM(400), 'error']]);
+  expect(login).not.toHaveBeenCalled();
+});
+
 test.each<[status: number, details: Details]>([
   [409, {}],
   [422, { message: 'The name is taken' }],

@@ -21,9 +21,10 @@ declare module '../../framework/errors/error-service' {
 /** Answers to the statuses that have no method of their own. Any other status is the server's own failure. */
 const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
   0: showNetworkError,
-  400(error) {
+  400(error, _record, options) {
     showSystemError(error);
-    returnToLogin();
+    // Nobody gets rid of a filter by signing in again: the list gives it up.
+    if (!options?.hasOwnFilter) returnToLogin();
   },
   412: askForSync,
   422: showRefusal,

@@ -217,9 +217,12 @@ export class FiltersView extends StaticView {
     this.render();
   }
 
-  /** The list could not be loaded with the filter just chosen: the one before is in use again. */
+  /** The list could not be loaded with the filter: the one before is in use again, or all records are shown. */
   resetToPreviousFilter(): void {
-    this.setActiveFilter(this.getFilter(this.#previousId));
+    const others = this.filters.filter(({ id }) => id !== this.getActiveFilter()?.id);
+    this.setActiveFilter(chooseFilter(others, [this.#previousId]));
+    // That one may be no better.
+    this.#previousId = undefined;
   }
 
   /**

@@ -86,6 +86,8 @@ export class FilteredListView extends ContainerView {
   _canShowTagPanel = false;
   readonly #selection = new MultiSelection(this);
   #lastReload?: Promise<void>;
+  /** The list hasn't been loaded yet with the filter that the user has chosen. */
+  #isFilterNew = false;
 
   override initialize(options: FilteredListOptions): void {
     this.isSearchEnabled = this.isSearchAvailable(options);
@@ -144,7 +146,9 @@ export class FilteredListView extends ContainerView {
       extendLoadOptions: async (loadOptions, list) => {
         // Writes into the conditions that the options already hold.
         await this.handleCurrentLocationFilters();
-        return (await extendLoadOptions?.(loadOptions, list)) ?? loadOptions;
+        const hasOwnFilter = this.filterBar?.getActiveFilter()?.custom;
+        const settings = hasOwnFilter ? { ...loadOptions, hasOwnFilter } : loadOptions;
+        return (await extendLoadOptions?.(settings, list)) ?? settings;
       },
     };
     return definition;
@@ -228,6 +232,7 @@ export class FilteredListView extends ContainerView {
   /** Loads the list as search box, filter, order and tags want it now. Ends well in any case. */
   override async loadData(options: ListLoadOptions = {}): Promise<void> {
     this.updateListViewState();
+    this.#watchFilter();
     await this.getCurrentList()?.loadData(options);
   }
 
@@ -340,11 +345,16 @@ export class FilteredListView extends ContainerView {
 
   // Filter and order
 
-  /** A filter that the list can't be loaded with makes way for the one before. */
   filterChanged(): void {
     this.updateSearchPlaceholder();
+    this.#isFilterNew = true;
     this.reloadData();
+  }
+
+  /** A filter that the list can't be loaded with makes way for the one before. */
+  #watchFilter(isNew = this.#isFilterNew): void {
     this.#stopWatchingFilter();
+    this.#isFilterNew = isNew;
     this.listenTo(this.collection, 'sync', this.#onFilterLoaded);
     this.listenTo(this.collection, 'data:sync:error', this._onFilterListFailed);
   }
@@ -355,19 +365,22 @@ export class FilteredListView extends ContainerView {
   }
 
   #stopWatchingFilter(): void {
+    this.#isFilterNew = false;
     this.stopListening(undefined, 'sync', this.#onFilterLoaded);
     this.stopListening(undefined, 'data:sync:error', this._onFilterListFailed);
   }
 
-  _onFilterListFailed(method: string, options: SyncOptions, _error: HttpError): void {
-    if (method !== 'read') return;
+  _onFilterListFailed(method: string, options: SyncOptions, { status }: HttpError): void {
+    // One that has worked before can have become useless on the server.
+    const isRefused = status === 400 && options.hasOwnFilter;
+    if (method !== 'read' || !(this.#isFilterNew || isRefused)) return;
     this.#stopWatchingFilter();
     const isFromServer = Boolean(options.params?.skipOfflineRead);
-    if (app.offlineEnabled && !isFromServer) return;
-    if (app.offlineEnabled) this.#explainMissingFilter(options);
+    if (app.offlineEnabled && !isFromServer && !isRefused) return;
+    if (app.offlineEnabled && !isRefused) this.#explainMissingFilter(options);
     this.filterBar?.resetToPreviousFilter();
     // Its records are still there, unless they were never loaded.
-    this.loadData();
+    this.loadData({ forceFetch: !this.collection.dataFetched });
   }
 
   #explainMissingFilter(requestOptions: SyncOptions): void {
