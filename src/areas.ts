@@ -60,6 +60,7 @@ export const areas = {
     ],
     load: () => import('./views/quotes'),
   },
+  richText: { views: ['html-edit', 'html-editor'], load: () => import('./views/rich-text') },
 } satisfies Record<string, AreaRow>;
 
 declare module './ui/areas/area' {

@@ -35,7 +35,6 @@ import { MultiSelectPanelView } from './views/list/multi-select-panel-view';
 import { ReportsRecordsListView } from './views/list/reports-records-list-view';
 import { SelectionListView } from './views/pickers/selection-list-view';
 import { TagSelectionView } from './views/pickers/tag-selection-view';
-import { HtmlPreviewView } from './views/record/html-preview-view';
 
 /** The views of the start-up script, which areas add theirs to: base type, class, and the module where one has a class of its own. */
 const registrations: ViewRegistration[] = [
@@ -73,7 +72,6 @@ const registrations: ViewRegistration[] = [
   { baseType: 'recurrence-detail', cmp: RecurrenceDetailView },
   { baseType: 'switch-container', cmp: SwitchContainerView },
   { baseType: 'edit', cmp: EditView },
-  { baseType: 'html-edit', cmp: HtmlPreviewView },
   { baseType: 'edit', cmp: CallsEditView, module: 'Calls' },
   { baseType: 'edit', cmp: TasksEditView, module: 'Tasks' },
 ];

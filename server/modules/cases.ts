@@ -29,6 +29,7 @@ const profile = [
   'cause',
   'source',
   'resolution',
+  'visit_report',
   'tag',
   'team_name',
 ];

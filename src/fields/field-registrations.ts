@@ -18,6 +18,7 @@ import { FileField } from './file/file-field';
 import { FilterField } from './filter-field/filter-field';
 import { FloatField } from './float/float-field';
 import { FollowField } from './follow/follow-field';
+import { HtmlEditableField } from './htmleditable/html-editable-field';
 import { ImageField } from './image/image-field';
 import { IntField } from './int/int-field';
 import { InviteesField } from './invitees/invitees-field';
@@ -61,6 +62,7 @@ const FIELDS: Registration[] = [
   { baseType: 'filter-field', cmp: FilterField },
   { baseType: 'float', cmp: FloatField },
   { baseType: 'follow', cmp: FollowField },
+  { baseType: 'htmleditable', cmp: HtmlEditableField },
   { baseType: 'image', cmp: ImageField },
   { baseType: 'int', cmp: IntField },
   { baseType: 'invitees', cmp: InviteesField },

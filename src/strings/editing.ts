@@ -23,4 +23,11 @@ export const editing = {
   LBL_MOBILE_PROCESSING_FILE: 'Preparing file...',
   LBL_FILE_UPLOAD_ONE: 'Saving file...',
   LBL_FILE_UPLOAD_MANY: 'Saving file {{{index}}} of {{{total}}}...',
+  LBL_EDITOR_BOLD: 'Bold',
+  LBL_EDITOR_ITALIC: 'Italic',
+  LBL_EDITOR_UNDERLINE: 'Underline',
+  LBL_EDITOR_BULLETS: 'Bulleted list',
+  LBL_EDITOR_NUMBERS: 'Numbered list',
+  LBL_EDITOR_UNDO: 'Undo',
+  LBL_EDITOR_REDO: 'Redo',
 };

@@ -7,6 +7,14 @@ export const records = {
   LBL_DASHBOARDS: texts('Dashboards'),
   LBL_ACTIVITY_STREAM: texts('Activity Stream', 'Aktivitäten'),
 
+  LBL_EDITOR_BOLD: texts('Bold', 'Fett'),
+  LBL_EDITOR_ITALIC: texts('Italic', 'Kursiv'),
+  LBL_EDITOR_UNDERLINE: texts('Underline', 'Unterstrichen'),
+  LBL_EDITOR_BULLETS: texts('Bulleted list', 'Aufzählung'),
+  LBL_EDITOR_NUMBERS: texts('Numbered list', 'Nummerierte Liste'),
+  LBL_EDITOR_UNDO: texts('Undo', 'Rückgängig'),
+  LBL_EDITOR_REDO: texts('Redo', 'Wiederholen'),
+
   LBL_VIEW_BUTTON: texts('View', 'Ansehen'),
   LBL_EDIT_BUTTON: texts('Edit', 'Bearbeiten'),
   LBL_DELETE_BUTTON: texts('Delete', 'Löschen'),

@@ -1,2 +1,2 @@
 export const APP_VERSION = '61.0';
-export const APP_BUILD = '736';
+export const APP_BUILD = '737';

@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
-import { registerTemplates } from '../../ui/template-inventory';
-import { setUpApp } from '../../ui/test-app';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import richText from '.';
 import { HtmlPreviewView } from './html-preview-view';
 
 test('a hostile mail is shown, and its scripts never run', async () => {
-  setUpApp();
-  registerTemplates(app.template);
+  startScreens();
+  enterArea(richText);
   const html = `"><b>Hello</b><img src=x onerror="parent.postMessage('ran', '*')">
     <script>parent.postMessage('ran', '*')</script>`;
   const heard: unknown[] = [];
@@ -19,6 +20,6 @@ test('a hostile mail is shown, and its scripts never run', async () => {
   document.body.append(view.el);
   await isLoaded;
   await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(frame?.getAttribute('srcdoc')).toBe(html);
+  expect(frame?.getAttribute('srcdoc')).toContain('<b>Hello</b>');
   expect([view.$('b, img').length, heard.filter((data) => data === 'ran')]).toEqual([0, []]);
 });

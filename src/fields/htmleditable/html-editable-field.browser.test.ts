@@ -1,0 +1,61 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { showEmbeddedFiles, storeEmbeddedFiles } from './embedded-files';
+
+const FILE = 'EmbeddedFiles/1/file/picture';
+const report = `<P>Oven</P><img src="rest/v11_1/${FILE}">`;
+
+let network: FakeNetwork;
+
+beforeEach(() => {
+  network = startScreens();
+  vi.spyOn(app.api, 'getDownloadToken').mockReturnValue('secret');
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+
+test.each([
+  [`<img src="rest/v11_1/${FILE}?a=1">`, `<img src="/rest/v11_20/${FILE}?a=1&amp;download_token=secret">`],
+  [`<a href="rest/v10/${FILE}">a</a>`, `<a href="/rest/v11_20/${FILE}?download_token=secret">a</a>`],
+])('%s is shown with the token, and stored without', (stored, shown) => {
+  expect(showEmbeddedFiles(stored)).toBe(shown);
+  expect(storeEmbeddedFiles(shown)).toBe(stored.replace(/v1\d(_1)?/, 'v11_20'));
+});
+
+test.each([
+  `<img src="https://other.example/?&quot;rest/v11_1/${FILE}&quot;">`,
+  `<img src="https://other.example/rest/v11_1/${FILE}">`,
+  `<p>"rest/v11_1/${FILE}"</p>`,
+])('%s never gets the token', (html) => {
+  expect(showEmbeddedFiles(html)).toBe(html);
+});
+
+async function openEditor(): Promise<Document> {
+  app.controller.navigate('Cases/a1/edit');
+  await network.answer('Cases/a1', { id: 'a1', name: 'Oven', visit_report: report });
+  await page.getByRole('button', { name: /Report of the visit/ }).click();
+  const getText = () => document.querySelector<HTMLIFrameElement>('.html-editor__text')?.contentDocument;
+  await expect.poll(() => getText()?.body.isContentEditable).toBe(true);
+  return getText() ?? document;
+}
+
+const getStored = () => {
+  const form = app.controller.layoutManager.getLayouts().find(({ module }) => module === 'Cases');
+  return form?.getMainView()?.context?.get('model')?.get('visit_report');
+};
+
+test('a text that was opened and not changed stays as it was written', async () => {
+  await openEditor();
+  await page.getByText('Save').last().click();
+  expect(getStored()).toBe(report);
+});
+
+test('a changed text is stored without the token', async () => {
+  const { body } = await openEditor();
+  body.querySelector('p')?.append(' fits');
+  await page.getByText('Save').last().click();
+  await expect.poll(getStored).toContain('<p>Oven fits</p>');
+  expect(getStored()).toContain(`src="rest/v11_20/${FILE}"`);
+});

@@ -1,0 +1,122 @@
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { FieldOptions } from '../../framework/components/field';
+import { Context } from '../../framework/records/context';
+import type { ListText } from '../list-text';
+import { TextareaField } from '../textarea/textarea-field';
+import { showEmbeddedFiles, storeEmbeddedFiles } from './embedded-files';
+import { getResetCSS } from './reset-css';
+
+declare module '../../ui/component-registry' {
+  interface FieldTypes {
+    htmleditable: typeof HtmlEditableField;
+  }
+}
+
+/** Marks where the user's own text begins in an e-mail that quotes another one. */
+const NEW_MESSAGE = '<div id=new_message><br></div>';
+
+/** A text with formats and pictures. Some of it was written by strangers: it is only shown in documents of its own. */
+export class HtmlEditableField extends TextareaField {
+  static override listText?: ListText = () => '';
+
+  isEditingEnabled = false;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .field--textarea': this.onClick,
+      'click .field-detail--textarea': this.onClick,
+      ...own,
+    });
+  }
+
+  override initialize(options: FieldOptions): void {
+    super.initialize(options);
+    const isAllowed = this.model.hasEditAccess() && app.acl.hasAccessToModel('edit', this.model, this.name);
+    this.isEditingEnabled = this.isEdit && isAllowed;
+  }
+
+  /** Where the text isn't edited, its beginning stands in the page as plain text. */
+  override format(value: unknown): unknown {
+    return this.isEditingEnabled ? value : toText(String(value ?? ''));
+  }
+
+  override onAfterRender(): void {
+    if (this.isEditingEnabled) this.appendIframePreview();
+  }
+
+  onAfterShow(): void {
+    if (this.isEditingEnabled) this.appendIframePreview();
+  }
+
+  get html(): string {
+    return String(this.model.get(this.name) ?? '');
+  }
+
+  fixEmbeddedFilesUrl(): string {
+    return showEmbeddedFiles(this.html);
+  }
+
+  restoreEmbeddedFilesUrl(html = ''): string {
+    return storeEmbeddedFiles(html);
+  }
+
+  getResetCSS(options?: Parameters<typeof getResetCSS>[0]): string {
+    return getResetCSS(options);
+  }
+
+  async appendIframePreview(): Promise<void> {
+    const richText = await app.areas.load('richText').catch(() => undefined);
+    const [frame] = this.$(`.iframe--${CSS.escape(this.name)}`);
+    if (!richText || !(frame instanceof HTMLIFrameElement)) return;
+    const css = this.getResetCSS({ bodyOverflow: 'hidden', bodyBackground: 'transparent' });
+    frame.srcdoc = richText.buildDocument(this.fixEmbeddedFilesUrl(), css);
+  }
+
+  onClick(): void {
+    if (this.isEditingEnabled) this.openEditor();
+    else this.openHtmlPreview();
+  }
+
+  async openHtmlPreview(): Promise<void> {
+    const view = await app.areas.loadViewForUser('html-edit');
+    if (!view || this.disposed) return;
+    const title = this.module === 'Emails' ? app.lang.get('LBL_EMAIL_BODY', 'Emails') : this.label;
+    app.controller.loadScreen({
+      view,
+      context: new Context({ html: this.fixEmbeddedFilesUrl() }),
+      isDynamic: true,
+      headerConfig: { title, save: !this.isDisabled(), saveLabel: 'LBL_DONE_BUTTON_LABEL', cancel: true },
+    });
+  }
+
+  async openEditor(): Promise<void> {
+    const richText = await app.areas.loadForUser('richText');
+    if (!richText || this.disposed) return;
+    const html = await richText.editHtml({
+      html: this.fixEmbeddedFilesUrl(),
+      resetCSS: this.getResetCSS(),
+      title: this.label,
+    });
+    // Whoever has changed nothing leaves the text as it was written.
+    if (html === null || this.disposed) return;
+    this.model.set(this.name, this.#markNewMessage(this.restoreEmbeddedFilesUrl(html)));
+  }
+
+  #markNewMessage(html: string): string {
+    const isMail = this.name === 'description_html' && this.model.module === 'Emails';
+    return isMail && !/id=["']?new_message\b/.test(html) ? NEW_MESSAGE + html : html;
+  }
+}
+
+/** What there is to read, a line for each paragraph. */
+function toText(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  for (const hidden of body.querySelectorAll('script, style')) hidden.remove();
+  for (const block of body.querySelectorAll('br, div, h1, h2, h3, h4, h5, h6, li, p, td, tr'))
+    block.after('\n');
+  return (body.textContent ?? '')
+    .replace(/[^\S\n]+/g, ' ')
+    .replace(/\s*\n\s*/g, '\n')
+    .trim();
+}

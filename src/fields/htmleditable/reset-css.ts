@@ -1,0 +1,24 @@
+interface ResetOptions {
+  bodyOverflow?: string;
+  bodyBackground?: string;
+}
+
+const LIGHT = { ground: '#fff', text: '#000', link: '#0679c8' };
+const DARK = { ground: '#2b2d2e', text: '#fff', link: '#69afe5' };
+
+/** The styles in front of formatted text, which stands in a document of its own and knows nothing of the app's. */
+export function getResetCSS({ bodyOverflow = 'auto', bodyBackground }: ResetOptions = {}): string {
+  const { ground, text, link } = document.body.classList.contains('theme-dark') ? DARK : LIGHT;
+  return `
+    html { margin: 0; padding: 0; }
+    body {
+      background: ${bodyBackground ?? ground};
+      color: ${text};
+      font-family: "Open Sans", sans-serif;
+      margin: 0;
+      overflow: ${bodyOverflow};
+      padding: 0 15px 15px;
+    }
+    a { color: ${link}; }
+    img { height: auto; max-width: 100%; }`;
+}

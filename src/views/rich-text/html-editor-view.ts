@@ -1,0 +1,108 @@
+import type Squire from 'squire-rte';
+import squireUrl from 'squire-rte/dist/squire.js?url';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { StaticView } from '../../ui/static-view';
+import { LeaveGuard } from '../edit/leave-guard';
+import { buildEditorDocument } from './build-document';
+import { cleanHtml } from './clean-html';
+import { editorTools } from './editor-tools';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'html-editor': typeof HtmlEditorView;
+  }
+}
+
+interface EditorWindow extends Window {
+  Squire?: typeof Squire;
+}
+
+/**
+ * Edits formatted text. The text stands in a document of its own, together with the editor: its styles don't reach
+ * the app, and the editor finds nothing else to change.
+ */
+export class HtmlEditorView extends StaticView {
+  override _stringType = 'html-editor';
+  override className = 'html-editor';
+  readonly tools = editorTools;
+  readonly #leaveGuard = new LeaveGuard(this);
+  #editor?: Squire;
+  /** The text's own style sheets, which the editor would leave out. */
+  #styles = '';
+  /** The text as the editor writes it when nothing is changed. */
+  #unchanged = '';
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      // The text keeps the focus, and with it what is selected.
+      'pointerdown .html-editor__tools': (event) => event.preventDefault(),
+      'click .html-editor__tools > button': this.onToolClick,
+      ...own,
+    });
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    const [frame] = this.$('.html-editor__text');
+    if (!(frame instanceof HTMLIFrameElement)) return;
+    frame.onload = () => this.#start(frame);
+    frame.srcdoc = buildEditorDocument(String(this.context.get('resetCSS') ?? ''), squireUrl);
+  }
+
+  #start({ contentWindow, contentDocument }: HTMLIFrameElement): void {
+    const { Squire: Editor }: EditorWindow = contentWindow ?? window;
+    if (!Editor || !contentDocument) return;
+    const { styles, body } = cleanHtml(String(this.context.get('html') ?? ''));
+    contentDocument.head.insertAdjacentHTML('beforeend', styles);
+    this.#styles = styles;
+    this.#editor = new Editor(contentDocument.body, {
+      sanitizeToDOMFragment: (html) =>
+        contentDocument.createRange().createContextualFragment(cleanHtml(html).body),
+    });
+    this.#editor.setHTML(body);
+    this.#unchanged = this.#editor.getHTML();
+    this.#editor.addEventListener('pathChange', () => this.#showFormats());
+    this.#editor.focus();
+  }
+
+  onToolClick({ currentTarget }: JQuery.TriggeredEvent): void {
+    const tool = this.tools.find(({ name }) => name === currentTarget.dataset.tool);
+    if (!tool || !this.#editor) return;
+    if (tool.tag && this.#editor.hasFormat(tool.tag)) tool.remove?.(this.#editor);
+    else tool.add(this.#editor);
+    this.#showFormats();
+  }
+
+  #showFormats(): void {
+    for (const { name, tag } of this.tools) {
+      if (!tag) continue;
+      this.$(`[data-tool="${name}"]`).attr('aria-pressed', String(this.#editor?.hasFormat(tag)));
+    }
+  }
+
+  /** Set by whoever has opened the editor. */
+  onHeaderSaveClick?(): boolean;
+
+  /** The text as it is now. */
+  getHtml(): string {
+    return this.#styles + (this.#editor?.getHTML() ?? '');
+  }
+
+  hasUnsavedChanges(): boolean {
+    return this.#editor !== undefined && this.#editor.getHTML() !== this.#unchanged;
+  }
+
+  discardChanges(): void {
+    this.#unchanged = this.#editor?.getHTML() ?? '';
+  }
+
+  onBeforeLeave(question: LeaveQuestion): void {
+    this.#leaveGuard.answer(question);
+  }
+
+  protected override _dispose(): void {
+    this.#editor?.destroy();
+    super._dispose();
+  }
+}
