@@ -13,4 +13,8 @@ export const fields = {
   LBL_EMAIL_ACTION_SET_INVALID: 'Invalid',
   LBL_REMOVE: 'Remove',
   LBL_CASCADE_RLI_EDIT: 'Update Open Revenue Line Items',
+  LBL_EMAIL_MORE_RECIPIENTS: ' and {{{count}}} more',
+  LBL_EMAIL_RECIPIENTS_EMPTY_HINT: 'Type a contact name or email',
+  LBL_EMAIL_RECIPIENT_NEW_EMAIL: '{{{email}}} (New Email)',
+  LBL_EMAIL_ADDRESS_BOOK_TITLE: 'Address book',
 };

@@ -25,6 +25,8 @@ export interface PickOptions {
   entries?: PickerEntry[];
   /** ... or what loads it, when it isn't at hand. */
   endpoint?: Endpoint;
+  /** ... or several modules, which `extendLoadOptions` names. */
+  isMixed?: boolean;
   /** Settings for the header besides its title. */
   header?: HeaderConfig;
   /** Covers both panes of a tablet. */
@@ -98,7 +100,8 @@ function getChosenRecords(picker: Picker, module?: string): TarvoBean[] {
 }
 
 async function openScreen(options: PickOptions): Promise<Picker | undefined> {
-  const { title, module, entries, endpoint, header, fullScreen, screen, next, ...settings } = options;
+  const { title, module, entries, endpoint, isMixed, header, fullScreen, screen, next, ...settings } =
+    options;
   // The list in it can be the module's own.
   const view = await app.areas.loadViewForUser({ baseType: screen ?? 'selection-list', module });
   if (!view) return undefined;
@@ -107,7 +110,7 @@ async function openScreen(options: PickOptions): Promise<Picker | undefined> {
     view,
     isDynamic: true,
     fullScreen,
-    context: isFixedSet ? createFixedContext(options) : new Context({ module }).prepare(),
+    context: isFixedSet || isMixed ? createFixedContext(options) : new Context({ module }).prepare(),
     headerConfig: { title, ...(!isEndedByDone(options) && { save: false }), ...header },
     initOptions: { ...(isFixedSet && { preset: 'staticItems' }), ...settings },
   });
@@ -115,7 +118,12 @@ async function openScreen(options: PickOptions): Promise<Picker | undefined> {
   return picker as Picker | undefined;
 }
 
-function createFixedContext({ entries, endpoint }: PickOptions): Context {
+function createFixedContext({ entries, endpoint, isMixed }: PickOptions): Context {
+  if (isMixed) {
+    const isStaticModuleList = true;
+    const collection = Object.assign(app.data.createMixedBeanCollection(), { isStaticModuleList });
+    return new Context({ collection });
+  }
   const collection = app.data.createBeanCollection(undefined, entries);
   if (endpoint) collection.setOption({ endpoint });
   return new Context({ collection, skipFetch: !endpoint });

@@ -50,7 +50,8 @@ export function applyState(
   options: ListLoadOptions,
   module: string,
 ): ListLoadOptions {
-  const isPlainQuery = options.searchQueryAttribute === 'query';
+  // Records of several modules have no fields in common that could be searched.
+  const isPlainQuery = !module || options.searchQueryAttribute === 'query';
   const search = !searchQuery
     ? {}
     : isPlainQuery

@@ -81,7 +81,7 @@ export const builtInProviders: ProviderDefinition[] = [
     },
     prepareFields: (record, view) => ({
       ...baseProvider.prepareFields(record, view),
-      additionalFields: [{ name: 'email', type: 'varchar' }],
+      additionalFields: [{ name: 'email', type: 'email' }],
     }),
   },
   {

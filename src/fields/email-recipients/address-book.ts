@@ -1,0 +1,45 @@
+import { omit } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { Endpoint } from '../../framework/records/sync-options';
+import { pick } from '../../ui/pick';
+
+/** Whose records have addresses to write to. */
+const MODULES = ['Accounts', 'Contacts', 'Leads', 'Prospects', 'Users'];
+
+/** Lets the user choose people and companies from all modules; gives what is known of them. */
+export async function openAddressBook(): Promise<Attributes[]> {
+  const modules = MODULES.filter(
+    (module) => app.metadata.getModule(module) && app.acl.hasAccess('read', module),
+  );
+  const all = { id: 'all_records', name: app.lang.get('LBL_ALL', 'Emails'), active: true };
+  const records = await pick({
+    title: app.lang.get('LBL_EMAIL_ADDRESS_BOOK_TITLE', 'Emails'),
+    isMixed: true,
+    multiselect: true,
+    preset: 'none',
+    isFilterEnabled: () => true,
+    isSearchEnabled: true,
+    isSortEnabled: false,
+    listItemDataProvider: 'email-recipients-search',
+    predefinedFilters: [
+      { ...all, params: { module_list: modules } },
+      ...modules.map((module) => {
+        const name = app.lang.getModuleName(module, { plural: true });
+        return { id: module, name, params: { module_list: [module] } };
+      }),
+    ],
+    extendLoadOptions: async (options) => {
+      const chosen = options.params?.module_list;
+      return { ...options, module_list: Array.isArray(chosen) ? chosen : modules, endpoint: findPeople };
+    },
+  });
+  return (records ?? []).map(({ attributes }) => attributes);
+}
+
+/** The server searches names and addresses by itself: it takes the text, and no filter. */
+const findPeople: Endpoint = (method, _collection, { params = {}, apiOptions }, callbacks) => {
+  const { query: q, ...others } = omit(params, 'fields', 'filter', 'order_by', 'view');
+  const url = app.api.buildURL('Mail/recipients/find', '', null, { ...others, ...(q ? { q } : {}) });
+  return app.api.call(method, url, null, callbacks, apiOptions);
+};

@@ -1,0 +1,115 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
+import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import { startScreens } from '../../test-screens';
+import { EditView } from '../../views/edit/edit-view';
+import { EmailSenderField } from '../email-sender/email-sender-field';
+import { EmailRecipientsField } from './email-recipients-field';
+import { fitNames } from './fit-names';
+
+let network: FakeNetwork;
+
+/** A form with the people that a mail is for, and the one that it comes from. */
+class MailForm extends EditView {
+  override getDisplayFields() {
+    return [
+      { name: 'to_collection', type: 'email-recipients', label: 'To' },
+      { name: 'from_collection', type: 'email-sender', label: 'From' },
+    ];
+  }
+}
+
+function openForm(): void {
+  app.componentRegistry.registerComponent({ baseType: 'email-recipients', cmp: EmailRecipientsField });
+  app.componentRegistry.registerComponent({ baseType: 'email-sender', cmp: EmailSenderField });
+  const context = new Context({ module: 'Emails', create: true }).prepare();
+  app.controller.loadScreen({ view: MailForm, context, module: 'Emails' });
+}
+
+const person = (id: string, name: string) => ({
+  _module: 'Contacts',
+  id,
+  name,
+  full_name: name,
+  email: [{ email_address: `${id}@example.com`, email_address_id: id, primary_address: true }],
+});
+
+function getNames(field = 'to_collection'): unknown[] {
+  const value = app.controller.layoutManager.getRecordLayout()?.getMainView()?.model?.get(field);
+  return value instanceof MixedBeanCollection ? value.map((each) => each.get('parent_name')) : [];
+}
+
+beforeEach(() => {
+  network = startScreens();
+  openForm();
+});
+
+test('Enter takes the first one found for the text as it is, and nobody twice', async () => {
+  await page
+    .getByText(/Type a contact name/)
+    .first()
+    .click();
+  const input = page.getByRole('textbox', { name: 'To' });
+  await userEvent.type(input, 'sm');
+  const early = await network.next('q=sm');
+  await userEvent.type(input, 'ith{Enter}');
+  await early.answer({ records: [person('1', 'Ann Small')] });
+  await network.answer('q=smith', { records: [person('2', 'John Smith'), person('3', 'Jo Smith')] });
+  await expect.poll(getNames).toEqual(['John Smith']);
+  await userEvent.type(input, 'john{Enter}');
+  await network.answer('q=john', { records: [person('2', 'John Smith')] });
+  await expect.element(input).toHaveValue('');
+  expect(getNames()).toEqual(['John Smith']);
+});
+
+test('an address that is written out is entered as a new one', async () => {
+  await page
+    .getByText(/Type a contact name/)
+    .first()
+    .click();
+  await userEvent.type(page.getByRole('textbox', { name: 'To' }), 'new@example.com');
+  await network.answer('EmailAddresses', {
+    _module: 'EmailAddresses',
+    id: '9',
+    email_address: 'new@example.com',
+  });
+  await page.getByText('new@example.com (New Email)').click();
+  await expect.element(page.getByRole('button', { name: 'Remove: new@example.com' })).toBeVisible();
+});
+
+test('another sender takes the place of the first one', async () => {
+  const input = page.getByRole('textbox', { name: 'From' });
+  for (const name of ['Sally', 'Max']) {
+    await userEvent.type(input, `${name}{Enter}`);
+    await network.answer(`q=${name}`, { records: [person(name, name)] });
+    await expect.poll(() => getNames('from_collection')).toEqual([name]);
+  }
+});
+
+test('without a connection a tap only says so', async () => {
+  vi.spyOn(app.network, 'type', 'get').mockReturnValue('none');
+  await page
+    .getByText(/Type a contact name/)
+    .first()
+    .click();
+  await expect.element(page.getByText(/only available when device is online/)).toBeVisible();
+  expect(document.querySelector('.field--email-recipients input')).toBeNull();
+});
+
+test.each([
+  [['Ann', 'Bob'], 20, 'Ann, Bob'],
+  [['Ann', 'Bob', 'Cleo', 'Dan'], 16, 'Ann, Bob +2'],
+  [['Anneliese', 'Bob'], 5, 'Anneliese +1'],
+])('%o are written in a width of %s as "%s"', (names, width, line) => {
+  expect(
+    fitNames(
+      names,
+      width,
+      (text) => text.length,
+      (count) => ` +${count}`,
+    ),
+  ).toBe(line);
+});

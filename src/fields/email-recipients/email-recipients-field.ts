@@ -1,0 +1,225 @@
+import { debounce } from 'lodash-es';
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { FieldOptions } from '../../framework/components/field';
+import { Context } from '../../framework/records/context';
+import { getLinkNames } from '../../framework/records/link-names';
+import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { Attributes } from '../../framework/records/model';
+import { PopupListPickerView } from '../../ui/overlays/popup-list-picker-view';
+import { CollectionField } from '../collection/collection-field';
+import { openAddressBook } from './address-book';
+import { fitNames } from './fit-names';
+import { RecipientRequests } from './recipient-requests';
+
+declare module '../../ui/component-registry' {
+  interface FieldTypes {
+    'email-recipients': typeof EmailRecipientsField;
+  }
+}
+
+/** To whom a mail goes: found by typing, or chosen from the address book. Out of use it is one line of names. */
+export class EmailRecipientsField extends CollectionField {
+  searchDelay = 600;
+  state = { isEditMode: false };
+  hidden = false;
+  /** The text that the results are for. */
+  #searchText = '';
+  #search: Promise<unknown> = Promise.resolve();
+  #picker?: PopupListPickerView;
+  readonly #requests = new RecipientRequests();
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .address-book-icon': this.onAddressBookClick,
+      'click .email-recipients__add, .email-recipients__brief': this.onEditClick,
+      'click .selectable-action-delete': this.onDeleteClick,
+      'keydown input': this.onKeyDown,
+      'input input': debounce(() => this.onInput(), this.searchDelay),
+      'change input': this.onInput,
+      ...own,
+    });
+  }
+
+  override initialize(options: FieldOptions): void {
+    super.initialize(options);
+    this.hidden = Boolean(this.def.hidden);
+  }
+
+  get recipients(): MixedBeanCollection | undefined {
+    const value: unknown = this.model.get(this.name);
+    return value instanceof MixedBeanCollection ? value : undefined;
+  }
+
+  get names(): string[] {
+    return (this.recipients?.models ?? []).map((recipient) =>
+      String(recipient.get('parent_name') || recipient.get('email_address') || ''),
+    );
+  }
+
+  override format(): unknown {
+    return this.state.isEditMode ? this.names : this.names.join(', ');
+  }
+
+  override isValueEmpty(): boolean {
+    return !this.names.length;
+  }
+
+  override getPlaceholderText(): string {
+    const hint = app.lang.get('LBL_EMAIL_RECIPIENTS_EMPTY_HINT');
+    return this.isRequired() ? `${app.lang.get('LBL_REQUIRED')}. ${hint}` : hint;
+  }
+
+  /** What is typed is no value: it only helps to find one. */
+  override bindDomChange(): void {}
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    if (!this.state.isEditMode) this.#showSummary();
+  }
+
+  #showSummary(): void {
+    const [line] = this.$('.email-recipients__brief');
+    const [ruler] = this.$('.email-recipients__brief-invisible');
+    if (!line || !ruler) return;
+    const measure = (text: string) => {
+      ruler.textContent = text;
+      return ruler.offsetWidth;
+    };
+    const describeRest = (count: number) => app.lang.get('LBL_EMAIL_MORE_RECIPIENTS', undefined, { count });
+    line.textContent = fitNames(this.names, line.offsetWidth, measure, describeRest);
+  }
+
+  // The two modes
+
+  /** Finding people takes the server. */
+  #isPossible(): boolean {
+    const isPossible = isOnline();
+    if (!isPossible) showOnlineOperationWarning('emails-offline');
+    return isPossible;
+  }
+
+  onEditClick(): void {
+    if (this.isDisabled() || !this.#isPossible()) return;
+    this.startEditing();
+    this.getInputElement().trigger('focus');
+  }
+
+  startEditing(): void {
+    if (this.state.isEditMode) return;
+    this.state.isEditMode = true;
+    this.view.el.addEventListener('click', this.#onViewClick, true);
+    this.render();
+  }
+
+  /** Comes before whatever was clicked: that may be drawn anew. */
+  readonly #onViewClick = (event: Event): void => {
+    if (!this.#isPossible()) {
+      event.stopPropagation();
+      event.preventDefault();
+    } else if (event.target instanceof Node && !this.el.contains(event.target)) {
+      this.#stopEditing();
+      this.render();
+    }
+  };
+
+  #stopEditing(): void {
+    this.view.el.removeEventListener('click', this.#onViewClick, true);
+    this.state.isEditMode = false;
+    this.hideResults();
+  }
+
+  // Finding people
+
+  get typedText(): string {
+    return String(this.getInputElement().val() ?? '').trim();
+  }
+
+  onInput(): void {
+    if (!this.disposed && this.#isPossible()) this.search(this.typedText);
+  }
+
+  /** Enter takes the first one that is found for the text as it is now, however long that takes. */
+  async onKeyDown(event: JQuery.TriggeredEvent): Promise<void> {
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    const text = this.typedText;
+    if (!text || !this.#isPossible()) return;
+    await this.search(text);
+    const first = this.#picker?.collection?.at(0);
+    if (first && !this.disposed && text === this.typedText) this.addFound(first.attributes);
+  }
+
+  /** Shows what is found for a text. */
+  search(text: string): Promise<unknown> {
+    if (text === this.#searchText) return this.#search;
+    this.#searchText = text;
+    if (!text) this.hideResults();
+    // When it fails the list stays as it was.
+    else
+      this.#search = this.#getPicker()
+        .loadData({ query: text })
+        .catch(() => {});
+    return this.#search;
+  }
+
+  #getPicker(): PopupListPickerView {
+    if (!this.#picker) {
+      const collection = app.data.createMixedBeanCollection();
+      const context = new Context({ collection });
+      this.#picker = app.view.createView({ name: PopupListPickerView, context, parentEl: this.el });
+      this.#picker.setLoader(({ query }) => this.#requests.find(String(query)));
+      this.#picker.on('item:select', (found: Attributes) => this.addFound(found));
+    }
+    this.#picker.show(this.getInputElement().get(0));
+    return this.#picker;
+  }
+
+  hideResults(): void {
+    this.#searchText = '';
+    this.#picker?.hide();
+  }
+
+  addFound(found: Attributes): void {
+    this.hideResults();
+    this.getInputElement().val('');
+    this.addRecipients([found]);
+    this.getInputElement().trigger('focus');
+  }
+
+  async onAddressBookClick(): Promise<void> {
+    if (this.isDisabled() || !this.#isPossible()) return;
+    this.startEditing();
+    const chosen = await openAddressBook();
+    if (chosen.length && !this.disposed) this.addRecipients(chosen);
+  }
+
+  // The recipients
+
+  /** Adds records as recipients, as far as they have an address and aren't there yet. */
+  addRecipients(records: Attributes[]): void {
+    const known = this.recipients?.map((recipient) => recipient.get('email_address_id')) ?? [];
+    const added = this.toParticipants(records).filter(
+      (each) => !known.includes(each.get('email_address_id')),
+    );
+    if (added.length) this.recipients?.add(added);
+  }
+
+  toParticipants(records: Attributes[]) {
+    const [link = ''] = getLinkNames(this.model.getFieldDefinition(this.name)?.links);
+    return app.emailParticipants.convertToEmailParticipants(records, link);
+  }
+
+  onDeleteClick({ currentTarget }: JQuery.TriggeredEvent): void {
+    const index = Number(currentTarget.closest('.selectable-item')?.dataset.index);
+    const recipient = this.recipients?.at(index);
+    if (recipient) this.recipients?.remove(recipient);
+  }
+
+  override dispose(): void {
+    this.#stopEditing();
+    this.#picker?.dispose();
+    super.dispose();
+  }
+}

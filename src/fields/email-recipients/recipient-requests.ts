@@ -1,0 +1,40 @@
+import type { QueryParams, RequestHandle, RequestMethod } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { isValidEmailAddress } from '../../framework/utils';
+import { membersOf } from '../../framework/utils/members';
+
+/** Results that a short list below an input has room for. */
+const INLINE_PARAMS = { max_num: 5, erased_fields: true };
+
+/** Asks the server for people to write to. A new question gives up the one before. */
+export class RecipientRequests {
+  #running?: RequestHandle;
+
+  /** Finds whom a text may stand for. An address that is written out stands for itself. */
+  async find(text: string): Promise<Attributes[]> {
+    if (!isValidEmailAddress(text)) {
+      const { records } = await this.search({ ...INLINE_PARAMS, q: text });
+      return Array.isArray(records) ? records : [];
+    }
+    const url = app.api.buildURL('EmailAddresses', '', null, INLINE_PARAMS);
+    const address = { email_address: text, invalid_email: false, opt_out: false, deleted: false };
+    const answer = membersOf(await this.#ask('create', url, address));
+    const name = app.lang.get('LBL_EMAIL_RECIPIENT_NEW_EMAIL', undefined, { email: answer.email_address });
+    return [{ ...answer, name }];
+  }
+
+  /** Finds people by name or address; gives a page of records. */
+  async search({ q, ...params }: QueryParams): Promise<Record<string, unknown>> {
+    const url = app.api.buildURL('Mail/recipients/find', '', null, { ...params, q: q || undefined });
+    return membersOf(await this.#ask('read', url));
+  }
+
+  #ask(method: RequestMethod, url: string, data?: object): Promise<unknown> {
+    this.#running?.abort();
+    return new Promise((resolve, reject) => {
+      const complete = () => reject(new Error('The search was given up'));
+      this.#running = app.api.call(method, url, data, { success: resolve, error: reject, complete });
+    });
+  }
+}

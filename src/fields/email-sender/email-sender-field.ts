@@ -1,0 +1,37 @@
+import type { FieldOptions } from '../../framework/components/field';
+import type { Attributes } from '../../framework/records/model';
+import { EmailRecipientsField } from '../email-recipients/email-recipients-field';
+
+declare module '../../ui/component-registry' {
+  interface FieldTypes {
+    'email-sender': typeof EmailSenderField;
+  }
+}
+
+/** From whom a mail comes: a single address, which can always be replaced. */
+export class EmailSenderField extends EmailRecipientsField {
+  override initialize(options: FieldOptions): void {
+    super.initialize(options);
+    this.state.isEditMode = true;
+  }
+
+  /** There is no other mode. */
+  override startEditing(): void {}
+
+  override onInput(): void {
+    if (this.typedText) super.onInput();
+    else this.#removeSender();
+  }
+
+  override addRecipients(records: Attributes[]): void {
+    const senders = this.toParticipants(records);
+    if (!senders.length) return;
+    this.#removeSender();
+    this.recipients?.add(senders);
+  }
+
+  #removeSender(): void {
+    const sender = this.recipients?.at(0);
+    if (sender) this.recipients?.remove(sender);
+  }
+}
