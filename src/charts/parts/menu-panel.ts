@@ -203,7 +203,7 @@ export class MenuPanel {
 
   /** Shows all entries in rows. */
   private spread(
-    { isLine, clip, background, mask, list, items }: Drawing,
+    { isLine, clip, background, link, mask, list, items }: Drawing,
     layout: MenuLayout,
     width: number,
   ): void {
@@ -222,6 +222,7 @@ export class MenuPanel {
     mask
       .attr('clip-path', null)
       .attr('transform', translation(x + margin.left + symbolStart, margin.top + PADDING));
+    link.attr('x', null).attr('y', null);
     list.attr('transform', null);
     onPan(background, 'y', null);
     onPan(list, 'y', null);
