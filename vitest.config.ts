@@ -16,13 +16,15 @@ const cookiePage: Plugin = {
   },
 };
 
+/** One second, the usual limit, is too short for a machine that runs several browsers. */
+const patience = { poll: { timeout: 10_000 } };
+
 export default defineConfig({
   ...appSources,
   test: {
     // Log lines only help where a test fails.
     silent: 'passed-only',
-    // One second, the usual limit, is too short for a machine that runs several browsers.
-    expect: { poll: { timeout: 10_000 } },
+    expect: patience,
     projects: [
       {
         extends: true,
@@ -62,6 +64,7 @@ export default defineConfig({
           sequence: { groupOrder: 3 },
           maxWorkers: 4,
           testTimeout: 60_000,
+          expect: patience,
           hookTimeout: 60_000,
         },
       },

@@ -3,5 +3,7 @@ import { Application, app } from '../src/framework/app.ts';
 
 // Runs before every test file: the files in Node.js share their modules, and so also the one application object.
 vi.unstubAllGlobals();
+vi.restoreAllMocks();
+vi.useRealTimers();
 for (const name of Object.keys(app)) Reflect.deleteProperty(app, name);
 Object.assign(app, new Application());

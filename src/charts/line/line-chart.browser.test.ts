@@ -21,7 +21,7 @@ const findPointArea = (element: SVGSVGElement, index: number) =>
     const area = element.querySelector(`.fv-path-${index}`);
     if (!area) throw new Error('Nothing answers to the pointer yet');
     return area;
-  });
+  }, 10_000);
 
 it('draws a line through the points, with a gap where there is none', () => {
   expect(countParts(drawOnPage(fravel.charts.lineChart(), getVisits([4, 2, 5, 1])))).toBe(1);

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { HttpError } from '../../framework/api/http-error';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -13,6 +13,7 @@ let ground: TestStorage;
 let answer: (module: string, parameters: QueryParams) => Answer;
 let requests: string[];
 let events: unknown[];
+let downloads: BulkDownload[] = [];
 
 const order = (name: string, more?: Partial<ModuleOrder>) => ({ name, limit: 4, pageSize: 2, ...more });
 const bucket = (...modules: ModuleOrder[]): Bucket => ({ name: 'complete', modules });
@@ -20,8 +21,14 @@ const bucket = (...modules: ModuleOrder[]): Bucket => ({ name: 'complete', modul
 /** As at a start of the app. */
 function startDownload(): BulkDownload {
   const server = new ServerCalls(app.api.recordRequests, (...ping) => app.api.ping(...ping));
-  return new BulkDownload(ground.storage, server, { pause() {}, resume() {} }, app.cache);
+  const download = new BulkDownload(ground.storage, server, { pause() {}, resume() {} }, app.cache);
+  downloads.push(download);
+  return download;
 }
+afterEach(async () => {
+  for (const download of downloads) await download.stop();
+  downloads = [];
+});
 
 /** Pages of the records 1 to 5 of each module, of which every one is a day older than the one before. */
 function answerPage(_module: string, { offset, max_num, filter }: QueryParams): Answer {

@@ -63,7 +63,7 @@ test('another field or operator starts the condition over, and an amount has the
   await expect.element(page.getByLabelText('Value')).toHaveValue('');
   await page.getByLabelText('Value').fill('50');
   await press('Apply');
-  await vi.waitFor(() => expect(onChange).toHaveBeenCalledWith('0'));
+  await expect.poll(() => onChange).toHaveBeenCalledWith('0');
   const clause = { $and: [{ currency_id: 'eur' }, { amount: { $lt: '50' } }] };
   expect(getStoredFilters('Opportunities')).toMatchObject([{ id: '0', filter_definition: [clause] }]);
 });
@@ -73,7 +73,7 @@ test('a search is narrowed to modules and facets, and named after them until it 
   await open('global-search-filter-edit-view', { id: '0', local: true, name: '', params }, 'Search');
   await press('Apply');
   const name = 'My filter by Accounts, Contacts';
-  await vi.waitFor(() => expect(getStoredFilters('Search')).toMatchObject([{ id: '0', name, params }]));
+  await expect.poll(() => getStoredFilters('Search')).toMatchObject([{ id: '0', name, params }]);
   expect(onChange).toHaveBeenCalledWith('0');
 });
 
@@ -96,5 +96,5 @@ test('records near another one are asked for by kind and distance, in the chosen
     name: 'My filter by Contacts 100 Kilometers',
     params: near,
   };
-  await vi.waitFor(() => expect(getStoredFilters('Accounts')).toMatchObject([applied]));
+  await expect.poll(() => getStoredFilters('Accounts')).toMatchObject([applied]);
 });
