@@ -61,6 +61,7 @@ export const areas = {
     load: () => import('./views/quotes'),
   },
   richText: { views: ['html-edit', 'html-editor'], load: () => import('./views/rich-text') },
+  leadConversion: { views: ['lead-conversion'], load: () => import('./views/lead-conversion') },
 } satisfies Record<string, AreaRow>;
 
 declare module './ui/areas/area' {

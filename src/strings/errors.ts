@@ -1,6 +1,7 @@
 /** What went wrong with the sign-in, the connection, the server or a part of the screen. */
 export const errors = {
   ERR_GENERIC_TITLE: 'Error',
+  LBL_ERROR: 'Error',
   ERR_ASSIGNTO_ACTION: 'The record could not be assigned: the user was not found.',
   ERR_INTERNAL_ERR_MSG: 'Internal error',
   ERR_CONTACT_TECH_SUPPORT: 'Please contact technical support.',

@@ -19,6 +19,14 @@ import {
   openLink,
   textRecord,
 } from './contact-actions';
+import {
+  canBecomeOpportunity,
+  canBeQuoted,
+  canConvertLead,
+  convertLead,
+  convertToOpportunity,
+  convertToQuote,
+} from './convert-records';
 import { deleteRecord } from './delete-record';
 import { createForPicker, duplicateRecord } from './dynamic-forms';
 import { canHaveDocuments, openDocuments } from './open-documents';
@@ -40,8 +48,20 @@ const LIST_SCREEN = 'right-menu-list';
 const RECORD_SCREEN = 'right-menu-detail';
 const FORM = 'edit-menu';
 
+const convertLeadAction: ActionRow = {
+  name: 'convert',
+  types: [LIST_ITEM, CARD, RECORD_SCREEN],
+  modules: ['Leads'],
+  rank: 10,
+  label: 'LBL_CONVERT',
+  iconKey: 'actions.convert',
+  stateHandlers: { isVisible: canConvertLead },
+  handler: convertLead,
+};
+
 /** For a record in a list, or on its card. */
 export const recordActions: ActionRow[] = [
+  convertLeadAction,
   {
     name: 'edit',
     types: [LIST_ITEM],
@@ -149,6 +169,7 @@ export const recordActions: ActionRow[] = [
 
 /** For the whole screen of a list or of a record. */
 export const screenActions: ActionRow[] = [
+  convertLeadAction,
   SwitchAction.getAction({ rank: 1 }),
   {
     name: 'link-related',
@@ -236,6 +257,26 @@ export const screenActions: ActionRow[] = [
     label: 'LBL_RECORD_SHARE_BUTTON',
     iconKey: 'menu.share',
     handler: (_card: ActionView, record: TarvoBean) => app.deviceServices.shareRecord(record),
+  },
+  {
+    name: 'convert-to-quote',
+    types: [RECORD_SCREEN],
+    modules: ['RevenueLineItems'],
+    rank: 34,
+    describe: ({ module }) => ({ label: app.lang.get('LBL_CONVERT_TO_QUOTE', module) }),
+    iconKey: 'actions.convert',
+    stateHandlers: { isVisible: canBeQuoted },
+    handler: convertToQuote,
+  },
+  {
+    name: 'convert-to-opportunity',
+    types: [RECORD_SCREEN],
+    modules: ['Quotes'],
+    rank: 36,
+    describe: ({ module }) => ({ label: app.lang.get('LBL_QUOTE_TO_OPPORTUNITY_LABEL', module) }),
+    iconKey: 'actions.convert',
+    stateHandlers: { isVisible: canBecomeOpportunity },
+    handler: convertToOpportunity,
   },
 ];
 

@@ -8,10 +8,15 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ComponentAction } from '../../ui/component-actions';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { getEditForm } from '../edit/edit-view';
+import { type EditView, getEditForm } from '../edit/edit-view';
 
 /** Opens a form for a new record over the present screen. */
-async function openForm(module: string, values: ContextAttributes, headerConfig?: HeaderConfig) {
+export async function openForm(
+  module: string,
+  values: ContextAttributes,
+  headerConfig?: HeaderConfig,
+  initOptions?: Record<string, unknown>,
+): Promise<EditView | undefined> {
   const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
   if (!view) return undefined;
   const [form] = app.controller.loadScreen({
@@ -22,8 +27,24 @@ async function openForm(module: string, values: ContextAttributes, headerConfig?
     isDynamic: true,
     context: new Context({ module, ...values }).prepare(),
     headerConfig,
+    initOptions,
   });
   return getEditForm(form);
+}
+
+/** Closes a form over another screen when it has been saved, and hands its record on. */
+export function closeAfterSave(form: EditView, take: (record: TarvoBean) => void): void {
+  form.skipNavigationAfterSave = true;
+  form.on('component:action', ({ name }: ComponentAction) => {
+    const { model } = form;
+    if (name !== 'edit:view:save' || !model) return;
+    const record = model.clone();
+    // The form still has to finish what it does after a save.
+    setTimeout(() => {
+      app.controller.disposeDynamic();
+      take(record);
+    });
+  });
 }
 
 /** Opens a form with a copy of the record as the server has it now. */
@@ -49,16 +70,5 @@ export async function createForPicker(
   { module }: BeanCollection,
 ): Promise<void> {
   const form = await openForm(module, { create: true });
-  if (!form) return;
-  form.skipNavigationAfterSave = true;
-  form.on('component:action', ({ name }: ComponentAction) => {
-    const { model } = form;
-    if (name !== 'edit:view:save' || !model) return;
-    const record = model.clone();
-    // The form still has to finish what it does after a save.
-    setTimeout(() => {
-      app.controller.disposeDynamic();
-      picker.trigger('selection:change', [record]);
-    });
-  });
+  if (form) closeAfterSave(form, (record) => picker.trigger('selection:change', [record]));
 }

@@ -1,11 +1,13 @@
 import { pick } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import type { Bean } from '../../framework/records/bean';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import { EditView } from '../edit/edit-view';
@@ -44,6 +46,17 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
       'click .line-item__delete': this.deleteRLItem,
       ...own,
     });
+  }
+
+  /** An opportunity that was entered before, and is yet to be sent, has them with it. */
+  override initialize(options: LineItemsOptions): void {
+    const { parentModel, collection } = options.context?.attributes ?? {};
+    const { create } = membersOf(parentModel?.get(LINE_ITEMS));
+    if (parentModel && collection?.isEmpty() && Array.isArray(create)) {
+      const items = create.map(membersOf).map(({ id, ...values }) => ({ values, newId: String(id) }));
+      collection.add(items.map((item) => makeItem(parentModel, item)));
+    }
+    super.initialize(options);
   }
 
   override isEditView(): boolean {
@@ -154,10 +167,11 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
   enterDraft(draft: ItemDraft[]): void {
     const { parentModel } = this.context.attributes;
     if (!parentModel) return;
-    const items = draft.map(({ values, newId }) =>
-      Object.assign(app.data.createRelatedBean(parentModel, null, LINE_ITEMS, values), { newId }),
-    );
-    this.collection.add(items);
+    this.collection.add(draft.map((item) => makeItem(parentModel, item)));
     this.#redraw();
   }
+}
+
+function makeItem(opportunity: Bean, { values, newId }: ItemDraft): TarvoBean {
+  return Object.assign(app.data.createRelatedBean(opportunity, null, LINE_ITEMS, values), { newId });
 }

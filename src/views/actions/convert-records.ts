@@ -1,0 +1,125 @@
+import { canCreateModule } from '../../app/start-up/record-abilities';
+import { isOnline } from '../../app/utils/connection';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
+import type { ActionView } from '../../ui/record-actions/record-action';
+import { RecordCardView } from '../detail/record-card-view';
+import type { ConversionModule } from '../lead-conversion/conversion-modules';
+
+// Leads
+
+/** The modules that the server turns leads into. */
+function getConversionModules(): ConversionModule[] {
+  const { modules } = membersOf(app.metadata.getLayout('Leads', 'convert-main'));
+  return Array.isArray(modules) ? modules : [];
+}
+
+function isAvailable({ module }: ConversionModule): boolean {
+  return canCreateModule(module) && !app.config.modules.readonlyModules.includes(module);
+}
+
+export function canConvertLead(_view: ActionView, lead: TarvoBean): boolean {
+  const modules = getConversionModules();
+  const isPossible =
+    modules.some(isAvailable) && modules.every((each) => !each.required || isAvailable(each));
+  return app.supportedFeatures.leadConversion && lead.get('status') !== 'Converted' && isPossible;
+}
+
+/** Opens the steps of a lead's conversion. */
+export async function convertLead(view: ActionView, lead: TarvoBean): Promise<void> {
+  if (!isOnline()) {
+    warn('LBL_OPERATION_NOT_AVAILABLE_OFFLINE');
+    return;
+  }
+  const whole = await readWhole(lead);
+  if (!whole) return;
+  if (whole.get('status') === 'Converted') {
+    warn('LBL_LEAD_ALREADY_CONVERTED');
+    return;
+  }
+  const wizard = await app.areas.loadViewForUser('lead-conversion');
+  if (!wizard) return;
+  const onConverted = () => {
+    lead.set('status', 'Converted');
+    if (view instanceof RecordCardView) lead.fetch();
+  };
+  app.controller.loadScreen({
+    view: wizard,
+    isDynamic: true,
+    applyMaskToList: true,
+    data: { leadModel: whole, conversionModules: getConversionModules().filter(isAvailable), onConverted },
+  });
+}
+
+/**
+ * The new records begin with the values of the lead, of which a list or a card knows only some. And somebody else may
+ * have converted it meanwhile.
+ */
+async function readWhole({ module, id }: TarvoBean): Promise<TarvoBean | undefined> {
+  const whole = app.data.createBean(module, { id });
+  try {
+    await whole.fetchAsync({ params: { skipOfflineRead: true } });
+    return whole;
+  } catch {
+    // The user has heard what went wrong.
+    return undefined;
+  }
+}
+
+function warn(label: string): void {
+  app.alert.show('convertion_warning', { level: 'warning', messages: app.lang.get(label), autoClose: true });
+}
+
+// Line items and quotes
+
+export function canBeQuoted(_view: ActionView, item: TarvoBean): boolean {
+  return !item.get('quote_id') && canCreateModule('Quotes');
+}
+
+/** Opens a new quote that begins with a revenue line item. */
+export function convertToQuote(_view: ActionView, item: TarvoBean): void {
+  const { category_id, product_template_id, quote_id } = item.attributes;
+  const refusal =
+    category_id && !product_template_id
+      ? 'LBL_CONVERT_INVALID_RLI_PRODUCT'
+      : quote_id
+        ? 'LBL_CONVERT_INVALID_RLI_ALREADYQUOTED'
+        : '';
+  if (refusal) {
+    const messages = app.lang.get(refusal, item.module);
+    app.alert.show('invalid_rli_error', { level: 'error', messages, autoClose: true });
+    return;
+  }
+  app.controller.navigate('#Quotes/create', { data: { convertOptions: { parentModel: item } } });
+}
+
+export function canBecomeOpportunity(_view: ActionView, quote: TarvoBean): boolean {
+  return !quote.get('opportunity_id') && canCreateModule('Opportunities');
+}
+
+/** Has the server make an opportunity of a quote. One that has an opportunity keeps it, so a lost answer does no harm. */
+export async function convertToOpportunity(_view: ActionView, quote: TarvoBean): Promise<void> {
+  const action = app.lang.get('LBL_CONVERT');
+  if (!(await app.dialogs.showConfirm(app.lang.get('LBL_QUOTES_GENERATE_OPPORTUNITY'), { action }))) return;
+  const { module, id } = quote;
+  const answer = await app.data
+    .syncAsync<{ record?: Attributes }>({
+      loader: { method: 'create', url: app.api.buildURL(module, 'opportunity', { id }) },
+      alerts: { loading: app.lang.get('LBL_QUOTE_TO_OPPORTUNITY_STATUS', module), error: describeFailure },
+    })
+    .catch((error) => {
+      if (!(error instanceof HttpError)) throw error;
+    });
+  const { id: opportunity_id, name: opportunity_name } = answer?.record ?? {};
+  if (!opportunity_id) return;
+  quote.set({ opportunity_id, opportunity_name });
+  app.controller.navigate(`Opportunities/${opportunity_id}`);
+}
+
+function describeFailure(error: unknown): string {
+  if (!isOnline()) return app.lang.get('LBL_OPERATION_NOT_AVAILABLE_OFFLINE');
+  return (error instanceof HttpError && error.message) || app.lang.get('LBL_ERROR');
+}

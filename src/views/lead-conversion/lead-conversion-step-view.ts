@@ -1,0 +1,251 @@
+import type { EventHandler } from 'backbone';
+import { isEmpty, isNil } from 'lodash-es';
+import { canCreateModule } from '../../app/start-up/record-abilities';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { LoadOptions } from '../../framework/components/load-context';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import { Context } from '../../framework/records/context';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { ContainerView } from '../../ui/container/container-view';
+import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import { pick } from '../../ui/pick';
+import type { TarvoView } from '../../ui/tarvo-view';
+import { closeAfterSave, openForm } from '../actions/dynamic-forms';
+import { EditView } from '../edit/edit-view';
+import type { ConversionModule } from './conversion-modules';
+import { DupeCheckListView } from './dupe-check-list-view';
+
+export interface StepOptions extends ContainerViewOptions {
+  module: string;
+  model: TarvoBean;
+  collection: BeanCollection;
+  conversionMetadata: ConversionModule;
+  /** Looks for similar records before the step is shown. */
+  shouldCheckOnStart?: boolean;
+}
+
+/** One step of a lead's conversion: the user chooses a similar record, any other one, or a new one. */
+export class LeadConversionListSwitcherView extends ContainerView {
+  declare options: StepOptions;
+  declare model: TarvoBean;
+  declare collection: BeanCollection;
+  override template = 'lead-conversion-list-switcher';
+  override className = 'lead-step scroll';
+  inSync = false;
+  duplicatesCheckFailed = false;
+  /** A record of another step has to be chosen first. */
+  isBlockedByDependentModels = false;
+  duplicateListHint = '';
+  hasListAccess = false;
+  hasCreateAccess = false;
+  /** Says what has to be chosen first. */
+  blockedNotice = '';
+  #check?: Promise<void>;
+  #hasBeenShown = false;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .lead-step__search': this.onSearchClick,
+      'click .lead-step__create': this.onCreateClick,
+      'click .lead-step__retry': () => this.fetchDuplicates(),
+      ...own,
+    });
+  }
+
+  override initialize(options: StepOptions): void {
+    const { module, conversionMetadata } = options;
+    super.initialize(options);
+    this.hasListAccess = app.acl.hasAccess('list', module);
+    this.hasCreateAccess = canCreateModule(module);
+    const [parent] = Object.keys(conversionMetadata.dependentModules ?? {});
+    if (parent) {
+      const names = { module: app.lang.getModuleName(parent) };
+      this.blockedNotice = app.lang.get('LBL_MOBILE_CHOOSE_FIRST', undefined, names);
+    }
+    this.#updateHint();
+  }
+
+  override getViewDefs({ module, collection }: StepOptions): ViewDefinition[] {
+    return [
+      {
+        viewId: 'duplicates',
+        view: DupeCheckListView,
+        context: new Context({ module, collection, skipFetch: true }),
+        module,
+        subType: 'dupecheck',
+        multiselect: false,
+        submitAfterSelect: false,
+        buttonType: 'radio',
+        isPtrEnabled: false,
+        isPaginationEnabled: false,
+        korvelLogicEnabled: false,
+      },
+    ];
+  }
+
+  override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
+    return {
+      ...super.getChildViewEvents(child),
+      'selection:change': () => this.#onSelectionChange(),
+      'edit:click': (record: TarvoBean) => this.showCreateView(record),
+    };
+  }
+
+  get #list(): DupeCheckListView | undefined {
+    return this.getViews().find((view) => view instanceof DupeCheckListView);
+  }
+
+  // The choice
+
+  getSelectedItem(): TarvoBean | undefined {
+    return this.#list?.getSelectedModels()[0];
+  }
+
+  isRequired(): boolean {
+    return Boolean(this.options.conversionMetadata.required);
+  }
+
+  /** Leaves exactly these records to choose from. A single one is chosen. */
+  setSelectedItems(records: TarvoBean[] = []): void {
+    this.#list?.clearSelection();
+    this.collection.reset(records);
+    const [record, ...others] = records;
+    if (record && !others.length) this.#list?.toggleItemSelected(record.id ?? record.cid, true);
+    else this.#onSelectionChange();
+  }
+
+  #onSelectionChange(): void {
+    this.#updateHint();
+    this.trigger('selection:change', this.getSelectedItem());
+  }
+
+  #updateHint(): void {
+    const { module } = this.options;
+    const chosen = this.getSelectedItem();
+    const chosenHint = this.collection.first()?.isNew()
+      ? 'LBL_CREATING_NEW_RECORD'
+      : 'LBL_SELECTING_EXISTING_RECORD';
+    const names = {
+      moduleSingular: app.lang.getModuleName(module),
+      modulePlural: app.lang.getModuleName(module, { plural: true }),
+    };
+    const hint = chosen ? chosenHint : 'LBL_SELECT_DUPLICATE_RECORD';
+    this.duplicateListHint = app.lang.get(hint, undefined, names);
+    this.$('.lead-step__hint').text(this.duplicateListHint);
+  }
+
+  // Similar records
+
+  isDuplicatesCheckAvailable(): boolean {
+    const { copyData, duplicateCheckRequiredFields = [] } = this.options.conversionMetadata;
+    const isKnown = duplicateCheckRequiredFields.every((name) => {
+      const value = this.model.get(name);
+      return !isNil(value) && value !== '';
+    });
+    return Boolean(copyData) && !this.#check && !this.collection.dataFetched && this.hasListAccess && isKnown;
+  }
+
+  /** Looks for records that are like the new one. Always ends well: the step says what went wrong. */
+  fetchDuplicates(): Promise<void> {
+    if (!this.isDuplicatesCheckAvailable()) return this.#check ?? Promise.resolve();
+    this.#setState({ inSync: true, duplicatesCheckFailed: false });
+    this.#check = new Promise((resolve) => {
+      this.collection.fetch({
+        backgroundSync: true,
+        success: () => this.#setState({ inSync: false }),
+        error: () => this.#setState({ inSync: false, duplicatesCheckFailed: true }),
+        complete: () => {
+          this.#check = undefined;
+          resolve();
+        },
+      });
+    });
+    return this.#check;
+  }
+
+  #setState(state: Partial<Pick<this, 'inSync' | 'duplicatesCheckFailed'>>): void {
+    Object.assign(this, state);
+    this.#updateHint();
+    if (this._rendered && !this.disposed) this.render();
+  }
+
+  setBlocked(isBlocked: boolean): void {
+    if (this.isBlockedByDependentModels === isBlocked) return;
+    this.isBlockedByDependentModels = isBlocked;
+    if (this._rendered) this.render();
+  }
+
+  /** What was found belongs to other values than the new record has now. */
+  forgetDuplicates(): void {
+    this.collection.dataFetched = false;
+  }
+
+  override async loadData(_options?: LoadOptions): Promise<void> {
+    if (this.options.shouldCheckOnStart && !this.duplicatesCheckFailed) await this.fetchDuplicates();
+  }
+
+  override onAfterShow(): void {
+    super.onAfterShow();
+    this.trigger('view:show', this.getSelectedItem());
+    this.#prepareChoice();
+  }
+
+  /** Where a record is needed and nothing similar was found, the new one is chosen. */
+  async #prepareChoice(): Promise<void> {
+    const isDue = !this.#hasBeenShown || this.isDuplicatesCheckAvailable();
+    this.#hasBeenShown = true;
+    if (!isDue || this.duplicatesCheckFailed) return;
+    await this.fetchDuplicates();
+    if (this.disposed || this.duplicatesCheckFailed || !this.isRequired() || this.collection.length) return;
+    const record = this.#copy(this.model);
+    if (await this.#canBeMade(record)) this.setSelectedItems([record]);
+  }
+
+  /** A screen of the module's own checks more than its fields, and only when it is used. */
+  async #canBeMade(record: TarvoBean): Promise<boolean> {
+    const { module } = this.options;
+    if (!this.hasCreateAccess) return false;
+    if (app.componentRegistry.hasOwnView({ baseType: 'edit', module })) return true;
+    const context = new Context({ module, create: true, model: record, collection: this.collection });
+    const form = app.view.createView({ name: EditView, module, context, serverSync: false, isPart: true });
+    const isValid = await new Promise<boolean>((resolve) =>
+      record.isValidAsync(form.getFieldsToValidate(), resolve),
+    );
+    form.dispose();
+    return isValid;
+  }
+
+  #copy(record: TarvoBean): TarvoBean {
+    return app.data.createBean(this.options.module, record.clone().attributes);
+  }
+
+  // Other records
+
+  /** Opens the form for the new record, or for the one that was made before. */
+  async showCreateView(record: TarvoBean = this.model): Promise<void> {
+    const { module, conversionMetadata } = this.options;
+    const { hiddenFields = {} } = conversionMetadata;
+    const lock = (field: ViewField) =>
+      field.name && field.name in hiddenFields ? { ...field, readonly: true, required: false } : field;
+    const form = await openForm(module, { create: true, model: this.#copy(record) }, undefined, {
+      serverSync: false,
+      isRliRequired: true,
+      getDisplayFields: (fields: ViewField[], conditional: ViewField[] | null) =>
+        (conditional ?? fields).map(lock),
+    });
+    if (form) closeAfterSave(form, (saved) => this.setSelectedItems([saved]));
+  }
+
+  onCreateClick(): void {
+    if (!this.collection.first()?.isNew()) this.showCreateView();
+  }
+
+  async onSearchClick(): Promise<void> {
+    const { module } = this.options;
+    const title = app.lang.get('LBL_ASSIGN', module, [app.lang.getModuleName(module)]);
+    const records = await pick({ module, title });
+    if (!isEmpty(records) && records && !this.disposed) this.setSelectedItems(records);
+  }
+}

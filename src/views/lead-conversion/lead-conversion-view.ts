@@ -1,0 +1,284 @@
+import type { EventHandler } from 'backbone';
+import type { HeaderConfig } from '../../app/screens/header-config';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { Attributes } from '../../framework/records/model';
+import { getRecordName } from '../../framework/records/record-names';
+import type { Endpoint } from '../../framework/records/sync-options';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/container/switch-container-view';
+import type { SwitchOptions } from '../../ui/container/switcher';
+import type { ViewDefinition } from '../../ui/container/view-definition';
+import type { TarvoView } from '../../ui/tarvo-view';
+import {
+  type ConversionModule,
+  createFromLead,
+  getDependentModules,
+  populateRecord,
+} from './conversion-modules';
+import { LeadConversionNavigationView, type NavigationState } from './lead-conversion-navigation-view';
+import { LeadConversionListSwitcherView } from './lead-conversion-step-view';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'lead-conversion': typeof LeadConversionView;
+  }
+}
+
+/** What whoever opens the screen says. */
+export interface ConversionData {
+  leadModel: TarvoBean;
+  conversionModules: ConversionModule[];
+  /** Runs when the lead has been converted and the screen is left. */
+  onConverted?(): void;
+  [member: string]: unknown;
+}
+
+interface ConversionOptions extends SwitchContainerOptions {
+  data: ConversionData;
+}
+
+const CONVERTED = 'Converted';
+const LOADING = 'lead-conversion';
+
+/** Turns a lead into records of other modules, step by step, and sends them all in one request. */
+export class LeadConversionView extends SwitchContainerView {
+  declare options: ConversionOptions;
+  override _stringType = 'lead-conversion-container';
+  override template = 'lead-conversion-view';
+  override className = 'lead-conversion';
+  override viewSwitcher: SwitchContainerView['viewSwitcher'] = LeadConversionNavigationView;
+  override omitSwitcherForOneView = false;
+  override lazyRender = false;
+  override lazyLoad = false;
+  #isConverting = false;
+  /** A request got no answer: the server may have done what it asked for. */
+  #isUnanswered = false;
+
+  get #modules(): ConversionModule[] {
+    return this.options.data.conversionModules;
+  }
+
+  get #lead(): TarvoBean {
+    return this.options.data.leadModel;
+  }
+
+  // The steps
+
+  override getViewDefs({ data }: ConversionOptions): ViewDefinition[] {
+    return data.conversionModules.map((entry) => {
+      const model = createFromLead(entry, data.leadModel);
+      return {
+        viewId: `list-switcher-${entry.module}`,
+        view: LeadConversionListSwitcherView,
+        module: entry.module,
+        title: app.lang.getModuleName(entry.module),
+        shouldCheckOnStart: entry.duplicateCheckOnStart,
+        conversionMetadata: entry,
+        model,
+        collection: createDuplicatesCollection(model),
+      };
+    });
+  }
+
+  get #steps(): LeadConversionListSwitcherView[] {
+    return this.getViews().filter((view) => view instanceof LeadConversionListSwitcherView);
+  }
+
+  #getSteps(modules: Iterable<string>): LeadConversionListSwitcherView[] {
+    const names = [...modules];
+    return this.#steps.filter(({ options }) => names.includes(options.module));
+  }
+
+  get #activeStep(): LeadConversionListSwitcherView | undefined {
+    return this.#steps[this.activeIndex ?? 0];
+  }
+
+  override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
+    const step = child instanceof LeadConversionListSwitcherView ? child : undefined;
+    return {
+      ...super.getChildViewEvents(child),
+      'selection:change': () => {
+        if (step) this.#updateDependentSteps(step);
+        this.#updateNavigation();
+      },
+      'view:show': () => {
+        this.#updateNavigation();
+        app.controller.updateHeader(this, () => ({ title: this.#getTitle() }), { isMerge: true });
+      },
+    };
+  }
+
+  /** What depends on a choice that was taken back has to be chosen again. */
+  #updateDependentSteps(step: LeadConversionListSwitcherView): void {
+    if (step.getSelectedItem()) return;
+    for (const dependent of this.#getSteps(getDependentModules(this.#modules, step.options.module))) {
+      if (dependent.getSelectedItem()) dependent.setSelectedItems();
+    }
+  }
+
+  override switchView(options: SwitchOptions): void {
+    const step = this.#steps[options.index];
+    if (!step) {
+      if (this.#canConvert) this.convert();
+      return;
+    }
+    const { dependentModules = {} } = step.options.conversionMetadata;
+    const prerequisites = this.#getSteps(Object.keys(dependentModules));
+    step.setBlocked(prerequisites.some((each) => !each.getSelectedItem()));
+    for (const each of prerequisites) {
+      const record = each.getSelectedItem();
+      const { fieldMapping } = dependentModules[each.options.module] ?? {};
+      if (record && populateRecord(record, step.model, fieldMapping)) step.forgetDuplicates();
+    }
+    super.switchView({ ...options, skipLoad: true });
+  }
+
+  // Where the user is
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.#updateNavigation();
+  }
+
+  get #missingSteps(): LeadConversionListSwitcherView[] {
+    return this.#steps.filter((step) => step.isRequired() && !step.getSelectedItem());
+  }
+
+  get #canConvert(): boolean {
+    return !this.#missingSteps.length && this.#steps.some((step) => step.getSelectedItem());
+  }
+
+  getNavigationState(): NavigationState {
+    const index = this.activeIndex ?? 0;
+    const [previous, next] = [this.#modules[index - 1], this.#modules[index + 1]];
+    const backBtn = { show: Boolean(previous), label: previous && app.lang.getModuleName(previous.module) };
+    if (next)
+      return {
+        backBtn,
+        nextBtn: { enabled: true, label: app.lang.getModuleName(next.module), icon: 'leadConversion.next' },
+      };
+    const missingRecords = this.#missingSteps
+      .map(({ options }) => app.lang.getModuleName(options.module))
+      .join(', ');
+    return {
+      backBtn,
+      nextBtn: { enabled: this.#canConvert, label: 'LBL_CONVERT', icon: false },
+      validationError:
+        missingRecords && app.lang.get('LBL_LEAD_CONVERSION_MISSING_REQUIRED', undefined, { missingRecords }),
+    };
+  }
+
+  #updateNavigation(): void {
+    const { viewSwitcher } = this;
+    if (viewSwitcher instanceof LeadConversionNavigationView) viewSwitcher.update(this.getNavigationState());
+    const progress = `${Math.round((((this.activeIndex ?? 0) + 1) / this.#modules.length) * 100)}%`;
+    this.$('.lead-conversion__progress').attr('data-progress', progress).css('--progress', progress);
+  }
+
+  #getTitle(): string {
+    const step = this.#activeStep ?? this.#steps[0];
+    const entry = step?.options.conversionMetadata ?? this.#modules[0];
+    if (!entry) return '';
+    const name = app.lang.getModuleName(entry.module);
+    return entry.required ? name : `${name} (${app.lang.get('LBL_OPTIONAL')})`;
+  }
+
+  override headerConfig(config: HeaderConfig = {}): HeaderConfig {
+    return { ...config, title: this.#getTitle(), buttons: { cancel: true } };
+  }
+
+  // The conversion
+
+  /** While the request runs, the screen stays until it is known how that ended. */
+  override onBeforeLeave(question: LeaveQuestion): void {
+    question.callback({ cancel: this.#isConverting });
+  }
+
+  async convert(): Promise<void> {
+    if (this.#isConverting) return;
+    this.#isConverting = true;
+    try {
+      await this.#convert();
+    } finally {
+      this.#isConverting = false;
+      this.el.inert = false;
+    }
+  }
+
+  async #convert(): Promise<void> {
+    const action = await askForActivities();
+    this.el.inert = true;
+    app.overlayManager.show(LOADING);
+    app.syncAlertManager.showSyncAlert('update', this.#lead);
+    try {
+      if (!(await this.#isConverted())) await this.#send(action);
+    } catch (error) {
+      if (!(error instanceof HttpError)) throw error;
+      this.#isUnanswered ||= error.status === 0 || error.status >= 500;
+      app.syncAlertManager.hideSyncAlert();
+      app.error.handleHttpError(error, undefined, { forceAlert: true });
+      return;
+    } finally {
+      app.overlayManager.hide(LOADING);
+      app.syncAlertManager.hideSyncAlert();
+    }
+    this.#isConverting = false;
+    this.onConversionSuccess();
+  }
+
+  /** Sent again, the same request would make the same records once more. */
+  async #isConverted(): Promise<boolean> {
+    if (!this.#isUnanswered) return false;
+    const { module, id } = this.#lead;
+    const url = app.api.buildURL(module, undefined, { id }, { fields: 'status' });
+    const { status } = await app.api.callAsync<Attributes>('read', url);
+    return status === CONVERTED;
+  }
+
+  async #send(transfer_activities_action: string): Promise<void> {
+    const { module, id } = this.#lead;
+    const chosen = this.#steps.flatMap((step) => {
+      const record = step.getSelectedItem();
+      return record ? [[step.options.module, describeRecord(record)]] : [];
+    });
+    const body = { modules: Object.fromEntries(chosen), transfer_activities_action };
+    await app.api.callAsync('create', app.api.buildURL(module, 'convert', { id }), body);
+  }
+
+  onConversionSuccess(): void {
+    const messages = app.lang.get('LBL_LEAD_CONVERSION_SUCCESS', undefined, {
+      name: getRecordName(this.#lead),
+    });
+    app.alert.show('conversion_success', { level: 'success', messages, autoClose: true });
+    const { onConverted } = this.options.data;
+    app.controller.goBack();
+    onConverted?.();
+  }
+}
+
+/** The answer counts for this time only. */
+async function askForActivities(): Promise<'move' | 'donothing'> {
+  const wish = app.metadata.getConfig().leadConvActivityOpt;
+  if (wish === 'donothing') return 'donothing';
+  const isMoved = await app.dialogs.showConfirm(app.lang.get('LBL_MOVE_RELATED_ACTIVITIES_PROMPT'));
+  return isMoved && wish === 'move' ? 'move' : 'donothing';
+}
+
+function describeRecord(record: TarvoBean): Attributes {
+  return app.data.getEditableFields(record, Object.keys(record.attributes));
+}
+
+/** Asks the server for records that are like the new one, as that is at the moment. */
+function createDuplicatesCollection(record: TarvoBean): BeanCollection {
+  const endpoint: Endpoint = (_method, _collection, _options, callbacks) =>
+    app.api.call(
+      'create',
+      app.api.buildURL(record.module, 'duplicateCheck'),
+      describeRecord(record),
+      callbacks,
+    );
+  return app.data.createBeanCollection(record.module).setOption({ endpoint });
+}
