@@ -1,5 +1,5 @@
-import { select } from 'd3-selection';
 import type { ChartData, Direction } from '../src/charts/base/chart-data.ts';
+import { drawOn } from '../src/charts/base/draw-on.ts';
 import type { Drawable } from '../src/charts/base/selections.ts';
 import type { loadCharts } from '../src/charts/load-charts.ts';
 import { type DataKind, getClosing, getDays, getForecast, getQuarters, getStages } from './sample-data.ts';
@@ -107,7 +107,7 @@ function show<Item, Chart extends { (elements: Bound<Item>): void; render(): voi
   chart: Chart,
   data: ChartData<Item>,
 ): Chart {
-  select<SVGSVGElement, unknown>(element).datum(data).call(chart);
+  drawOn(element, chart, data);
   return chart;
 }
 

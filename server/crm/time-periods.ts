@@ -18,8 +18,19 @@ export function periodOf(day?: string): TimePeriod {
   return toPeriod(date.getUTCFullYear() * 4 + Math.floor(date.getUTCMonth() / 3));
 }
 
+/** What a server without forecasts offers: this quarter, the next one, and this year. */
+const PLAIN_CHOICES: Record<string, () => TimePeriod | undefined> = {
+  0: () => periodOf(),
+  3: () => listPeriods()[3],
+  12() {
+    const year = new Date().getUTCFullYear();
+    return { id: '12', name: String(year), start: toDay(year, 0), end: toDay(year + 1, 0) };
+  },
+};
+
 /** A period by its id. */
 export function findPeriod(id: string): TimePeriod | undefined {
+  if (PLAIN_CHOICES[id]) return PLAIN_CHOICES[id]();
   const [, year, quarter] = /^(\d{4})-q([1-4])$/.exec(id) ?? [];
   return year ? toPeriod(Number(year) * 4 + Number(quarter) - 1) : undefined;
 }

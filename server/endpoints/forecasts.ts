@@ -162,7 +162,7 @@ export function readDealStatistics({ crm, user, names }: Call) {
 
 /** The period in the path: by its id, or by the second in which a deal closes. */
 function readPeriod({ names }: Call): TimePeriod {
-  const period = /^\d+$/.test(names.id)
+  const period = /^\d{9,}$/.test(names.id)
     ? periodOf(new Date(Number(names.id) * 1000).toISOString())
     : findPeriod(names.id);
   if (!period) throw new ApiError('not_found', 'There is no such period');

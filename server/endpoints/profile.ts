@@ -14,6 +14,10 @@ export function readProfile({ crm, user }: Call) {
     current_user: {
       ...presenterOf({ crm, user, module: 'Users' })(record),
       type: user.isAdministrator ? 'admin' : 'user',
+      // Heads see the forecasts of their people.
+      is_manager: [...crm.records.all('Users')].some(({ reports_to_id }) => reports_to_id === user.id),
+      is_top_level_manager: !record.reports_to_id,
+      reports_to_id: record.reports_to_id,
       module_list: menu.map(({ name }) => name),
       acl: {
         ...user.acl,

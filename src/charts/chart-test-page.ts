@@ -1,5 +1,5 @@
-import { select } from 'd3-selection';
 import type { ChartData } from './base/chart-data';
+import { drawOn } from './base/draw-on';
 import type { Drawable } from './base/selections';
 
 /** Draws a chart into a page of a test, as its callers do. */
@@ -15,7 +15,7 @@ export function drawOnPage<Item>(
   element.classList.add('fravel');
   place.append(element);
   document.body.replaceChildren(place);
-  select<SVGSVGElement, unknown>(element).datum(data).call(chart);
+  drawOn(element, chart, data);
   return element;
 }
 

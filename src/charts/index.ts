@@ -1,4 +1,5 @@
 import './charts.css';
+import { drawOn } from './base/draw-on';
 import { bubbleChart } from './bubble/bubble-chart';
 import { funnelChart } from './funnel/funnel-chart';
 import { funnel } from './funnel/funnel-model';
@@ -32,6 +33,7 @@ export const fravel = {
   version: '0.8.2',
   build: 'kvl',
   development: false,
+  drawOn,
   utility,
   tooltip,
   language,

@@ -1,10 +1,17 @@
 import './dashboard/dashboard.css';
 import './base/dashlet.css';
+import './charts/chart-dashlet.css';
+import './forecasts/forecasts.css';
 import './stream/activity-stream.css';
 import { app } from '../framework/app';
 import type { Area } from '../ui/areas/area';
 import { DashletView } from './base/dashlet-view';
+import { OpportunityMetricsDashlet } from './charts/opportunity-metrics-dashlet';
 import { DashboardView } from './dashboard/dashboard-view';
+import { BubbleChartDashlet } from './forecasts/bubble-chart-dashlet';
+import { ForecastDetailsDashlet } from './forecasts/forecast-details-dashlet';
+import { ForecastParetoDashlet } from './forecasts/forecast-pareto-dashlet';
+import { ForecastPipelineDashlet } from './forecasts/forecast-pipeline-dashlet';
 import { CasesSummaryDashlet } from './lists/cases-summary-dashlet';
 import { inboxItemProvider } from './lists/inbox-item-provider';
 import { ListViewDashlet } from './lists/list-view-dashlet';
@@ -24,6 +31,11 @@ const dashlets: Area = {
     { baseType: 'tabbed-list-view-dashlet', cmp: TabbedListViewDashlet },
     { baseType: 'tabbed-list-view-dashlet', module: 'zulo_Inbox', cmp: ProcessInboxDashlet },
     { baseType: 'cases-summary', cmp: CasesSummaryDashlet },
+    { baseType: 'opportunity-metrics', cmp: OpportunityMetricsDashlet },
+    { baseType: 'bubblechart', cmp: BubbleChartDashlet },
+    { baseType: 'forecast-pareto', cmp: ForecastParetoDashlet },
+    { baseType: 'forecast-pipeline', cmp: ForecastPipelineDashlet },
+    { baseType: 'forecastdetails', cmp: ForecastDetailsDashlet },
     { baseType: 'activitystream-dashlet', cmp: ActivityStreamDashlet },
     { baseType: 'list', module: 'Activities', cmp: ActivityStreamDashlet },
   ],

@@ -127,7 +127,9 @@ export class DashboardView extends SwitchContainerView {
   /** A dashlet that can't be made leaves the others alone. */
   override createView(definition: ViewDefinition): TarvoView {
     try {
-      return super.createView(definition);
+      const dashlet = super.createView(definition);
+      this.listenTo(dashlet, 'dashlet:titled', this.updateHeader);
+      return dashlet;
     } catch (error) {
       logError(`Failed to make the dashlet "${definition.viewId}": `, error);
       return super.createView(Object.assign(definition, { view: FailedDashletView }));

@@ -1,0 +1,11 @@
+import { expect, it } from 'vitest';
+import { readTimeFormats } from './chart-locality';
+
+it.each([
+  ['m/d/Y', 'h:ia', '%m/%d/%Y', '%I:%M', ['am', 'pm']],
+  ['d.m.Y', 'H:i', '%d.%m.%Y', '%H:%M', ['', '']],
+  ['Y-m-d', 'h.i A', '%Y-%m-%d', '%I.%M', [' AM', ' PM']],
+  [undefined, undefined, '%b %-d, %Y', '%-I:%M:%S', ['AM', 'PM']],
+])('writes dates and times like %s and %s', (datepref, timepref, date, time, periods) => {
+  expect(readTimeFormats({ datepref, timepref })).toEqual({ date, time, periods });
+});

@@ -1,0 +1,32 @@
+import type { StringChanges } from '../../charts/parts/strings';
+import { app } from '../../framework/app';
+
+/** The fixed texts of charts in the user's language. */
+export function getChartTexts(): StringChanges {
+  const noLabel = getNoLabel();
+  return {
+    legend: {
+      close: app.lang.get('LBL_CHART_LEGEND_CLOSE'),
+      open: app.lang.get('LBL_CHART_LEGEND_OPEN'),
+      noLabel,
+    },
+    controls: {
+      close: app.lang.get('LBL_CHART_CONTROLS_CLOSE'),
+      open: app.lang.get('LBL_CHART_CONTROLS_OPEN'),
+    },
+    tooltip: {
+      amount: app.lang.get('LBL_CHART_AMOUNT'),
+      count: app.lang.get('LBL_CHART_COUNT'),
+      date: app.lang.get('LBL_CHART_DATE'),
+      group: app.lang.get('LBL_CHART_GROUP'),
+      key: app.lang.get('LBL_CHART_KEY'),
+      percent: app.lang.get('LBL_CHART_PERCENT'),
+    },
+    noData: app.lang.get('LBL_CHART_NO_DATA'),
+    noLabel,
+    displayError: app.lang.get('LBL_CHART_TOO_SMALL'),
+  };
+}
+
+/** What a group without a name is called. */
+export const getNoLabel = () => app.lang.get('LBL_CHART_UNDEFINED');

@@ -1,0 +1,48 @@
+import type { ChartSeries } from '../../charts/base/chart-data';
+import { app } from '../../framework/app';
+import { ChartDashletView } from './chart-dashlet-view';
+import { getChartLocality } from './chart-locality';
+import { getChartTexts } from './chart-texts';
+
+/** A ring, or a pie, with the total in its middle. */
+export abstract class DonutChartDashlet<Answer extends object = object> extends ChartDashletView<Answer> {
+  isDonut = true;
+  isLegendVisible = false;
+  areLabelsVisible = true;
+
+  /** The slices that the answer stands for. */
+  abstract getSlices(answer: Answer): ChartSeries[];
+
+  getTotal(slices: ChartSeries[]): number {
+    return slices.reduce((total, { value }) => total + Number(value), 0);
+  }
+
+  override isDataEmpty(answer: Answer): boolean {
+    return this.getTotal(this.getSlices(answer)) === 0;
+  }
+
+  /** The user has chosen a slice. */
+  onSegmentClick?(slice: ChartSeries): void;
+
+  override showData(answer: Answer): boolean {
+    const data = this.getSlices(answer);
+    const chart = this.charts.charts
+      .pieChart()
+      .margin({ top: 20, right: 20, bottom: 25, left: 20 })
+      .donut(this.isDonut)
+      .donutLabelsOutside(true)
+      .donutRatio(0.447)
+      .maxRadius(200)
+      .hole(this.getTotal(data))
+      .showTitle(false)
+      .showLabels(this.areLabelsVisible)
+      .showLegend(this.isLegendVisible)
+      .colorData('data')
+      .direction(app.lang.direction)
+      .locality(getChartLocality())
+      .strings(getChartTexts())
+      .seriesClick((_data, { series }) => this.onSegmentClick?.(series));
+    this.chartPlace.draw(this.charts, chart, { data });
+    return true;
+  }
+}

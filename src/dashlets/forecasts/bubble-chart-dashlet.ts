@@ -1,0 +1,163 @@
+import { isEmpty, mapKeys } from 'lodash-es';
+import { getForecastModule } from '../../app/utils/forecasts';
+import { buildRoute } from '../../app/utils/routes';
+import type { BubbleItem } from '../../charts/bubble/bubble-data';
+import { app } from '../../framework/app';
+import { escapeHtml } from '../../framework/utils';
+import { membersOf } from '../../framework/utils/members';
+import type { DashletState } from '../base/dashlet-states';
+import { ChartDashletView } from '../charts/chart-dashlet-view';
+import { getChartLocality } from '../charts/chart-locality';
+import { getChartTexts } from '../charts/chart-texts';
+import { describeValues } from '../charts/describe-values';
+import { getClosingPeriod } from './closing-period';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    bubblechart: typeof BubbleChartDashlet;
+  }
+}
+
+/** A deal as the server answers it. */
+interface Deal {
+  id?: string;
+  name?: string;
+  date_closed?: string;
+  base_rate?: unknown;
+  currency_id?: string;
+  account_name?: string;
+  assigned_user_name?: string;
+  sales_stage?: string;
+  probability?: unknown;
+  [field: string]: unknown;
+}
+
+const FIELDS = [
+  'id',
+  'name',
+  'account_name',
+  'base_rate',
+  'currency_id',
+  'assigned_user_name',
+  'date_closed',
+  'probability',
+  'account_id',
+  'sales_stage',
+  'commit_stage',
+];
+const MOST_DEALS = 10;
+
+/** The largest deals that are to close soon, by their dates. */
+export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
+  readonly forecastBy = getForecastModule();
+
+  get #amountField(): string {
+    return this.forecastBy === 'Opportunities' ? 'amount' : 'likely_case';
+  }
+
+  override updateFiltersViewState(state?: DashletState): void {
+    super.updateFiltersViewState(state);
+    const { filter_duration } = this.dashletParams;
+    const field = membersOf(Array.isArray(filter_duration) ? filter_duration[0] : undefined);
+    const named =
+      typeof field.options === 'string' ? app.lang.getAppListStrings(field.options) : field.options;
+    const options = isEmpty(named)
+      ? app.lang.getAppListStrings('generic_timeperiod_options')
+      : membersOf(named);
+    const [first] = Object.keys(options);
+    this.offerFilters([{ ...field, name: 'filter_duration', options }], { filter_duration: first });
+  }
+
+  /** Heads see the deals of all their people. */
+  get #isOfTeam(): boolean {
+    return this.isManager && !this.myItemsOnly;
+  }
+
+  override isDataEmpty({ records }: { records?: Deal[] }): boolean {
+    return isEmpty(records);
+  }
+
+  override fetchData(): Promise<{ records?: Deal[] }> {
+    const { begin, end } = getClosingPeriod(this.viewState.filters.get('filter_duration'));
+    const filter = [{ date_closed: { $gte: begin } }, { date_closed: { $lte: end } }];
+    const query = {
+      filter: this.#isOfTeam ? filter : [...filter, { $owner: '' }],
+      fields: [...FIELDS, this.#amountField].join(','),
+      max_num: MOST_DEALS,
+      order_by: `${this.#amountField}:desc`,
+    };
+    return this.apiCall('read', app.api.buildURL(this.forecastBy, '', null, query));
+  }
+
+  override showData({ records = [] }: { records?: Deal[] }): boolean {
+    const isByStage = this.isManager && this.myItemsOnly;
+    const chart = this.charts.charts
+      .bubbleChart()
+      .showTitle(false)
+      .colorData('class', { step: 2 })
+      .groupBy(({ stage, owner }) => (isByStage ? stage : owner))
+      .filterBy(({ probability }) => probability)
+      .direction(app.lang.direction)
+      .locality(getChartLocality())
+      .strings(getChartTexts())
+      .tooltipContent(({ point }) => this.#describe(records.find(({ id }) => id === point.id)))
+      .seriesClick((_data, { point }) => this.#openRecord(String(point.id)));
+    this.chartPlace.draw(this.charts, chart, {
+      properties: { xDataType: 'datetime', yDataType: 'string' },
+      data: records.map((deal) => this.#toBubble(deal)),
+    });
+    return true;
+  }
+
+  /** The place of a deal goes by its amount in the currency of the company. */
+  #toBubble(deal: Deal): BubbleItem {
+    const { id, date_closed, base_rate, assigned_user_name, probability } = deal;
+    return {
+      id,
+      x: date_closed,
+      y: Math.round(this.#getAmount(deal) / (Number(base_rate) || 1)),
+      stage: this.#getStage(deal),
+      owner: assigned_user_name,
+      probability: Math.trunc(Number(probability) || 0),
+    };
+  }
+
+  #getAmount(deal: Deal): number {
+    return Math.trunc(Number(deal[this.#amountField]) || 0);
+  }
+
+  #getStage({ sales_stage = '' }: Deal): string {
+    const { options = 'sales_stage_dom' } =
+      app.metadata.getField({ module: this.forecastBy, name: 'sales_stage' }) ?? {};
+    return app.lang.getAppListStrings(String(options))[sales_stage] ?? sales_stage;
+  }
+
+  #describe(deal: Deal = {}): string {
+    const {
+      name = '',
+      account_name = '',
+      assigned_user_name = '',
+      probability,
+      date_closed,
+      currency_id,
+    } = deal;
+    const values = {
+      account_name,
+      assigned_user_name,
+      sales_stage: this.#getStage(deal),
+      probability: `${probability}%`,
+      date_closed: app.date(date_closed).formatUser(true),
+      [this.#amountField]: String(app.currency.formatAmountLocale(this.#getAmount(deal), currency_id, 0)),
+    };
+    const getLabel = (field: string) =>
+      app.lang.get(
+        app.metadata.getField({ module: this.forecastBy, name: field })?.vname ?? field,
+        this.forecastBy,
+      );
+    return `<h3>${escapeHtml(name)}</h3>${describeValues(mapKeys(values, (_value, field) => getLabel(field)))}`;
+  }
+
+  #openRecord(id: string): void {
+    app.controller.navigate(buildRoute({ module: this.forecastBy, id }), { initiator: this.navigationName });
+  }
+}

@@ -1,0 +1,103 @@
+import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
+import { getUserCurrencyId } from '../charts/chart-locality';
+import { ForecastChartDashlet } from './forecast-chart-dashlet';
+import { compareCase, type Figures, type Progress, readFigures } from './forecast-figures';
+import { getShownCases } from './forecast-setup';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    forecastdetails: typeof ForecastDetailsDashlet;
+  }
+}
+
+interface Row {
+  label: string;
+  amount: string;
+  /** Colours the amount. */
+  state?: string;
+}
+
+interface Case extends Row {
+  /** How the case compares with the quota, and by how much it misses or exceeds it. */
+  comparison: string;
+  difference: string;
+}
+
+/** The quota of a period, what is closed, and what each case would bring. */
+export class ForecastDetailsDashlet extends ForecastChartDashlet<Progress> {
+  override template = 'forecast-details';
+  rows: Row[] = [];
+  cases: Case[] = [];
+
+  /** Figures need no charts. */
+  override async loadCode(): Promise<void> {}
+
+  override async prepareFilters(): Promise<void> {
+    const { parentModel } = this.options;
+    await parentModel?.fetchAsync({ view: 'record', message: null });
+    const closed = parentModel?.get('date_closed');
+    const [options, { id }] = await Promise.all([
+      this.fetchPeriods(),
+      this.fetchPeriod(closed ? String(closed) : undefined),
+    ]);
+    const { timeperiod } = this.dashletParams;
+    const [field] = Array.isArray(timeperiod) ? timeperiod : [];
+    this.offerFilters([{ ...membersOf(field), name: 'selectedTimePeriod', options }], {
+      selectedTimePeriod: id,
+    });
+  }
+
+  /** Heads who have a head themselves have two quotas: their own, and that of their team. */
+  get #hasTarget(): boolean {
+    return this.isManager && !app.user.get('is_top_level_manager');
+  }
+
+  override fetchData(): Promise<Progress> {
+    const kind = this.isManager ? 'progressManager' : 'progressRep';
+    const path = [this.viewState.filters.get('selectedTimePeriod'), kind, app.user.id].join('/');
+    const query = { target_quota: this.isManager ? Number(this.#hasTarget) : undefined };
+    return this.apiCall('read', app.api.buildURL('Forecasts', path, null, query));
+  }
+
+  override showData(progress: Progress): boolean {
+    const figures = readFigures(progress, this.isManager);
+    this.rows = this.#describeQuota(figures, progress.target_quota_amount);
+    this.cases = getShownCases(this.forecastBy).map(({ name, isReadable }) => {
+      const label = getLabel(`LBL_${name.toUpperCase()}`);
+      if (!this.isManager && !isReadable) {
+        return { label, amount: app.lang.get('LBL_NO_FIELD_ACCESS'), comparison: '', difference: '' };
+      }
+      const { label: words, percent = '', difference, state } = compareCase(name, figures);
+      return {
+        label,
+        amount: words ? write(figures[name]) : getLabel('LBL_FORECAST_DETAILS_NO_DATA'),
+        comparison: words ? `${getLabel(words)} ${percent}`.trim() : '',
+        difference: percent ? `(${write(difference)})` : '',
+        state,
+      };
+    });
+    this.render();
+    return true;
+  }
+
+  #describeQuota({ quota, closed }: Figures, target: unknown): Row[] {
+    const isMissing = quota > closed;
+    const hasHead = this.isManager && Boolean(app.user.get('reports_to_id'));
+    return [
+      ...(this.#hasTarget ? [{ label: getLabel('LBL_QUOTA'), amount: write(Number(target) || 0) }] : []),
+      { label: getLabel(hasHead ? 'LBL_QUOTA_ADJUSTED' : 'LBL_QUOTA'), amount: write(quota) },
+      { label: getLabel('LBL_CLOSED'), amount: write(closed) },
+      {
+        label: getLabel(isMissing ? 'LBL_FORECAST_DETAILS_DEFICIT' : 'LBL_FORECAST_DETAILS_SURPLUS'),
+        amount: write(Math.abs(Number(app.math.sub(quota, closed)))),
+        state: isMissing ? 'below' : 'above',
+      },
+    ];
+  }
+}
+
+const getLabel = (key: string) => app.lang.get(key, 'Forecasts');
+
+/** The server answers these amounts as they are to be read: they aren't converted. */
+const write = (amount: number) => String(app.currency.formatAmountLocale(amount, getUserCurrencyId()));

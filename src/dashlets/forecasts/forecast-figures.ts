@@ -1,0 +1,82 @@
+import { app } from '../../framework/app';
+import type { ForecastCase } from './forecast-setup';
+
+/** How a forecast goes, as the server answers it for somebody who sells, or for the head of a team. */
+export interface Progress {
+  amount?: unknown;
+  won_amount?: unknown;
+  closed_amount?: unknown;
+  quota_amount?: unknown;
+  target_quota_amount?: unknown;
+  likely_case?: unknown;
+  likely_adjusted?: unknown;
+  best_case?: unknown;
+  best_adjusted?: unknown;
+  worst_case?: unknown;
+  worst_adjusted?: unknown;
+}
+
+/** What is expected in each case, beside the quota and what is closed. */
+export interface Figures extends Record<ForecastCase, number> {
+  quota: number;
+  closed: number;
+}
+
+/** A case beside the quota. */
+export interface Comparison {
+  /** Key of the words for it; nothing when there is neither an amount nor a quota. */
+  label?: string;
+  /** By how much the quota is missed or exceeded. */
+  difference: number;
+  /** The same as a part of the quota. */
+  percent?: string;
+  state?: 'met' | 'above' | 'below';
+}
+
+const toAmount = (value: unknown) => Number(value) || 0;
+
+/** Heads count on less than their people do: what they have adjusted goes before the plain amounts. */
+export function readFigures(progress: Progress, isManager: boolean): Figures {
+  const { amount, likely_case, likely_adjusted, best_case, best_adjusted, worst_case, worst_adjusted } =
+    progress;
+  const quota = toAmount(progress.quota_amount);
+  return isManager
+    ? {
+        likely: toAmount(likely_adjusted) || toAmount(likely_case),
+        best: toAmount(best_adjusted) || toAmount(best_case),
+        worst: toAmount(worst_adjusted) || toAmount(worst_case),
+        quota,
+        closed: toAmount(progress.closed_amount),
+      }
+    : {
+        likely: toAmount(amount),
+        best: toAmount(best_case),
+        worst: toAmount(worst_case),
+        quota,
+        closed: toAmount(progress.won_amount),
+      };
+}
+
+/** Compares what would be closed in a case with the quota. */
+export function compareCase(name: ForecastCase, { quota, closed, ...cases }: Figures): Comparison {
+  const sum = Number(app.math.add(cases[name], closed));
+  const difference = Math.abs(Number(app.math.sub(sum, quota)));
+  if (sum === quota) {
+    return sum === 0
+      ? { difference }
+      : { difference, label: 'LBL_FORECAST_DETAILS_MEETING_QUOTA', state: 'met' };
+  }
+  const isAbove = sum > quota;
+  return {
+    difference,
+    label: isAbove ? 'LBL_FORECAST_DETAILS_EXCEED' : 'LBL_FORECAST_DETAILS_SHORT',
+    percent: writePercent(difference, quota),
+    state: isAbove ? 'above' : 'below',
+  };
+}
+
+function writePercent(value: number, base: number): string {
+  if (value <= 0 || base <= 0) return '0%';
+  const percent = (value / base) * 100;
+  return `${percent > 1 ? Math.round(percent) : Math.round(percent * 100) / 100}%`;
+}

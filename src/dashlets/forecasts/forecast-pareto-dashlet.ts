@@ -1,0 +1,124 @@
+import { isEmpty } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import { membersOf } from '../../framework/utils/members';
+import type { Visibility } from '../base/dashlet-states';
+import { getChartLocality, writeUserAmount } from '../charts/chart-locality';
+import { getChartTexts } from '../charts/chart-texts';
+import { describeValues } from '../charts/describe-values';
+import { ForecastChartDashlet } from './forecast-chart-dashlet';
+import { getForecastConfig, getShownCases } from './forecast-setup';
+import { drawOwnWorksheet, drawTeamWorksheet, type Worksheet } from './worksheet-chart';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'forecast-pareto': typeof ForecastParetoDashlet;
+  }
+}
+
+/** With what forecasts begin, as the server says. */
+interface ForecastStart {
+  defaultSelections?: {
+    timeperiod_id?: { id?: string; label?: string };
+    dataset?: string;
+    group_by?: string;
+  };
+}
+
+/** What a user expects to close in a period, or what their team does, beside the quota. */
+export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
+  override isDataEmpty({ data }: Worksheet): boolean {
+    return isEmpty(data);
+  }
+
+  /** Heads see what their people count on. */
+  get #isOfTeam(): boolean {
+    return this.isManager && this.viewState.visibility === 'group';
+  }
+
+  #getFilter(name: string): string {
+    return String(this.viewState.filters.get(name) ?? '');
+  }
+
+  // Filters
+
+  override async prepareFilters(): Promise<void> {
+    const url = app.api.buildURL('Forecasts', 'init');
+    const [{ defaultSelections = {} }] = await Promise.all([
+      this.apiCall<ForecastStart>('read', url),
+      this.options.parentModel?.fetchAsync({ view: 'record', message: null }),
+    ]);
+    const { timeperiod_id: period, dataset = 'likely', group_by = 'forecast' } = defaultSelections;
+    this.offerFilters(this.#getFields(), { timeperiod_id: period?.id, dataset, group_by });
+  }
+
+  #getFields(): ViewField[] {
+    const dataset: ViewField = { ...membersOf(this.dashletParams.dataset) };
+    const groupBy: ViewField = { ...membersOf(this.dashletParams.group_by) };
+    const datasets = app.lang.getAppListStrings(String(dataset.options ?? ''));
+    const readable = getShownCases(this.forecastBy).filter(({ isReadable }) => isReadable);
+    const options = Object.fromEntries(readable.map(({ name }) => [name, datasets[name] ?? name]));
+    return [
+      { ...groupBy, name: 'group_by' },
+      { ...dataset, name: 'dataset', options },
+    ];
+  }
+
+  override renderDashletOptions(): void {
+    super.renderDashletOptions();
+    this.#showGrouping();
+  }
+
+  override changeVisibility(visibility: Visibility): void {
+    super.changeVisibility(visibility);
+    this.#showGrouping();
+  }
+
+  /** A team is always shown by its people. */
+  #showGrouping(): void {
+    this.$('.filter.group_by').toggle(!this.#isOfTeam);
+  }
+
+  // Data
+
+  override fetchData(): Promise<Worksheet> {
+    const module = this.#isOfTeam ? 'ForecastManagerWorksheets' : 'ForecastWorksheets';
+    const closed = this.options.parentModel?.get('date_closed_timestamp');
+    const path = ['chart', closed || this.#getFilter('timeperiod_id'), app.user.id].join('/');
+    const query = { no_data: false, target_quota: this.isManager ? 0 : undefined };
+    return this.apiCall('read', app.api.buildURL(module, path, null, query));
+  }
+
+  override showData(worksheet: Worksheet): boolean {
+    const dataset = this.#getFilter('dataset');
+    const groupBy = this.#getFilter('group_by');
+    const ranges = Object.keys(app.lang.getAppListStrings(getForecastConfig().buckets_dom ?? ''));
+    const data = this.#isOfTeam
+      ? drawTeamWorksheet(worksheet, dataset)
+      : drawOwnWorksheet(worksheet, { dataset, groupBy, ranges });
+    if (isEmpty(data.data)) return false;
+    const getLabel = (key: string) => app.lang.get(key, 'Forecasts');
+    const group =
+      groupBy === 'probability' ? `${getLabel('LBL_OW_PROBABILITY')} (%)` : getLabel('LBL_SALES_STAGE');
+    const chart = this.charts.charts
+      .paretoChart()
+      .stacked(!this.#isOfTeam)
+      .wrapTicks(true)
+      .direction(app.lang.direction)
+      .locality(getChartLocality())
+      .strings(getChartTexts())
+      .tooltipBar((key, percent, value) =>
+        describeValues({
+          [group]: key,
+          [getLabel('LBL_AMOUNT')]: writeUserAmount(value),
+          [getLabel('LBL_PERCENT')]: `${percent}%`,
+        }),
+      )
+      .tooltipLine((key, _percent, value) =>
+        describeValues({ [getLabel('LBL_CUMULATIVE_TOTAL')]: '', [key]: writeUserAmount(value) }),
+      )
+      .tooltipQuota((key, _percent, value) => describeValues({ [key]: writeUserAmount(value) }));
+    this.chartPlace.draw(this.charts, chart, data);
+    return true;
+  }
+}

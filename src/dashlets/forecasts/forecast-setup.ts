@@ -1,0 +1,48 @@
+import { getForecastNotSetUpMessage, isForecastConfigValid } from '../../app/utils/forecasts';
+import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
+
+/** What the server counts on, as an administrator has set it up. */
+export interface ForecastConfig {
+  is_setup?: unknown;
+  buckets_dom?: string;
+  show_worksheet_likely?: unknown;
+  show_worksheet_best?: unknown;
+  show_worksheet_worst?: unknown;
+}
+
+export type ForecastCase = 'worst' | 'likely' | 'best';
+
+export const CASES: readonly ForecastCase[] = ['worst', 'likely', 'best'];
+
+export const getForecastConfig = (): ForecastConfig => app.metadata.getModule('Forecasts', 'config') ?? {};
+
+export interface SetupNotice {
+  /** Markup that stands in the place of forecasts that aren't set up. */
+  notSetUp: string;
+  /** The stages of won and lost deals are missing. */
+  isInvalid: boolean;
+}
+
+export function getSetupNotice(): SetupNotice {
+  const isAdmin = !('admin' in membersOf(app.user.getAcls().Forecasts));
+  const isSetUp = Boolean(getForecastConfig().is_setup);
+  return {
+    notSetUp: isSetUp ? '' : getForecastNotSetUpMessage(isAdmin),
+    isInvalid: !isForecastConfigValid(),
+  };
+}
+
+/** The cases that the server adds up, as far as the user may see their amounts. */
+export function getShownCases(forecastModule: string): { name: ForecastCase; isReadable: boolean }[] {
+  const config = getForecastConfig();
+  const fields = {
+    worst: 'worst_case',
+    likely: forecastModule === 'Opportunities' ? 'amount' : 'likely_case',
+    best: 'best_case',
+  };
+  return CASES.filter((name) => config[`show_worksheet_${name}`]).map((name) => ({
+    name,
+    isReadable: app.acl.hasAccess('read', forecastModule, { field: fields[name] }),
+  }));
+}

@@ -1,0 +1,113 @@
+import type { ChartData, ChartSeries } from '../../charts/base/chart-data';
+import { app } from '../../framework/app';
+import { toUserCurrency } from '../charts/chart-locality';
+
+/** What people expect to close in a period, as the server answers it. */
+export interface Worksheet {
+  title?: string;
+  quota?: unknown;
+  'x-axis'?: { label?: string; start_timestamp?: number; end_timestamp?: number }[];
+  /** For "dataset" and for each way to group: value to text. */
+  labels?: Record<string, Record<string, string>>;
+  /** A deal each, or what somebody of a team counts on. */
+  data?: WorksheetRow[];
+}
+
+interface WorksheetRow {
+  name?: string;
+  /** How sure the deal is. */
+  forecast?: string;
+  date_closed_timestamp?: number;
+  [field: string]: unknown;
+}
+
+interface WorksheetChoice {
+  dataset: string;
+  groupBy: string;
+  /** Only deals that are as sure as this; all when there are none. */
+  ranges: readonly string[];
+}
+
+/** The deals of one person by months and groups, with the total up to each month. */
+export function drawOwnWorksheet(
+  { title, quota, labels = {}, data = [], 'x-axis': periods = [] }: Worksheet,
+  { dataset, groupBy, ranges }: WorksheetChoice,
+): ChartData {
+  const rows = data.filter(({ forecast = '' }) => ranges.length === 0 || ranges.includes(forecast));
+  const groups = Object.entries(labels[groupBy] ?? {}).flatMap(([key, label]) => {
+    const members = rows.filter((row) => String(row[groupBy]) === key);
+    return members.length > 0 ? [{ label, members }] : [];
+  });
+  const bars = groups.map(({ label, members }) => {
+    const amounts = periods.map(() => 0);
+    for (const row of members) {
+      const { date_closed_timestamp: closed = Number.NaN } = row;
+      const index = periods.findIndex(
+        ({ start_timestamp: start = 0, end_timestamp: end = 0 }) => closed >= start && closed <= end,
+      );
+      if (index >= 0) amounts[index] = (amounts[index] ?? 0) + toUserCurrency(row[dataset]);
+    }
+    return { label, amounts };
+  });
+  const totals = periods.map((_period, index) => sum(bars.map(({ amounts }) => amounts[index] ?? 0)));
+  return {
+    properties: {
+      title,
+      yDataType: 'currency',
+      xDataType: 'string',
+      quota: toUserCurrency(quota),
+      quotaLabel: app.lang.get('LBL_QUOTA', 'Forecasts'),
+      groupData: periods.map(({ label }, index) => ({ l: label, t: totals[index] })),
+    },
+    // Without deals there is nothing to add up.
+    data:
+      bars.length > 0
+        ? [
+            ...bars.map(({ label, amounts }) => createSeries('bar', label, amounts)),
+            createSeries('line', labels.dataset?.[dataset] ?? dataset, addUp(totals)),
+          ]
+        : [],
+  };
+}
+
+/** What each member of a team counts on, beside what their head makes of it. */
+export function drawTeamWorksheet(
+  { title, quota, labels = {}, data = [] }: Worksheet,
+  dataset: string,
+): ChartData {
+  const columns = [dataset, `${dataset}_adjusted`].map((name) => ({
+    label: labels.dataset?.[name] ?? name,
+    amounts: data.map((row) => toUserCurrency(row[name])),
+  }));
+  return {
+    properties: {
+      title,
+      yDataType: 'currency',
+      xDataType: 'string',
+      quota: toUserCurrency(quota),
+      quotaLabel: app.lang.get('LBL_QUOTA', 'Forecasts'),
+      groupData: data.map(({ name }, index) => ({
+        l: name,
+        t: sum(columns.map(({ amounts }) => amounts[index] ?? 0)),
+      })),
+    },
+    data:
+      data.length > 0
+        ? [
+            ...columns.map(({ label, amounts }) => createSeries('bar', label, amounts)),
+            ...columns.map(({ label, amounts }) => createSeries('line', label, addUp(amounts))),
+          ]
+        : [],
+  };
+}
+
+const createSeries = (type: 'bar' | 'line', key: string, amounts: number[]): ChartSeries => ({
+  key,
+  type,
+  values: amounts.map((y, index) => ({ x: index + 1, y })),
+});
+
+const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + amount, 0);
+
+/** The total up to each place. */
+const addUp = (amounts: number[]) => amounts.map((_amount, index) => sum(amounts.slice(0, index + 1)));
