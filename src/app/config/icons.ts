@@ -121,6 +121,7 @@ export const icons = {
     lock: icon('lock'),
     unlock: icon('unlock-alt'),
     picture: icon('picture-o'),
+    download: icon('download'),
     draggable: icon('bars'),
     addressBook: icon('address-book'),
     email: {

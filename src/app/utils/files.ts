@@ -60,7 +60,8 @@ export function validateFile(file: File, { maxSize, mimeType }: FileRules): Reco
     const size = String(humanFileSize(limit, true));
     errors.maxSize = app.lang.get('ERR_MOBILE_FILE_SIZE_LIMIT_EXCEEDED', undefined, { size });
   }
-  if (mimeType && !getFileType(file.type, mimeType)) {
+  // A phone doesn't know the type of every file.
+  if (mimeType && getFileType(file.type, mimeType) === null) {
     errors.mimeType = app.lang.get('ERR_MOBILE_FILE_NOT_SUPPORTED');
   }
   return Object.keys(errors).length ? errors : null;

@@ -18,6 +18,7 @@ export function chooseQuality(fileData: SourceImage): Promise<ImageQuality | und
   });
   return new Promise((resolve) => {
     selector?.on('image:quality:change', resolve);
-    selector?.on('image:quality:cancel', () => resolve(undefined));
+    // Also after a way back, which no button has told of.
+    selector?.on('image:quality:cancel view:dispose', () => resolve(undefined));
   });
 }

@@ -8,6 +8,9 @@ export interface ListAction {
   visible: boolean;
   /** A label's key. */
   label: string;
+  iconKey: string;
+  /** It changes nothing, and is also there where the list is only read. */
+  isForReaders?: boolean;
   handler: (event: JQuery.TriggeredEvent) => unknown;
 }
 
@@ -33,7 +36,8 @@ export class SelectableListField extends TarvoField {
 
   /** Sets up the buttons. A subclass names the first one, and adds others. */
   initActions(): void {
-    this.actions = { addAction: { visible: true, label: '', handler: () => this.addActionClick() } };
+    const handler = () => this.addActionClick();
+    this.actions = { addAction: { visible: true, label: '', iconKey: 'edit.email.addBtn', handler } };
   }
 
   override onBeforeRender(): void {
@@ -42,7 +46,9 @@ export class SelectableListField extends TarvoField {
   }
 
   updateVisibleActions(): void {
-    this.visibleActions = Object.values(this.actions).filter(({ visible }) => visible);
+    this.visibleActions = Object.values(this.actions).filter(
+      ({ visible, isForReaders }) => visible && (this.isInput || isForReaders),
+    );
   }
 
   /** Where a type has no template of its own, that of lists goes before that of plain texts. */

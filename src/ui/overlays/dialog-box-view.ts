@@ -9,6 +9,8 @@ export interface DialogBoxOptions extends PopupOptions {
   isDestructive?: boolean;
   /** Asks for a text. */
   inputType?: 'text' | 'password';
+  /** The answer to begin with. */
+  inputText?: string;
   /** Gets the pressed button, from 1, and the text. */
   onAnswer: (buttonIndex: number, text?: string) => void;
 }

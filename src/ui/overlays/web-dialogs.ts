@@ -26,13 +26,14 @@ export const webDialogs: DialogPlatform = {
       ActionSheetView.show(title, labels, resolve, () => resolve(undefined), destructiveIndex);
     }),
 
-  showPrompt: (message, title, buttonLabels, _defaultText, inputStyle) =>
+  showPrompt: (message, title, buttonLabels, defaultText, inputStyle) =>
     new Promise((resolve) => {
       DialogBoxView.show({
         title,
         message,
         buttonLabels,
         inputType: inputStyle === 3 ? 'password' : 'text',
+        inputText: inputStyle === 3 ? '' : defaultText,
         onAnswer: (buttonIndex, text) =>
           resolve(buttonIndex === 2 ? { buttonIndex, input1: text } : { buttonIndex }),
         onCancel: () => resolve({ buttonIndex: 1 }),

@@ -1,0 +1,99 @@
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { pick } from '../../ui/pick';
+import { MultiAttachmentsField } from '../multi-attachments/multi-attachments-field';
+
+declare module '../../ui/component-registry' {
+  interface FieldTypes {
+    'email-attachments': typeof EmailAttachmentsField;
+  }
+}
+
+/** The files that go with a mail: from the device, or documents that the server has. */
+export class EmailAttachmentsField extends MultiAttachmentsField {
+  hidden = false;
+
+  /** The screen around has the button that adds files. */
+  override updateVisibleActions(): void {
+    if (this.actions.addAction) this.actions.addAction.visible = false;
+    super.updateVisibleActions();
+  }
+
+  override getPlaceholderText(): string {
+    return '';
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.hidden = !this.items.length;
+    this.getFieldElement().toggleClass('hide', this.hidden);
+  }
+
+  override async addActionClick(): Promise<void> {
+    if (!app.metadata.getModule('Documents') || !app.acl.hasAccess('view', 'Documents')) {
+      return super.addActionClick();
+    }
+    const ways = [
+      { label: 'LBL_MOBILE_EMAIL_LOCAL_ATTACHMENT', add: () => super.addActionClick() },
+      { label: 'LBL_MOBILE_EMAIL_KORVEL_DOCUMENT_ATTACHMENT', add: () => this.#pickDocuments() },
+    ];
+    await app.dialogs.showActionSheet(
+      ways.map(({ label }) => app.lang.get(label)),
+      {
+        title: app.lang.get('LBL_MOBILE_EMAIL_CHOOSE_ATTACHMENT'),
+        onSelectCb: (index) => ways[index]?.add(),
+      },
+    );
+  }
+
+  async #pickDocuments(): Promise<void> {
+    const selections = this.items.flatMap(({ korvel_document_id: id }) => id ?? []);
+    const title = app.lang.get('LBL_ASSIGN', 'Documents');
+    const records = await pick({ module: 'Documents', title, multiselect: true, selections });
+    if (records && !this.disposed) await this.onDocumentsSelected(records);
+  }
+
+  /** Attaches the chosen documents. Those that aren't chosen any more go, all other files stay. */
+  async onDocumentsSelected(records: TarvoBean[]): Promise<void> {
+    if (!records.length) return;
+    const present: Attributes[] = this.attachments?.map(({ attributes }) => attributes) ?? this.entries;
+    const documents = await Promise.all(
+      records.map(async (record) => {
+        const attached = present.find(({ korvel_document_id: id }) => id === record.id);
+        return attached ?? describeDocument(record);
+      }),
+    );
+    const files = present.filter(({ korvel_document_id: id }) => !id);
+    const attachments = [...files, ...documents.filter((document) => document !== undefined)];
+    if (this.attachments) this.attachments.reset(attachments.map((each) => this.#toRecord(each)));
+    else this.model.set(this.name, attachments);
+  }
+
+  /** A present attachment stays the record that it is. */
+  #toRecord(attributes: Attributes): TarvoBean {
+    const present = this.attachments?.find((record) => record.attributes === attributes);
+    return present ?? app.data.createBean('Notes', attributes);
+  }
+}
+
+/** The document's file as an attachment; none when it can't be read. */
+async function describeDocument(record: TarvoBean): Promise<Attributes | undefined> {
+  const isRead = await record.fetchAsync({ params: { skipOfflineRead: true } }).then(
+    () => true,
+    () => false,
+  );
+  if (!isRead) return undefined;
+  const { attributes: document } = record;
+  return {
+    _link: 'attachments',
+    korvel_document_id: record.id,
+    upload_id: document.document_revision_id,
+    name: document.filename,
+    filename: document.filename,
+    file_mime_type: document.latest_revision_file_mime_type,
+    file_size: Number.parseInt(String(document.latest_revision_file_size), 10),
+    file_ext: document.latest_revision_file_ext,
+    file_source: 'DocumentRevisions',
+  };
+}

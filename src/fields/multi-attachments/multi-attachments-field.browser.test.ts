@@ -1,0 +1,104 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
+import type { Attributes } from '../../framework/records/model';
+import { startScreens } from '../../test-screens';
+import type { PromptOptions } from '../../ui/overlays/dialogs';
+import { EditView } from '../../views/edit/edit-view';
+import { EmailAttachmentsField } from '../email-attachments/email-attachments-field';
+import { MultiAttachmentsField } from './multi-attachments-field';
+
+let network: FakeNetwork;
+
+beforeEach(() => {
+  network = startScreens();
+});
+
+/** A form with nothing but the attachments of a record. */
+function open(cmp: typeof MultiAttachmentsField, values: Attributes): MultiAttachmentsField {
+  app.componentRegistry.registerComponent({ baseType: 'attachments', cmp });
+  class Form extends EditView {
+    override getDisplayFields() {
+      return [{ name: 'files', type: 'attachments', label: 'Files' }];
+    }
+  }
+  const context = new Context({ module: 'Notes', create: true }).prepare();
+  context.get('model')?.set(values);
+  const [form] = app.controller.loadScreen({ view: Form, context, module: 'Notes' });
+  const field = form instanceof EditView && form.getField('files');
+  if (!(field instanceof MultiAttachmentsField)) throw new Error('There are no attachments.');
+  return field;
+}
+
+const getNames = () =>
+  Array.from(document.querySelectorAll('.selectable-item bdi'), (item) => item.textContent);
+const plan = { id: '1', name: 'plan.pdf', filename: 'plan.pdf' };
+
+test('what can be taken is added after the others, and what is too large is told of', () => {
+  const field = open(MultiAttachmentsField, { files: [plan] });
+  const film = new File([new Uint8Array(11 * 2 ** 20)], 'film.mp4');
+  field.addFiles([new File(['a'], '<b>.txt'), film, new File(['b'], 'shop.jpg', { type: 'image/jpeg' })]);
+  expect(getNames()).toEqual(['plan.pdf', '<b>.txt', 'shop.jpg']);
+  expect(document.querySelector('#alerts')?.textContent).toContain('Maximum allowed size is 10 MB');
+  expect(document.querySelector('.field--attachments')?.textContent).toMatch(
+    /Attach.*Download all.*Compression/s,
+  );
+});
+
+test('behind the record’s own file the right attachment is deleted', async () => {
+  open(MultiAttachmentsField, {
+    filename: 'own.txt',
+    files: [plan, { ...plan, id: '2', name: 'second.pdf' }],
+  });
+  await page.getByRole('button', { name: 'Remove: plan.pdf' }).click();
+  expect(getNames()).toEqual(['own.txt', 'second.pdf']);
+  await page.getByRole('button', { name: 'Remove: own.txt' }).click();
+  expect(getNames()).toEqual(['second.pdf']);
+});
+
+test.each([
+  ['report.final.pdf', 'report.final', 'new', 'new.pdf'],
+  ['.profile', '.profile', 'new', 'new'],
+])('the new file %s is renamed from "%s"', (name, offered, entered, renamed) => {
+  const showPrompt = vi
+    .spyOn(app.dialogs, 'showPrompt')
+    .mockImplementation(async (_message, { defaultText, callback }: PromptOptions = {}) => {
+      expect(defaultText).toBe(offered);
+      callback?.({ buttonIndex: 2, input1: entered });
+    });
+  open(MultiAttachmentsField, { files: [plan] }).addFiles([new File(['a'], name)]);
+  const press = (item: Element | undefined) =>
+    item?.dispatchEvent(new CustomEvent('longTap', { bubbles: true }));
+  const [stored, added] = document.querySelectorAll('.selectable-item');
+  press(stored);
+  press(added);
+  expect([getNames(), showPrompt.mock.calls.length]).toEqual([['plan.pdf', renamed], 1]);
+});
+
+test('an attachment that came with the last sync can be opened', async () => {
+  const field = open(MultiAttachmentsField, { files: [plan] });
+  const openDoc = vi.spyOn(app.deviceServices, 'openDoc').mockResolvedValue();
+  const getDocuments = vi.spyOn(field.model, 'getDocuments').mockResolvedValue([]);
+  await field.viewFile(plan);
+  const document = { Plan: { id: '1', filename: 'plan.pdf', file_mime_type: '', fieldName: 0 } };
+  getDocuments.mockResolvedValue([document]);
+  field.model.trigger('sync', field.model, {});
+  await field.viewFile(plan);
+  expect(openDoc.mock.calls).toEqual([[[document]]]);
+});
+
+test('choosing documents keeps the files, and the documents that the list has not come to', async () => {
+  const attached = { name: 'old.pdf', korvel_document_id: 'd1' };
+  const field = open(EmailAttachmentsField, {
+    files: [plan, attached, { name: 'gone.pdf', korvel_document_id: 'd2' }],
+  });
+  const choosing = (field as EmailAttachmentsField).onDocumentsSelected(
+    ['d1', 'd3', 'd4'].map((id) => app.data.createBean('Documents', { id })),
+  );
+  await network.answer('Documents/d3', { id: 'd3', filename: 'new.pdf', latest_revision_file_size: '12' });
+  await network.answer('Documents/d4', {}, 404);
+  await choosing;
+  expect(getNames()).toEqual(['plan.pdf', 'old.pdf', 'new.pdf']);
+});

@@ -1,0 +1,253 @@
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { isBlob, isImage, validateFile } from '../../app/utils/files';
+import { getImageCompressionQuality } from '../../app/utils/image-quality';
+import { pickFile } from '../../app/utils/pick-file';
+import { app } from '../../framework/app';
+import type { DocumentEntry, Documents } from '../../framework/records/documents/document-entries';
+import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import { downloadFile } from '../../plugins/download-file';
+import { chooseQuality } from '../file/choose-quality';
+import { type ImportedFileInfo, importFile } from '../file/imported-file';
+import { SelectableListField } from '../selectable/selectable-list-field';
+import { nameFile, renameFile, splitFileName } from './file-names';
+
+declare module '../../ui/component-registry' {
+  interface FieldTypes {
+    'multi-attachments': typeof MultiAttachmentsField;
+  }
+}
+
+/** A file in the list. One that isn't stored yet is a file itself, or has it as its `blob`. */
+export type AttachmentItem = {
+  id?: string;
+  name?: string;
+  filename?: string;
+  isImage?: boolean;
+  /** The record's own file, which stands before the attachments. */
+  isFromField?: boolean;
+  blob?: File;
+  korvel_document_id?: string;
+};
+
+const FILE_TYPE_FIELD = 'file_mime_type';
+
+/** The files that belong to a record. New ones wait in its value until the record is saved. */
+export class MultiAttachmentsField extends SelectableListField {
+  supportedTypes = ['*/*'];
+  items: AttachmentItem[] = [];
+  /** Found when the first of them is opened. */
+  #documents?: Promise<Documents>;
+
+  /** The name of the field with the record's own file. */
+  get fileField(): string {
+    return String(this.def.modulefield ?? 'filename');
+  }
+
+  /** The value, where each attachment is a record of its own. */
+  get attachments(): MixedBeanCollection | undefined {
+    const value: unknown = this.model.get(this.name);
+    return value instanceof MixedBeanCollection ? value : undefined;
+  }
+
+  /** The value, where it is a list. */
+  get entries(): AttachmentItem[] {
+    const value: unknown = this.model.get(this.name);
+    return Array.isArray(value) ? value : [];
+  }
+
+  override initActions(): void {
+    this.actions = {
+      addAction: {
+        visible: true,
+        label: 'LBL_ATTACHMENT_ADD',
+        iconKey: 'edit.email.attach',
+        handler: () => this.addActionClick(),
+      },
+      downloadAllAction: {
+        visible: false,
+        isForReaders: true,
+        label: 'LBL_DOWNLOAD_ALL',
+        iconKey: 'edit.download',
+        handler: () => this.downloadArchive(),
+      },
+      changeQualityAction: {
+        visible: false,
+        label: '',
+        iconKey: 'edit.picture',
+        handler: () => this.showImageQualitySelection(),
+      },
+    };
+  }
+
+  override bindDataChange(): void {
+    super.bindDataChange();
+    // Others may be there by now.
+    this.listenTo(this.model, 'sync', () => {
+      this.#documents = undefined;
+    });
+  }
+
+  // What is shown
+
+  override onBeforeRender(): void {
+    this.prepareItems();
+    super.onBeforeRender();
+  }
+
+  prepareItems(): void {
+    const filename = String(this.model.get(this.fileField) ?? '');
+    const type = String(this.model.get(FILE_TYPE_FIELD) ?? '');
+    const { id } = this.model;
+    const own = {
+      isFromField: true,
+      id,
+      name: filename,
+      filename,
+      isImage: isImage({ type, name: filename }),
+    };
+    const others = this.attachments?.map(({ attributes }): AttachmentItem => attributes) ?? this.entries;
+    this.items = [...(filename ? [own] : []), ...others];
+  }
+
+  override format(): unknown {
+    return this.items;
+  }
+
+  override updateVisibleActions(): void {
+    const { downloadAllAction, changeQualityAction } = this.actions;
+    if (downloadAllAction) downloadAllAction.visible = this.items.some(({ id }) => id);
+    if (changeQualityAction) {
+      const rate = getImageCompressionQuality()?.label;
+      changeQualityAction.visible = this.items.some((item) => isBlob(item) && isImage(item));
+      changeQualityAction.label = app.lang.get('LBL_IMAGE_QUALITY_BTN', undefined, { rate });
+    }
+    super.updateVisibleActions();
+  }
+
+  override isValueEmpty(): boolean {
+    return !(this.attachments ?? this.entries).length;
+  }
+
+  override getPlaceholderText(): string {
+    return super.getPlaceholderText() || app.lang.get('LBL_MULTIATTACHMENTS_NO_FILE_SELECTED');
+  }
+
+  // Adding files
+
+  override async addActionClick(): Promise<void> {
+    const accept = this.supportedTypes.join(',');
+    const cleanUp = (removeInput: () => void) => this.once('field:dispose', removeInput);
+    this.addFiles(await pickFile({ accept, cleanUp }));
+  }
+
+  async onImportNativeDocument(info: ImportedFileInfo): Promise<void> {
+    await importFile(this, this.supportedTypes, info, async (file) => this.addFiles([file]));
+  }
+
+  /** Adds what can be taken, in the order in which it was picked, and says what is wrong with the rest. */
+  addFiles(files: File[]): void {
+    const taken = files.filter((file) => {
+      const errors = validateFile(file, { maxSize: true, mimeType: this.supportedTypes });
+      const messages = Object.values(errors ?? {});
+      if (errors) app.alert.show('multi_attach', { level: 'warning', messages, autoClose: true });
+      return !errors;
+    });
+    if (!taken.length) return;
+    const added = taken.map((file) =>
+      Object.assign(renameFile(file, nameFile(file)), { isImage: isImage(file) }),
+    );
+    if (!this.attachments) this.model.set(this.name, [...this.entries, ...added]);
+    this.attachments?.add(
+      added.map((blob) => {
+        const { name, isImage } = blob;
+        return app.data.createBean('Notes', { name, isImage, blob, _link: 'attachments' });
+      }),
+    );
+  }
+
+  // What the user does with a file
+
+  /** Where the attachments begin: the record's own file stands before them. */
+  get #offset(): number {
+    return this.items[0]?.isFromField ? 1 : 0;
+  }
+
+  override onItemDelete(index: number): void {
+    const position = index - this.#offset;
+    if (position < 0) {
+      this.model.unset(this.fileField);
+      this.model.unset(FILE_TYPE_FIELD);
+      this.render();
+      return;
+    }
+    const attachment = this.attachments?.at(position);
+    if (attachment) this.attachments?.remove(attachment);
+    else
+      this.model.set(
+        this.name,
+        this.entries.filter((_entry, each) => each !== position),
+      );
+  }
+
+  override onItemLongTap(index: number): void {
+    const item = this.items[index];
+    if (item && isBlob(item) && this.isInput) this.renameFile(index);
+  }
+
+  /** The user changes the name, not what kind of file it is. */
+  renameFile(index: number): void {
+    const { name = '' } = this.items[index] ?? {};
+    const [base, extension] = splitFileName(name);
+    app.dialogs.showPrompt(app.lang.get('LBL_ATTACHMENT_RENAME_MSG'), {
+      title: app.lang.get('LBL_ATTACHMENT_RENAME_TITLE'),
+      defaultText: base,
+      callback: ({ buttonIndex, input1 = '' }) => {
+        if (buttonIndex === 2 && input1 !== name) this.#setFileName(index - this.#offset, input1 + extension);
+      },
+    });
+  }
+
+  #setFileName(position: number, name: string): void {
+    const rename = (file: File) => Object.assign(renameFile(file, name), { isImage: isImage(file) });
+    const attachment = this.attachments?.at(position);
+    const blob: unknown = attachment?.get('blob');
+    if (blob instanceof File) attachment?.set({ name, blob: rename(blob) });
+    const entries = this.entries.map((entry, index) =>
+      index === position && entry instanceof File ? rename(entry) : entry,
+    );
+    if (!attachment) this.model.set(this.name, entries, { silent: true });
+    this.render();
+  }
+
+  override onItemClick(index: number): void {
+    const item = this.items[index];
+    if (item && !isBlob(item)) this.viewFile(item);
+  }
+
+  async viewFile({ id }: AttachmentItem): Promise<void> {
+    this.#documents ??= this.model.getDocuments();
+    const isWanted = (entry: DocumentEntry) =>
+      entry.id ? entry.id === id : entry.fieldName === this.fileField && id === this.model.id;
+    const found = (await this.#documents).find((document) => Object.values(document).some(isWanted));
+    if (found) app.deviceServices.openDoc([found]);
+  }
+
+  /** Fetches all of them as one file. */
+  downloadArchive(): void {
+    if (!isOnline()) {
+      showOnlineOperationWarning('multi_attach');
+      return;
+    }
+    const { module, id = '' } = this.model;
+    const params = {
+      forceDownload: true,
+      link_name: this.def.link,
+      download_token: app.api.getDownloadToken(),
+    };
+    downloadFile(app.api.buildURL(module, 'file', { id, field: this.fileField }, params));
+  }
+
+  async showImageQualitySelection(): Promise<void> {
+    if ((await chooseQuality({})) && !this.disposed) this.render();
+  }
+}
