@@ -1,7 +1,7 @@
 import type { SampleData, SampleOptions } from '../module-definition.ts';
 import { addDashboards } from './dashboards.ts';
 import { addAccounts } from './records/accounts.ts';
-import { addAppointments, addNextMeeting } from './records/appointments.ts';
+import { addAppointments } from './records/appointments.ts';
 import { addCalendars, addRushDays } from './records/calendars.ts';
 import { addCases } from './records/cases.ts';
 import { addComments } from './records/comments.ts';
@@ -16,6 +16,7 @@ import { addEnvelopes, addPosts } from './records/posts.ts';
 import { addProcesses, addPurchases } from './records/processes.ts';
 import { addQuotes } from './records/quotes.ts';
 import { addRichTexts, varyAddresses } from './records/rich-texts.ts';
+import { addShowcase } from './records/showcase.ts';
 import { addTasks } from './records/tasks.ts';
 import { addTeams } from './records/teams.ts';
 import { World } from './records/world.ts';
@@ -59,7 +60,7 @@ export function createSampleData({ large = false, now = new Date() }: SampleOpti
   varyAddresses(world);
   addEnvelopes(world, companies);
   addPosts(world, companies);
-  addNextMeeting(world);
+  addShowcase(world, companies);
   return world.data;
 }
 

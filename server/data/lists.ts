@@ -175,7 +175,7 @@ export const lists: Record<string, SampleList> = {
   case_status_dom: list({
     New: ['New', 'Neu'],
     Assigned: ['Being worked on', 'In Arbeit'],
-    Waiting: ['Waiting for the customer', 'Wartet auf Kunden'],
+    'Pending Input': ['Waiting for the customer', 'Wartet auf Kunden'],
     Closed: ['Solved', 'Gelöst'],
     Rejected: ['Rejected', 'Abgelehnt'],
   }),

@@ -81,6 +81,7 @@ export const purchases: ModuleDefinition = {
   },
   settings: recordSettings('purple', 'qicon-purchase-lg'),
   tab: false,
+  visible: true,
 };
 
 const itemProfile = [
@@ -170,4 +171,5 @@ export const purchasedLineItems: ModuleDefinition = {
   filters: moduleFilters({ search: ['name'], fields: ['name', 'purchase_name', 'date_closed', 'service'] }),
   settings: recordSettings('purple', 'qicon-purchase-lg'),
   tab: false,
+  visible: true,
 };

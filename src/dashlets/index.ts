@@ -2,7 +2,9 @@ import './dashboard/dashboard.css';
 import './base/dashlet.css';
 import './charts/chart-dashlet.css';
 import './forecasts/forecasts.css';
+import './purchases/purchases.css';
 import './stream/activity-stream.css';
+import './web/web.css';
 import { app } from '../framework/app';
 import type { Area } from '../ui/areas/area';
 import { DashletView } from './base/dashlet-view';
@@ -17,8 +19,13 @@ import { inboxItemProvider } from './lists/inbox-item-provider';
 import { ListViewDashlet } from './lists/list-view-dashlet';
 import { ProcessInboxDashlet } from './lists/process-inbox-dashlet';
 import { TabbedListViewDashlet } from './lists/tabbed-list-view-dashlet';
+import { ActiveSubscriptionsDashlet } from './purchases/active-subscriptions-dashlet';
+import { PurchaseHistoryDashlet } from './purchases/purchase-history-dashlet';
+import { PurchasedItemsView } from './purchases/purchased-items-view';
 import { activityProvider } from './stream/activity-provider';
 import { ActivityStreamDashlet } from './stream/activity-stream-dashlet';
+import { SocialFeedDashlet } from './web/social-feed-dashlet';
+import { WebPageDashlet } from './web/web-page-dashlet';
 
 /** What extensions build their own dashlets on. */
 export { DashletView };
@@ -38,6 +45,11 @@ const dashlets: Area = {
     { baseType: 'forecastdetails', cmp: ForecastDetailsDashlet },
     { baseType: 'activitystream-dashlet', cmp: ActivityStreamDashlet },
     { baseType: 'list', module: 'Activities', cmp: ActivityStreamDashlet },
+    { baseType: 'active-subscriptions', cmp: ActiveSubscriptionsDashlet },
+    { baseType: 'purchase-history', cmp: PurchaseHistoryDashlet },
+    { baseType: 'purchase-history-pli-view', cmp: PurchasedItemsView },
+    { baseType: 'twitter-container-dashlet', cmp: SocialFeedDashlet },
+    { baseType: 'webpage', cmp: WebPageDashlet },
   ],
   templates: import.meta.glob('./**/*.hbs', { eager: true, import: 'default' }),
   start() {

@@ -1,5 +1,6 @@
 /** Texts of dashboards. */
 export const dashlets = {
+  LBL_DASHBOARDS: 'Dashboards',
   LBL_MOBILE_DASHLET_EMPTY: 'Nothing to show here yet.',
   ERR_MOBILE_DASHLET_NOT_LOADED: 'This could not be loaded.',
   /** Names the choice between today and later. */
@@ -9,6 +10,12 @@ export const dashlets = {
   LBL_MOBILE_NOT_FOR_THEM: 'can not see this',
   LBL_MOBILE_MORE_COMMENTS: '{{{count}}} more',
   LBL_COMMENT: 'Comment',
+  LBL_TWITTER_REPLY: 'Reply',
+  LBL_TWITTER_RETWEET: 'Pass on',
+  LBL_TWITTER_FAVORITE: 'Like',
+  LBL_CONFIGURE_TWITTER: 'The server is not connected to the social network.',
+  LBL_CONNECT_TEST_FAIL: 'The connection to the social network does not work.',
+  LBL_ERROR_CANNOT_FIND_TWITTER: 'Nobody was found by the name',
   LBL_MOBILE_MY_ITEMS: 'Mine',
   LBL_MOBILE_TEAM_ITEMS: 'My teams',
   LBL_SHOWING_CACHED_DATA: 'This was loaded {{lastFetched}}.',

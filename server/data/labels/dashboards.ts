@@ -39,6 +39,18 @@ export const dashboardLabels: Record<string, Texts> = {
   LBL_MOBILE_POST_ADD: texts('Tell your colleagues something', 'Etwas mitteilen'),
   LBL_MOBILE_NOT_FOR_THEM: texts('can not see this', 'darf das nicht sehen'),
   LBL_MOBILE_MORE_COMMENTS: texts('{{{count}}} more', '{{{count}}} weitere'),
+  LBL_TWITTER_REPLY: texts('Reply', 'Antworten'),
+  LBL_TWITTER_RETWEET: texts('Pass on', 'Weitergeben'),
+  LBL_TWITTER_FAVORITE: texts('Like', 'Gefällt mir'),
+  LBL_CONFIGURE_TWITTER: texts(
+    'The server is not connected to the social network.',
+    'Der Server ist nicht mit dem sozialen Netz verbunden.',
+  ),
+  LBL_CONNECT_TEST_FAIL: texts(
+    'The connection to the social network does not work.',
+    'Die Verbindung zum sozialen Netz funktioniert nicht.',
+  ),
+  LBL_ERROR_CANNOT_FIND_TWITTER: texts('Nobody was found by the name', 'Nicht gefunden:'),
   LBL_MOBILE_MY_ITEMS: texts('Mine', 'Meine'),
   LBL_MOBILE_TEAM_ITEMS: texts('My teams', 'Meine Teams'),
   LBL_MOBILE_DASHLET_DAYS: texts('Days', 'Tage'),

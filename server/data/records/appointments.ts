@@ -69,26 +69,6 @@ export function times({ random, clock }: World, day: number, hour: number, minut
   };
 }
 
-/** However late it is, Sally still has something to do today. */
-export function addNextMeeting(world: World): void {
-  const { clock } = world;
-  const hour = Math.min(23, clock.now.getUTCHours() + 1);
-  const next = world.add(
-    'Meetings',
-    { owner: 'user-sally', age: 1 },
-    {
-      name: 'Prepare the next visit',
-      description: 'What is open, and who will be there?',
-      location: 'Our showroom',
-      ...times(world, 0, hour, 45),
-      status: 'Planned',
-      parent_type: 'Accounts',
-      parent_id: 'account-1',
-    },
-  );
-  world.link('user_meetings', 'user-sally', next.id);
-}
-
 /** The one appointment that repeats: every Monday, for all who sell. */
 function addWeeklyRound(world: World): void {
   const lastMonday = -((world.clock.weekday(0) + 6) % 7);

@@ -2,7 +2,7 @@ import { cases } from '../words/work.ts';
 import type { Company } from './accounts.ts';
 import type { World } from './world.ts';
 
-const statuses = ['New', 'Assigned', 'Assigned', 'Waiting', 'Closed', 'Closed', 'Closed', 'Rejected'];
+const statuses = ['New', 'Assigned', 'Assigned', 'Pending Input', 'Closed', 'Closed', 'Closed', 'Rejected'];
 const priorities = ['P1', 'P2', 'P2', 'P2', 'P3'];
 
 /** Adds what customers asked for and complained about. The latest ones are the likeliest to be open. */

@@ -111,6 +111,8 @@ export const builtInConfig = {
     trademarkText: 'KorvelCRM is a trademark of its owner.',
     trademark2Text: 'Other names may be trademarks of their owners.',
   },
+  /** Where the messages of the social feed are answered and shared. */
+  socialNetworkUrl: 'https://twitter.com',
   analytics: { isPendoEnabled: true },
   /** Label file by language code: `{ fr_ca: 'fr_CA' }`. */
   transMap: null as Record<string, string> | null,

@@ -160,11 +160,15 @@ export const icons = {
     webpage: icon('globe'),
     'opportunity-metrics': icon('line-chart'),
     casessummary: icon('folder-open'),
+    'purchase-history': qicon('purchase-lg'),
+    'active-subscriptions': icon('refresh'),
+    docusign: icon('pencil'),
     'tabbed-dashlet': {
       'active-tasks': icon('check-square-o'),
       'planned-activities': icon('calendar-o'),
       'inactive-tasks': icon('check'),
       history: icon('history'),
+      'dashlet-inbox': qicon('sync-lg'),
     },
     'cloud-drive': {
       google: icon('google'),

@@ -13,6 +13,7 @@ import { LatestLoad } from '../../framework/utils/latest-load';
 import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { SearchBoxView } from '../../views/filters/search-box-view';
 import { type DashletState, findDashletState, storeDashletState, type Visibility } from './dashlet-states';
+import { ExplainedError } from './explained-error';
 
 export interface DashletViewOptions extends SwitchContainerOptions {
   /** The dashlet as its dashboard has it. */
@@ -79,6 +80,7 @@ export class DashletView extends SwitchContainerView {
   readonly #load = new LatestLoad();
   readonly #requests = new Set<number>();
   #hasContent = false;
+  #failureText = '';
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -259,6 +261,7 @@ export class DashletView extends SwitchContainerView {
     if (this.disposed) return;
     logError(`Failed to load the dashlet "${this.title}": `, error);
     this.#hasContent = false;
+    this.#failureText = error instanceof ExplainedError ? error.message : takeFailureText();
     this.showNotice('failed');
   }
 
@@ -271,8 +274,9 @@ export class DashletView extends SwitchContainerView {
     this.$el.children('.dashlet-notice').remove();
     this.$el.toggleClass('dashlet--without-content', this.notice !== undefined);
     if (!this.notice) return;
-    const failureText = this.notice === 'failed' ? takeFailureText() : '';
-    this.$el.append(app.template.render('dashlet-notice', { [this.notice]: true, failureText }));
+    this.$el.append(
+      app.template.render('dashlet-notice', { [this.notice]: true, failureText: this.#failureText }),
+    );
   }
 
   /** Sends a request that ends when the user leaves the dashlet. */

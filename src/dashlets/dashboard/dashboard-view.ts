@@ -5,7 +5,6 @@ import { logError } from '../../app/logger';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
-import { promise } from '../../app/utils/promises';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { LoadOptions } from '../../framework/components/load-context';
@@ -68,6 +67,7 @@ export class DashboardView extends SwitchContainerView {
   #dashboard?: TarvoBean;
   #parentModel?: TarvoBean;
   #isParentMissing = false;
+  #parentArrival?: Promise<unknown>;
   /** The dashlet that was opened from its tile. */
   #invokedId?: string;
 
@@ -92,7 +92,15 @@ export class DashboardView extends SwitchContainerView {
   #findParent({ context, parentModel, parentModule, parentModelId }: DashboardViewOptions): TarvoBean {
     const known: Bean | undefined = parentModel ?? context?.get('parentModel');
     this.#isParentMissing = !known;
-    return app.data.createBean(parentModule ?? known?.module, known?.toJSON() ?? { id: parentModelId });
+    const parent = app.data.createBean(
+      parentModule ?? known?.module,
+      known?.toJSON() ?? { id: parentModelId },
+    );
+    this.listenTo(parent, 'sync', () => {
+      this.#isParentMissing = false;
+      this.updateHeader();
+    });
+    return parent;
   }
 
   // Dashlets
@@ -178,11 +186,13 @@ export class DashboardView extends SwitchContainerView {
     super.switchView(options);
     const { currentView: dashlet } = this;
     this.el.classList.add('show-dashlets');
+    // Neither the keyboard nor a screen reader reaches the pages beside this one.
+    for (const [index, page] of this.$('.dashlet__b').get().entries())
+      page.inert = index !== this.activeIndex;
     if (dashlet instanceof DashletView && this.#invokedId === dashlet.meta.id) {
       dashlet.onInvokedFromDashboard();
     }
     this.#invokedId = undefined;
-    this.#loadParent();
   }
 
   #showTiles(): void {
@@ -196,12 +206,14 @@ export class DashboardView extends SwitchContainerView {
     this.currentView = undefined;
   }
 
-  #loadParent(): void {
-    if (!this.#parentModel || !this.#isParentMissing) return;
-    this.#isParentMissing = false;
-    this.listenTo(this.#parentModel, 'sync', this.updateHeader);
-    // Without it only the header has no name.
-    this.#parentModel.fetchAsync({ view: 'record', message: null }).catch(() => {});
+  /** A dashboard that was opened by its address knows only the id of the record. */
+  #loadParent(): Promise<unknown> | undefined {
+    const parent = this.#parentModel;
+    if (!parent || !this.#isParentMissing) return undefined;
+    this.#parentArrival ??= parent.fetchAsync({ view: 'record', message: null }).finally(() => {
+      this.#parentArrival = undefined;
+    });
+    return this.#parentArrival;
   }
 
   // The pager
@@ -265,11 +277,14 @@ export class DashboardView extends SwitchContainerView {
     });
   }
 
-  /** A dashlet that fails says so on its own page. */
-  override _loadView(child: ViewSlot, options?: LoadOptions): Promise<unknown> {
-    return promise
-      .try(() => super._loadView(child, options))
-      .catch((error) => child instanceof DashletView && child.showFailure(error));
+  /** A dashlet can rely on its record being there. One that fails says so on its own page. */
+  override async _loadView(child: ViewSlot, options?: LoadOptions): Promise<void> {
+    try {
+      await this.#loadParent();
+      if (!child?.disposed) await super._loadView(child, options);
+    } catch (error) {
+      if (child instanceof DashletView) child.showFailure(error);
+    }
   }
 
   // The header

@@ -1,4 +1,4 @@
-import { upperFirst } from 'lodash-es';
+import { isObject, upperFirst } from 'lodash-es';
 import type { DashletSettings } from '../../app/dashboards/dashlet-entry';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
@@ -6,6 +6,7 @@ import { buildRoute } from '../../app/utils/routes';
 import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
 import type {
@@ -24,7 +25,9 @@ declare module '../../ui/component-registry' {
 }
 
 /** What a list is loaded with beside what the list itself asks for. */
-export type ListCriteria = Pick<ListLoadOptions, 'filter' | 'myItems'>;
+export type ListCriteria = Pick<ListLoadOptions, 'filter' | 'myItems' | 'endpoint'>;
+
+type RouteTarget = Parameters<NonNullable<InnerListOptions['buildRecordRoute']>>[0];
 
 /** A list of records that the server describes. */
 export class ListViewDashlet extends DashletView {
@@ -86,18 +89,20 @@ export class ListViewDashlet extends DashletView {
   }
 
   /** A record that is opened from a record's dashboard comes up over it. */
-  #buildRecordRoute({
-    model,
-    hash,
-  }: Parameters<NonNullable<InnerListOptions['buildRecordRoute']>>[0]): string {
-    const { parentModel, dashboardId } = this.options;
-    const { parentDashboardId } = app.controller.getScreenContext();
+  #buildRecordRoute({ model, hash }: RouteTarget): string {
     const record = [model.module, model.id].join('/');
-    if (parentDashboardId && this.options.isRootScreen)
-      return `${app.controller.getScreenContextRoot()}/${record}`;
-    if (!parentModel) return buildRoute(model, { hash });
-    const dashlet = [parentModel.module, parentModel.id, 'Dashboards', dashboardId, this.meta.id].join('/');
-    return [dashlet, record, ...(hash.action ? [hash.action] : [])].join('/');
+    if (!this.routePrefix) return buildRoute(model, { hash });
+    return [this.routePrefix, record, ...(hash.action ? [hash.action] : [])].join('/');
+  }
+
+  /** The address below which records open; empty where they open by themselves. */
+  get routePrefix(): string {
+    const { parentModel, dashboardId, isRootScreen } = this.options;
+    if (app.controller.getScreenContext().parentDashboardId && isRootScreen) {
+      return app.controller.getScreenContextRoot();
+    }
+    if (!parentModel || !dashboardId) return '';
+    return [parentModel.module, parentModel.id, 'Dashboards', dashboardId, this.meta.id].join('/');
   }
 
   /** Records of these modules were saved elsewhere: their lists ask the server anew. */
@@ -116,7 +121,8 @@ export class ListViewDashlet extends DashletView {
     for (const definition of this.getFilterFields()) {
       const { name = '' } = definition;
       filtersDef[name] = { ...definition, view: 'edit' };
-      const value = state?.filters?.[name] ?? this.settings[name];
+      const preset = isObject(this.settings[name]) ? undefined : this.settings[name];
+      const value = state?.filters?.[name] ?? preset ?? definition.default;
       if (value !== undefined) filters.set(name, value);
     }
   }

@@ -3,7 +3,9 @@ import { compact, debounce } from 'lodash-es';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
 import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
 import { getRecordName } from '../../framework/records/record-names';
+import { AreaPartView } from '../../ui/areas/area-part-view';
 import { ContainerView } from '../../ui/container/container-view';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
@@ -26,6 +28,8 @@ export class DetailView extends ContainerView {
   partialLoadViewIds = ['relatedrecs'];
   isRecSummaryVisible = true;
   isRelatedRecsVisible = true;
+  isDashboardsTabVisible = true;
+  isActivityStreamVisible = true;
   readonly #appearSoon = debounce(() => this.el.classList.remove('hide'), PATIENCE);
 
   override getDataView(): string {
@@ -72,6 +76,8 @@ export class DetailView extends ContainerView {
   checkTabsVisibility(module: string): void {
     const { subpanels = [] } = app.contextMetaManager.getContextMeta('detail', module) ?? {};
     this.isRelatedRecsVisible &&= subpanels.length > 0;
+    const hasStream = app.metadata.getModule(module)?.activityStreamEnabled;
+    this.isActivityStreamVisible &&= Boolean(app.supportedFeatures.activities && hasStream);
   }
 
   /** The tabs in their order. A module's own screen adds to them. */
@@ -79,6 +85,8 @@ export class DetailView extends ContainerView {
     return compact([
       this.isRecSummaryVisible && this.getRecSummaryViewDef(options),
       this.isRelatedRecsVisible && this.getRelatedRecsViewDef(options),
+      this.isDashboardsTabVisible && this.getDashboardsDef(options),
+      this.isActivityStreamVisible && this.getActivityStreamViewDef(options),
     ]);
   }
 
@@ -98,6 +106,43 @@ export class DetailView extends ContainerView {
       view: app.componentRegistry.getViewClass('related-records'),
       module,
       modelId,
+    };
+  }
+
+  /** The dashboards that the records of the module have; without any there is no such tab. */
+  getDashboardsDef({ module, modelId }: ContainerViewOptions): ViewDefinition | undefined {
+    const dashboards = app.tarvo.dashboards?.getDashboards({ module }) ?? [];
+    if (!dashboards.length) return undefined;
+    const { enabled, recordDashboardsEnabled } = app.config.dashboards;
+    if (!enabled || !recordDashboardsEnabled) return undefined;
+    return {
+      viewId: 'recdashboard',
+      title: 'LBL_DASHBOARDS',
+      view: app.componentRegistry.getViewClass('switch-container'),
+      className: 'dashboard-record',
+      viewSwitcher: SwitchContainerView.SwitcherTypes.DROPDOWN,
+      context: new Context({ module }),
+      views: dashboards.map((dashboard) => ({
+        viewId: dashboard.id,
+        title: app.lang.get(String(dashboard.get('name')), module),
+        view: AreaPartView,
+        part: { baseType: 'dashboard' },
+        dashboardId: dashboard.id,
+        parentModule: module,
+        parentModelId: modelId,
+      })),
+    };
+  }
+
+  getActivityStreamViewDef({ context }: ContainerViewOptions): ViewDefinition {
+    return {
+      viewId: 'activities',
+      title: 'LBL_ACTIVITY_STREAM',
+      view: AreaPartView,
+      part: { baseType: 'list', module: 'Activities' },
+      module: 'Activities',
+      dashletName: 'activitystream-dashlet',
+      parentModel: context?.get('model'),
     };
   }
 

@@ -1,0 +1,127 @@
+import { app } from '../../framework/app';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { FilterClause } from '../../framework/records/filter-clause';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ViewDefinition } from '../../ui/container/view-definition';
+import type { DashletViewOptions } from '../base/dashlet-view';
+import { type ListCriteria, ListViewDashlet } from '../lists/list-view-dashlet';
+import { createSubscriptionsEndpoint } from './read-subscriptions';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'active-subscriptions': typeof ActiveSubscriptionsDashlet;
+  }
+}
+
+const MODULE = 'Purchases';
+const FIELDS = ['name', 'account_id', 'start_date', 'end_date', 'currency_id', 'pli_collection'];
+
+/** What the list can be sorted by, with labels of the module; the others are fields. */
+const TIMES: Record<string, string> = {
+  service_remaining_time_ms: 'LBL_ACTIVE_SUBSCRIPTIONS_FIELD_TIMEREMAINING',
+  service_duration_ms: 'LBL_ACTIVE_SUBSCRIPTIONS_FIELD_DURATION',
+};
+const SORT_FIELDS = ['start_date', 'end_date', 'total_quantity', 'total_revenue'];
+
+/** The services that a customer pays for today, on one line of time. */
+export class ActiveSubscriptionsDashlet extends ListViewDashlet {
+  override className = 'dashlet active-subscriptions-dashlet';
+  override isStateDisabled = true;
+  override isSearchEnabled = true;
+  #searchText = '';
+  #isDescending = false;
+
+  override getViewDefs(options: DashletViewOptions): ViewDefinition[] {
+    const { fields = FIELDS } = this.dashletParams;
+    const listParams = { module: MODULE, fields: [fields, 'currency_id'].flat().map(String), limit: 1000 };
+    return [
+      {
+        ...this.defineList(options, listParams),
+        listItemTpl: 'active-subscriptions-list-item',
+        listItemDataProvider: 'active-subscriptions',
+        isConfigurableListEnabled: false,
+        contextMenuDisabled: true,
+      },
+    ];
+  }
+
+  override getCriteria(): ListCriteria {
+    const today = app.date().formatServer(true);
+    const filter: FilterClause[] = [
+      { account_id: { $equals: this.#getAccountId() } },
+      { service: { $equals: 1 } },
+      { start_date: { $lte: today } },
+      { end_date: { $gte: today } },
+    ];
+    if (this.#searchText) filter.push({ name: { $contains: this.#searchText } });
+    return { filter, endpoint: this.#endpoint };
+  }
+
+  /** The record is the customer, or names them in a field; one without a customer has bought nothing. */
+  #getAccountId(): unknown {
+    const { parentModel } = this.options;
+    const field = this.settings.linked_subscriptions_account_field;
+    return (field ? parentModel?.get(String(field)) : parentModel?.id) ?? null;
+  }
+
+  readonly #endpoint = createSubscriptionsEndpoint(({ start, end }) => {
+    const [list] = this.getViews();
+    // The items draw their bars by this.
+    if (list) Object.assign(list, { _minDate: start, _maxDate: end, _loadTime: Date.now() });
+  });
+
+  override onSearch(text: string): void {
+    this.#searchText = text;
+    this.loadData({ forceFetch: true }).finally(() => this.searchBox?.hideProgress());
+  }
+
+  // The order
+
+  override getFilterFields(): ViewField[] {
+    const getLabel = (name: string) => TIMES[name] ?? app.metadata.getField({ module: MODULE, name })?.vname;
+    const names = [...Object.keys(TIMES), ...SORT_FIELDS];
+    const options = names.map((name) => [name, app.lang.get(getLabel(name) ?? name, MODULE)]);
+    return [
+      {
+        name: 'order_by',
+        type: 'enum-sortable',
+        label: 'LBL_MOBILE_SORT_BY',
+        options: Object.fromEntries(options),
+        default: names[0],
+        defaultSortOrder: 'asc',
+        sortOrderHandler: (direction: string) => {
+          this.#isDescending = direction === 'desc';
+          this.#sort();
+        },
+      },
+    ];
+  }
+
+  /** All subscriptions are there: another order needs no request. */
+  override onFilterChange(): void {
+    this.#sort();
+  }
+
+  #sort(): void {
+    const [list] = this.getViews();
+    list?.collection?.sort({ silent: true });
+    list?.render();
+  }
+
+  override createView(definition: ViewDefinition) {
+    const list = super.createView(definition);
+    const compare = (a: TarvoBean, b: TarvoBean) => {
+      const field = String(this.viewState.filters.get('order_by') ?? Object.keys(TIMES)[0]);
+      const order = compareValues(a.get(field), b.get(field));
+      return this.#isDescending ? -order : order;
+    };
+    if (list.collection) list.collection.comparator = compare;
+    return list;
+  }
+}
+
+/** Amounts come as text. */
+function compareValues(a: unknown, b: unknown): number {
+  const difference = Number(a) - Number(b);
+  return Number.isNaN(difference) ? String(a).localeCompare(String(b)) : difference;
+}

@@ -1,0 +1,55 @@
+import type { BulkAnswer } from '../../framework/api/bulk-queue';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { Endpoint } from '../../framework/records/sync-options';
+import { membersOf } from '../../framework/utils/members';
+import { type Subscriptions, summarizeSubscriptions } from './summarize-subscriptions';
+
+/**
+ * Answers the request of a list with the purchases that run today. What they cost stands in their line items, which
+ * take a second request.
+ */
+export function createSubscriptionsEndpoint(onRead: (subscriptions: Subscriptions) => void): Endpoint {
+  return (method, _list, { params, apiOptions }, callbacks) => {
+    let isAnswered = false;
+    return app.api.records(
+      method,
+      'Purchases',
+      {},
+      params,
+      {
+        async success(answer, request) {
+          isAnswered = true;
+          try {
+            const purchases = toList(membersOf(answer).records);
+            const subscriptions = summarizeSubscriptions(purchases, await readItems(purchases));
+            onRead(subscriptions);
+            callbacks.success({ next_offset: -1, records: subscriptions.records }, request);
+          } catch (error) {
+            callbacks.error(error as Parameters<typeof callbacks.error>[0]);
+          } finally {
+            callbacks.complete(request);
+          }
+        },
+        error: callbacks.error,
+        complete: (request) => isAnswered || callbacks.complete(request),
+      },
+      apiOptions,
+    );
+  };
+}
+
+/** Line items that can't be read don't count. */
+async function readItems(purchases: Attributes[]): Promise<Attributes[]> {
+  const items = purchases.flatMap(({ pli_collection }) => toList(membersOf(pli_collection).records));
+  if (!items.length) return [];
+  const requests = items.map(({ _module, id }) =>
+    app.tarvo.buildBulkRequest({ module: String(_module), attributes: { id: String(id) } }),
+  );
+  const answers = await app.api.callAsync<BulkAnswer[]>('create', app.api.buildURL('bulk'), { requests });
+  return toList(answers.filter(({ status }) => status === 200).map(({ contents }) => contents));
+}
+
+function toList(values: unknown): Attributes[] {
+  return Array.isArray(values) ? values.map(membersOf) : [];
+}

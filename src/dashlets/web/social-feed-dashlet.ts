@@ -1,0 +1,59 @@
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { DashletView } from '../base/dashlet-view';
+import { type FeedPost, getFeedAccount, readFeed } from './read-feed';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'twitter-container-dashlet': typeof SocialFeedDashlet;
+  }
+}
+
+const DAY = 24 * 60 * 60 * 1000;
+
+/** What can be done with a message, on the page of the network. */
+const ACTIONS = [
+  { icon: 'actions.reply', label: 'LBL_TWITTER_REPLY', path: 'intent/tweet?in_reply_to=' },
+  { icon: 'actions.retweet', label: 'LBL_TWITTER_RETWEET', path: 'intent/retweet?tweet_id=' },
+  { icon: 'actions.favorite', label: 'LBL_TWITTER_FAVORITE', path: 'intent/favorite?tweet_id=' },
+];
+
+/** The latest messages of a customer in a social network, or of the account that the dashlet names. */
+export class SocialFeedDashlet extends DashletView {
+  override className = 'dashlet social-feed';
+  override template = 'social-feed';
+  posts: FeedPost[] = [];
+  readonly actions = ACTIONS;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click [data-address]': this.#openPage, ...own });
+  }
+
+  override loadData(): Promise<void> {
+    const account = String(this.settings.twitter ?? '') || getFeedAccount(this.options.parentModel);
+    const count = Number.parseInt(String(this.settings.limit), 10) || app.config.maxQueryResult;
+    const read = (url: string) => this.apiCall('read', url);
+    return this.loadContent(
+      async () => (account ? readFeed(account, count, read) : []),
+      (posts) => {
+        this.posts = posts;
+        this.render();
+        return posts.length > 0;
+      },
+    );
+  }
+
+  /** What the template shows. Older messages have their date, the latest ones say how long ago it was. */
+  get entries(): object[] {
+    return this.posts.map((post) => ({
+      ...post,
+      value: post.text,
+      isOld: post.date && Date.now() - post.date.getTime() > DAY,
+      address: `${encodeURIComponent(post.screenName)}/status/${encodeURIComponent(post.id)}`,
+    }));
+  }
+
+  #openPage({ currentTarget }: JQuery.ClickEvent): void {
+    app.deviceServices?.openUrl(`${app.config.socialNetworkUrl}/${currentTarget.dataset.address}`);
+  }
+}
