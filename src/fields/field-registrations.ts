@@ -4,6 +4,7 @@ import { AddressField } from './address/address-field';
 import { TarvoField } from './base/tarvo-field';
 import { BoolField } from './bool/bool-field';
 import { CollectionField } from './collection/collection-field';
+import { CommentLogField } from './commentlog/commentlog-field';
 import { CurrencyField } from './currency/currency-field';
 import { DateField } from './date/date-field';
 import { DateTimeComboField } from './datetimecombo/date-time-combo-field';
@@ -47,6 +48,7 @@ const FIELDS: Registration[] = [
   { baseType: 'address', cmp: AddressField },
   { baseType: 'bool', cmp: BoolField },
   { baseType: 'collection', cmp: CollectionField },
+  { baseType: 'commentlog', cmp: CommentLogField },
   { baseType: 'currency', cmp: CurrencyField },
   { baseType: 'discount', cmp: DiscountField },
   { baseType: 'discount-amount', cmp: DiscountField },

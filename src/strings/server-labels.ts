@@ -21,6 +21,7 @@ export const serverLabels = [
 export const serverModuleLabels = [
   'LBL_RELATED_MODULE',
   'LBL_ATTACHMENTS',
+  'LBL_ALL',
   'LBL_EMAIL_BODY',
   'LBL_MODULE_NAME',
   'LBL_MODULE_NAME_SINGULAR',

@@ -1,0 +1,50 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+
+let network: FakeNetwork;
+
+beforeEach(() => {
+  network = startScreens();
+});
+
+async function open(count: number): Promise<void> {
+  const records = Array.from({ length: count }, (_, index) => ({
+    _module: 'CommentLog',
+    _link: 'commentlog_link',
+    id: `c${index}`,
+    entry: `Comment ${index} on @[Accounts:42:Harbour Tools]`,
+    date_entered: `2026-01-${10 + index}T10:00:00Z`,
+  }));
+  app.controller.navigate('Opportunities/o1');
+  await network.answer('Opportunities/o1', { id: 'o1', name: 'Oven', commentlog: { records } });
+  await expect.element(page.getByText('Comment 0 on')).toBeVisible();
+}
+
+const getTexts = () =>
+  Array.from(document.querySelectorAll('.commentlog__text'), (text) => text.textContent?.slice(8, 10).trim());
+
+test('a long log shows its beginning, then all of it, and either end first', async () => {
+  await open(12);
+  expect(getTexts()).toEqual(['0', '1', '2', '3', '4']);
+  expect(document.querySelector('.commentlog__text a')?.getAttribute('href')).toBe('#Accounts/42');
+  await page.getByText('Show the next 7 comments').click();
+  await page.getByRole('button', { name: 'Sort by' }).click();
+  expect([getTexts().length, getTexts()[0]]).toEqual([12, '11']);
+});
+
+test('an empty comment is not taken; another one is shown at once and sent alone', async () => {
+  await open(1);
+  await page.getByText('Add a Comment').click();
+  const input = page.getByRole('textbox');
+  await page.getByText('Done').click();
+  await expect.element(page.getByText('Comment Log cannot be empty')).toBeVisible();
+  await userEvent.fill(input, 'New <b>');
+  await page.getByText('Done').click();
+  await expect.element(page.getByText('New <b>')).toBeVisible();
+  const { method, body } = await network.next('Opportunities/o1');
+  const { commentlog_link, ...others } = JSON.parse(String(body));
+  expect([method, others, commentlog_link.create[0].entry]).toEqual(['PUT', { id: 'o1' }, 'New <b>']);
+});

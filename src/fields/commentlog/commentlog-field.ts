@@ -1,0 +1,168 @@
+import { sortBy } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { Context } from '../../framework/records/context';
+import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
+import { TarvoField } from '../base/tarvo-field';
+
+declare module '../../ui/component-registry' {
+  interface FieldTypes {
+    commentlog: typeof CommentLogField;
+  }
+}
+
+const LINK = 'commentlog_link';
+const PREVIEW_LENGTH = 5;
+
+/** A comment as the list shows it. */
+interface ShownComment {
+  value: string;
+  tags: { module: string; id: string; name: string }[];
+  authorName: string;
+  authorId: string;
+  enteredDate: string;
+}
+
+/** What colleagues say about a record, oldest first until the user turns it round. */
+export class CommentLogField extends TarvoField {
+  isListExpanded = false;
+  isDescSort = false;
+  /** The comments on show, in their order. */
+  comments: ShownComment[] = [];
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .show-more-btn': this.onExpandClick,
+      'click .commentlog__sort': this.onSortClick,
+      'click .comment__info_expand': this.onCommentClick,
+      'click .add-comment__button': this.onAddClick,
+      ...own,
+    });
+  }
+
+  get log(): MixedBeanCollection | undefined {
+    const value: unknown = this.model.get(this.name);
+    return value instanceof MixedBeanCollection ? value : undefined;
+  }
+
+  get #count(): number {
+    return this.log?.length ?? 0;
+  }
+
+  get canAddComments(): boolean {
+    return app.acl.hasAccessToModel('edit', this.model, this.name);
+  }
+
+  get isSortable(): boolean {
+    return this.#count > 1;
+  }
+
+  get isShowMoreVisible(): boolean {
+    return this.#count > PREVIEW_LENGTH;
+  }
+
+  get expandBtnLabel(): string {
+    const label = this.isListExpanded
+      ? 'LBL_COMMENTLOG_EXPANDBUTTON_COLLAPSE'
+      : 'LBL_COMMENTLOG_EXPANDBUTTON_EXPAND';
+    return app.lang.get(label, undefined, { commentsLeft: this.#count - PREVIEW_LENGTH });
+  }
+
+  get maxLength(): number {
+    return app.config.ui.commentLogMaxEntryLength;
+  }
+
+  override isValueEmpty(): boolean {
+    return !this.#count;
+  }
+
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    const sorted = sortBy(this.log?.models ?? [], (record) => Date.parse(String(record.get('date_entered'))));
+    if (this.isDescSort) sorted.reverse();
+    this.comments = sorted.slice(0, this.isListExpanded ? undefined : PREVIEW_LENGTH).map(describe);
+  }
+
+  onExpandClick(): void {
+    this.isListExpanded = !this.isListExpanded;
+    this.render();
+  }
+
+  onSortClick(): void {
+    this.isDescSort = !this.isDescSort;
+    this.render();
+  }
+
+  /** Shows a comment whole that the list has cut. */
+  onCommentClick({ currentTarget }: JQuery.TriggeredEvent): void {
+    const comment = this.comments[Number(currentTarget.dataset.id)];
+    if (comment) this.#openComposer(comment);
+  }
+
+  async onAddClick(): Promise<void> {
+    const post = await this.#openComposer();
+    if (post) this.listenTo(post, 'save', () => this.onAddNewComment(String(post.get('value') ?? '')));
+  }
+
+  async #openComposer(comment?: ShownComment): Promise<TarvoBean | undefined> {
+    const view = await app.areas.loadViewForUser('taggable');
+    if (!view || this.disposed) return undefined;
+    const { id, module } = this.model;
+    const model = app.data.createBean(module, { id, post: comment });
+    const title = app.lang.get(comment ? 'LBL_COMMENT_VIEW' : 'LBL_COMMENT_ADD');
+    app.controller.loadScreen({
+      view,
+      context: new Context({ module, model, create: true }).prepare(),
+      isDynamic: true,
+      fullScreen: true,
+      headerConfig: { title, save: !comment, saveLabel: 'LBL_DONE_BUTTON_LABEL', cancel: true },
+    });
+    return model;
+  }
+
+  onAddNewComment(entry: string): void {
+    if (!entry) {
+      const messages = app.lang.get('LBL_COMMENTLOG_ERROR_IS_EMPTY');
+      app.alert.show(this.view.cid, { level: 'error', messages, autoClose: true, closeable: true });
+      return;
+    }
+    app.controller.goBack();
+    const now = app.date().formatServer();
+    const comment = app.data.createRelatedBean(this.model, null, LINK, {
+      entry,
+      date_entered: now,
+      date_modified: now,
+      created_by_name: app.user.get('full_name'),
+      created_by: app.user.id,
+      _module: 'CommentLog',
+      _link: LINK,
+    });
+    this.log?.add(comment);
+    this.model.save(null, { fields: [this.name] });
+  }
+}
+
+function describe(record: TarvoBean): ShownComment {
+  const { entry, created_by, created_by_name, created_by_link, date_entered } = record.attributes;
+  const author = membersOf(created_by_link);
+  const user = { module: 'Users', id: String(author.id), get: (name: string) => author[name] };
+  const isVisible = author.id && app.acl.hasAccessToModel('view', user);
+  const value = String(entry ?? '');
+  return {
+    value,
+    tags: readTags(value),
+    authorName: String(created_by_name ?? ''),
+    authorId: String((isVisible && author.id) || created_by || ''),
+    enteredDate: String(date_entered ?? ''),
+  };
+}
+
+/** The records that a text names, each as "@[Accounts:42:Harbour Bakery]". */
+function readTags(text: string): ShownComment['tags'] {
+  return Array.from(text.matchAll(/@\[(.+?:.+?)\]/g), ([, mark = '']) => {
+    const [module = '', id = '', name = ''] = mark.split(':');
+    return { module, id, name };
+  });
+}
