@@ -22,6 +22,7 @@ import { TabbedListViewDashlet } from './lists/tabbed-list-view-dashlet';
 import { ActiveSubscriptionsDashlet } from './purchases/active-subscriptions-dashlet';
 import { PurchaseHistoryDashlet } from './purchases/purchase-history-dashlet';
 import { PurchasedItemsView } from './purchases/purchased-items-view';
+import { SavedReportsChartDashlet } from './reports/saved-reports-chart-dashlet';
 import { activityProvider } from './stream/activity-provider';
 import { ActivityStreamDashlet } from './stream/activity-stream-dashlet';
 import { SocialFeedDashlet } from './web/social-feed-dashlet';
@@ -43,6 +44,7 @@ const dashlets: Area = {
     { baseType: 'forecast-pareto', cmp: ForecastParetoDashlet },
     { baseType: 'forecast-pipeline', cmp: ForecastPipelineDashlet },
     { baseType: 'forecastdetails', cmp: ForecastDetailsDashlet },
+    { baseType: 'saved-reports-chart', cmp: SavedReportsChartDashlet },
     { baseType: 'activitystream-dashlet', cmp: ActivityStreamDashlet },
     { baseType: 'list', module: 'Activities', cmp: ActivityStreamDashlet },
     { baseType: 'active-subscriptions', cmp: ActiveSubscriptionsDashlet },

@@ -87,6 +87,7 @@ export const serverLists = [
   'moduleList',
   'moduleListSingular',
   'available_language_dom',
+  'dom_switch_bool',
   'forecasts_options_dataset',
   'forecasts_chart_options_group',
   'top10_opportunities_duration_options',

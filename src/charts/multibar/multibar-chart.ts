@@ -84,7 +84,9 @@ export interface MultibarChart
 const BAR = 32;
 const COLUMN = 72;
 const LEAST_LABEL = 75;
-const TICK_STEP = 48;
+/** Room for one label on a vertical axis, and on a horizontal one. */
+const UPRIGHT_STEP = 48;
+const LEVEL_STEP = 75;
 
 /** Shows amounts of several series by groups, as bars that stand on each other or side by side. */
 export function multibarChart(): MultibarChart {
@@ -138,7 +140,8 @@ export function multibarChart(): MultibarChart {
       resize(size) {
         const full = getSize(size);
         model.resetDimensions(full.width, full.height);
-        yAxis.ticks(countTicks(series) ?? Math.max(1, size.height / TICK_STEP));
+        const steps = vertical ? size.height / UPRIGHT_STEP : size.width / LEVEL_STEP;
+        yAxis.ticks(countTicks(series) ?? Math.max(1, steps));
         yAxis.tickSizeInner(vertical ? -size.width : -size.height).tickSizeOuter(0);
       },
     });

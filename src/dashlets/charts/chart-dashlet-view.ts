@@ -79,7 +79,8 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
         // A chart needs to know how much room it has.
         this.showNotice();
         const { title } = membersOf(answer);
-        if (typeof title === 'string') this.dataTitle = title;
+        // Reports are often called like their dashlets.
+        if (typeof title === 'string') this.dataTitle = title === this.title ? '' : title;
         this.trigger('dashlet:titled');
         return this.showData(answer);
       },

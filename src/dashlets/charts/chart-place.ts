@@ -10,7 +10,7 @@ export type Charts = Awaited<ReturnType<typeof loadCharts>>;
 type Legend = Pick<Menu, 'rowsCount'>;
 
 /** What a dashlet does with its chart, whichever kind it is. */
-interface DrawnChart<Item> {
+export interface DrawnChart<Item = ChartSeries> {
   (elements: Drawable<SVGSVGElement, ChartData<Item>>): void;
   render(): void;
   legend: Legend;
@@ -20,8 +20,6 @@ interface DrawnChart<Item> {
 }
 
 const LEGEND_ROWS = 4;
-/** Bars that don't fit can be dragged. Their group is cut off at its edges then. */
-const DRAGGABLE = '.fv-scroll-wrap[clip-path]';
 
 /** Where a dashlet draws its chart. The chart follows the size of the place, also when the phone is turned. */
 export class ChartPlace {
@@ -40,11 +38,6 @@ export class ChartPlace {
     this.#resizes.disconnect();
     element.replaceChildren(this.#svg);
     holdForTooltip(element);
-    // Dragging bars doesn't turn the page.
-    for (const type of ['touchstart', 'pointerdown'])
-      element.addEventListener(type, (event) => {
-        if (this.#svg.querySelector(DRAGGABLE)) event.stopPropagation();
-      });
     this.#resizes.observe(element);
   }
 

@@ -36,11 +36,13 @@ function markRules({ dependencies, views = {} }: ModuleMetadata, _name: string, 
   for (const { meta } of Object.values(views)) labels.markRule(meta?.dependencies);
 }
 
-function reduceSettings(module: ModuleMetadata, name: string, { config }: Reduction): void {
+function reduceSettings(module: ModuleMetadata, name: string, { config, labels }: Reduction): void {
   deleteMembers(module, SERVER_MEMBERS);
   if (!MODULES_WITH_CONFIG.includes(name)) delete module.config;
   if (config.modules.nonSearchableModules.includes(name)) module.globalSearchEnabled = false;
   if (name === 'Quotes') fixWorksheetColumns(module);
+  // What forecasts tell deals apart by.
+  if (name === 'Forecasts') labels.markList(module.config?.buckets_dom);
 }
 
 function fixWorksheetColumns({ config }: ModuleMetadata): void {

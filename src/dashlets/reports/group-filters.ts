@@ -1,0 +1,88 @@
+import { app } from '../../framework/app';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import type { ReportPart } from '../../views/list/reports-records-list-view';
+import { getNoLabel } from '../charts/chart-texts';
+import { getPeriodOfLabel, isPeriodKind } from './period-of-label';
+import type { Grouping, ReportAnswer, ReportData } from './report-answer';
+
+/** The part of a chart that was chosen: what its group is called, and its series where groups have several. */
+export interface ChosenPart {
+  group: string;
+  series?: string;
+}
+
+/** Narrows the records of a report to those of a group: the field to its values. */
+type GroupFilter = Record<string, unknown[]>;
+
+export const getGroupingKey = ({ table_key, name }: Grouping) => `${table_key}:${name}`;
+
+/** The groupings of a report with the labels that a part has in them. */
+function pairLabels({ group_defs = [] }: ReportData, { group, series }: ChosenPart): [Grouping, string][] {
+  const [first, second] = group_defs;
+  const pairs: [Grouping, string][] = first ? [[first, group]] : [];
+  return second && series !== undefined ? [...pairs, [second, series]] : pairs;
+}
+
+/** The groups to which the records behind a part of a chart belong. */
+export function createGroupFilters(
+  { reportData = {}, enums = {} }: ReportAnswer,
+  part: ChosenPart,
+): GroupFilter[] {
+  return pairLabels(reportData, part).map(([grouping, label]) => {
+    const key = getGroupingKey(grouping);
+    return { [key]: getValues(label, grouping, findField(grouping, reportData), enums[key]) };
+  });
+}
+
+/** What the part is called above the list of its records. */
+export function namePart(reportData: ReportData, part: ChosenPart): ReportPart['groupFiltersNameDef'] {
+  const [group, series] = pairLabels(reportData, part).map(([grouping, value]) => {
+    const label = findField(grouping, reportData)?.vname ?? grouping.label ?? '';
+    return { name: `${app.lang.get(label, findModule(grouping, reportData))}: `, value };
+  });
+  return {
+    groupName: group?.name,
+    groupValue: group?.value,
+    seriesName: series?.name,
+    seriesValue: series?.value,
+  };
+}
+
+function getValues(
+  label: string,
+  { column_function: period = '' }: Grouping,
+  field: FieldDefinition | undefined,
+  choices: Record<string, string> = {},
+): unknown[] {
+  const text = label === getNoLabel() ? '' : label;
+  if (text === '') return [''];
+  if (isPeriodKind(period)) return getPeriodOfLabel(text, period) ?? [];
+  if (field?.type === 'bool') {
+    const { on, off } = app.lang.getAppListStrings('dom_switch_bool');
+    return text === on ? ['1'] : text === off ? [0] : [];
+  }
+  if (isEnum(field)) return [Object.keys(choices).find((key) => choices[key] === text) ?? text];
+  return [text];
+}
+
+export const isEnum = (field: FieldDefinition | undefined) =>
+  field?.type === 'enum' || field?.type === 'radioenum';
+
+/** The module that has the field of a grouping: the report's own, or one that its links lead to. */
+export function findModule({ table_key = 'self' }: Grouping, { module, base_module }: ReportData): string {
+  const [, ...links] = table_key.split(':');
+  return links.reduce(
+    (current, link) => {
+      const field = app.metadata.getField({ module: current, name: link });
+      const relationship = app.metadata.getRelationship(String(field?.relationship ?? ''));
+      const { lhs_module = '', rhs_module = '' } = relationship ?? {};
+      return field?.module || (lhs_module === current ? rhs_module : lhs_module);
+    },
+    module || base_module || '',
+  );
+}
+
+export function findField(grouping: Grouping, data: ReportData): FieldDefinition | undefined {
+  const module = findModule(grouping, data);
+  return module ? app.metadata.getField({ module, name: grouping.name ?? '' }) : undefined;
+}

@@ -1,0 +1,75 @@
+import { app } from '../../framework/app';
+
+/** The first and the last day of a period, and what kind it is; a day stands alone. */
+export type Period = [day: string] | [start: string, end: string, kind: string];
+
+const DAY = 24 * 60 * 60 * 1000;
+
+/** Days are counted in UTC: no time zone and no change of the clocks moves them. */
+const toDay = (year: number, month: number, day: number) =>
+  new Date(Date.UTC(year, month, day)).toISOString().slice(0, 10);
+
+const months = (year: number, month: number, count: number): [string, string] => [
+  toDay(year, month, 1),
+  toDay(year, month + count, 0),
+];
+
+/** Fiscal periods are written without leading zeros. */
+const shorten = (days: [string, string]): [string, string] => [trim(days[0]), trim(days[1])];
+const trim = (day: string) => day.replace(/-0/g, '-');
+
+/** How the label of each kind of period is read ("Q2 2026", "March 2026", "12 2026"), with the days that it spans. */
+const READERS: Record<string, (label: string) => [start: string, end: string] | undefined> = {
+  year: (label) => onYear(label, (year) => months(year, 0, 12)),
+  fiscalYear: (label) => onYear(label, (year) => shorten(months(year, 0, 12))),
+  quarter: (label) => onNumber(label, (quarter, year) => months(year, 3 * (quarter - 1), 3)),
+  fiscalQuarter: (label) => onNumber(label, (quarter, year) => shorten(months(year, 3 * (quarter - 1), 3))),
+  week: (label) => onNumber(label, getWeek),
+  month(label) {
+    const [, name = '', year = ''] = /^(.+?) (\d{4})$/.exec(label.trim()) ?? [];
+    const month = findMonth(name);
+    return month < 0 ? undefined : months(Number(year), month, 1);
+  },
+};
+
+/** Finds the days that the label of a group stands for; nothing for a label that can't be read. */
+export function getPeriodOfLabel(label: string, kind: string): Period | undefined {
+  if (kind === 'day') return /^\d{4}-\d\d-\d\d$/.test(label) ? [label] : undefined;
+  const days = READERS[kind]?.(label);
+  return days && [...days, kind];
+}
+
+export const isPeriodKind = (kind = '') => kind === 'day' || kind in READERS;
+
+function onYear<Result>(label: string, read: (year: number) => Result): Result | undefined {
+  const [year] = /\d{4}/.exec(label) ?? [];
+  return year ? read(Number(year)) : undefined;
+}
+
+function onNumber<Result>(label: string, read: (number: number, year: number) => Result): Result | undefined {
+  const [, number, year] = /^\D*(\d{1,2})\D+(\d{4})$/.exec(label) ?? [];
+  return year ? read(Number(number), Number(year)) : undefined;
+}
+
+/** The first week of a year is the one with its first Thursday. */
+function getWeek(week: number, year: number): [string, string] {
+  const fourth = Date.UTC(year, 0, 4);
+  const monday = fourth - ((new Date(fourth).getUTCDay() + 6) % 7) * DAY + (week - 1) * 7 * DAY;
+  return [monday, monday + 6 * DAY].map((time) => new Date(time).toISOString().slice(0, 10)) as [
+    string,
+    string,
+  ];
+}
+
+/** Months have the names of the user's language. */
+function findMonth(name: string): number {
+  const [language] = (app.lang.getLanguage() ?? 'en_us').split('_');
+  const names = Array.from({ length: 12 }, (_, month) =>
+    new Date(Date.UTC(2000, month)).toLocaleDateString([language ?? 'en', 'en'], {
+      month: 'long',
+      timeZone: 'UTC',
+    }),
+  );
+  const listed = Object.values(app.lang.getAppListStrings('dom_cal_month_long')).filter(Boolean);
+  return Math.max(names.indexOf(name), listed.indexOf(name));
+}

@@ -1,0 +1,141 @@
+import type { ChartData, ChartGroup, ChartSeries } from '../../charts/base/chart-data';
+import { getNoLabel } from '../charts/chart-texts';
+import type { ReportChart, ReportRow } from './report-answer';
+
+export type ChartModel = 'pie' | 'donut' | 'funnel' | 'line' | 'gauge' | 'bar';
+
+/** How the chart of a report is drawn. */
+export interface ChartKind {
+  model: ChartModel;
+  isHorizontal?: boolean;
+  /** Each group has a part for each series. */
+  isGrouped?: boolean;
+}
+
+/** The kinds of charts, as servers name them. */
+const KINDS: Record<string, ChartKind> = {
+  'pie chart': { model: 'pie' },
+  'donut chart': { model: 'donut' },
+  'line chart': { model: 'line', isGrouped: true },
+  'funnel chart': { model: 'funnel' },
+  'funnel chart 3D': { model: 'funnel' },
+  'gauge chart': { model: 'gauge' },
+  'bar chart': { model: 'bar' },
+  'horizontal bar chart': { model: 'bar', isHorizontal: true },
+  horizontal: { model: 'bar', isHorizontal: true },
+  'horizontal group by chart': { model: 'bar', isHorizontal: true, isGrouped: true },
+  'horizontal grouped bar chart': { model: 'bar', isHorizontal: true, isGrouped: true },
+};
+
+/** Whatever is none of these has bars that stand on each other. */
+export const getChartKind = (type: string): ChartKind => KINDS[type] ?? { model: 'bar', isGrouped: true };
+
+const toLabel = (label: unknown): string => {
+  const text: unknown = Array.isArray(label) ? label[0] : label;
+  return typeof text === 'string' && text !== '' ? text : getNoLabel();
+};
+
+const toNumber = (value: unknown) => Number(value) || 0;
+
+const sum = ({ values = [] }: ReportRow) =>
+  values.reduce<number>((total, value) => total + toNumber(value), 0);
+
+const writeValue = ({ values, valuelabels }: ReportRow, index: number): string | undefined => {
+  const text = valuelabels?.[index] || values?.[index];
+  return typeof text === 'string' && text !== '' ? text : undefined;
+};
+
+/** Turns what the server answers for a report into what the chart of its kind is drawn from. */
+export function createChartData(
+  { properties: [given = {}] = [], label: labels = [], values: rows = [] }: ReportChart,
+  { model, isGrouped }: ChartKind,
+): ChartData {
+  const hasData = rows.some(({ values = [] }) => values.length > 0);
+  // Each row is a group with one number of its own.
+  const isPlain =
+    labels.length === rows.length &&
+    rows.every(
+      ({ label, values = [] }, index) => values.length === 1 && toLabel(label) === toLabel(labels[index]),
+    );
+  const createSeries: Record<ChartModel, () => ChartSeries[]> = {
+    pie: () => createSlices(rows),
+    donut: () => createSlices(rows),
+    funnel: () => createSlices(rows),
+    line: () => createLines(rows, isPlain),
+    gauge: () => rows.slice(1).map((row) => ({ key: toLabel(row.label), value: toNumber(row.values?.[0]) })),
+    bar: () => {
+      if (isGrouped && !isPlain) return createGroupedBars(labels, rows);
+      return isPlain && !isGrouped ? [createBars(rows, given.seriesName)] : createSingleBars(rows);
+    },
+  };
+  const groupLabels = model === 'line' && labels.length > 0 ? labels : rows.map(({ label }) => label);
+  const groups = hasData ? groupLabels.map((label): ChartGroup => ({ label: toLabel(label) })) : [];
+  const { title, yDataType, groupName, seriesName } = given;
+  return {
+    properties: {
+      title,
+      groups,
+      value: rows[0]?.gvalue,
+      xDataType: 'ordinal',
+      yDataType: yDataType === 'currency' ? 'currency' : 'numeric',
+      // The rows of a report are the lines of its chart.
+      groupName: model === 'line' ? seriesName : groupName,
+      seriesName: model === 'line' ? groupName : seriesName,
+    },
+    data: hasData ? createSeries[model]() : [],
+  };
+}
+
+/** The last row comes first: funnels grow from their narrow end. */
+function createSlices(rows: ReportRow[]): ChartSeries[] {
+  const slices = rows.map((row): ChartSeries => {
+    const { label, color, classes, values = [] } = row;
+    const total = sum(row);
+    const text = (values.length === 1 && writeValue(row, 0)) || String(total);
+    return { key: toLabel(label), color, classes, value: total, values: [{ x: 0, y: total, label: text }] };
+  });
+  return slices.reverse();
+}
+
+function createLines(rows: ReportRow[], isPlain: boolean): ChartSeries[] {
+  return rows.map((row, index) => ({
+    key: toLabel(row.label),
+    values: (row.values ?? []).map((value, place) => ({
+      x: (isPlain ? index : place) + 1,
+      y: toNumber(value),
+      label: writeValue(row, place),
+    })),
+  }));
+}
+
+/** A series for each label, with a bar in each group. */
+function createGroupedBars(labels: unknown[], rows: ReportRow[]): ChartSeries[] {
+  return labels.map((label, index) => ({
+    key: toLabel(label),
+    values: rows.map((row, place) => ({
+      x: place + 1,
+      y: toNumber(row.values?.[index]),
+      label: writeValue(row, index),
+    })),
+  }));
+}
+
+/** One series with a bar for each group. */
+function createBars(rows: ReportRow[], name?: string): ChartSeries {
+  return {
+    key: toLabel(name),
+    values: rows.map((row, place) => ({ x: place + 1, y: sum(row), label: writeValue(row, 0) })),
+  };
+}
+
+/** A series for each group, which has a bar there alone. */
+function createSingleBars(rows: ReportRow[]): ChartSeries[] {
+  return rows.map((row, index) => ({
+    key: toLabel(row.label),
+    values: rows.map((_row, place) => ({
+      x: place + 1,
+      y: place === index ? sum(row) : 0,
+      label: place === index ? writeValue(row, 0) : '',
+    })),
+  }));
+}

@@ -1,0 +1,221 @@
+import { isEmpty } from 'lodash-es';
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import type { ChartData, ChartGroup, Direction, PreparedSeries } from '../../charts/base/chart-data';
+import type { LineChart } from '../../charts/line/line-chart';
+import type { StringChanges } from '../../charts/parts/strings';
+import type { SliceReader } from '../../charts/slices/slice-events';
+import { isOn } from '../../fields/is-on';
+import { app } from '../../framework/app';
+import type { ReportPart } from '../../views/list/reports-records-list-view';
+import { ChartDashletView } from '../charts/chart-dashlet-view';
+import { getChartLocality } from '../charts/chart-locality';
+import type { DrawnChart } from '../charts/chart-place';
+import { getChartTexts } from '../charts/chart-texts';
+import {
+  type ChosenPart,
+  createGroupFilters,
+  findField,
+  findModule,
+  getGroupingKey,
+  isEnum,
+  namePart,
+} from './group-filters';
+import type { ReportAnswer } from './report-answer';
+import { type ChartKind, type ChartModel, createChartData, getChartKind } from './report-chart-data';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'saved-reports-chart': typeof SavedReportsChartDashlet;
+  }
+}
+
+/** What the pointer is on, in any chart. */
+interface PartEvent {
+  e: MouseEvent;
+  series: PreparedSeries;
+  group?: ChartGroup;
+}
+
+/** What the charts of reports have in common. */
+interface ReportChart<Self> extends DrawnChart {
+  showTitle(isShown: boolean): Self;
+  showLegend(isShown: boolean): Self;
+  direction(direction: Direction): Self;
+  strings(texts: StringChanges): Self;
+  seriesClick(handle: (data: PreparedSeries[], event: PartEvent) => void): Self;
+}
+
+/** Kinds of bars that stand on each other, as newer servers name them. */
+const STACKED = ['vBarF', 'hBarF'];
+
+/** The chart of a saved report. A tap on a part of it leads to the records behind it. */
+export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
+  /** What the choices of the grouping fields are called. They stay the same. */
+  #enums?: ReportAnswer['enums'];
+
+  get reportId(): string {
+    return String(this.settings.saved_report_id ?? '');
+  }
+
+  // Data
+
+  override async fetchData(): Promise<ReportAnswer> {
+    const answer = await this.fetchReport();
+    this.#enums ??= await this.#fetchEnums(answer);
+    return { ...answer, enums: this.#enums };
+  }
+
+  fetchReport(): Promise<ReportAnswer> {
+    return this.apiCall('read', app.api.buildURL('Reports', 'chart', { id: this.reportId }));
+  }
+
+  /** Charts show what choices are called; a list of records is narrowed by their keys. */
+  async #fetchEnums({ reportData = {} }: ReportAnswer): Promise<ReportAnswer['enums']> {
+    const { group_defs: groupings = [] } = reportData;
+    const loads = groupings
+      .filter((grouping) => isEnum(findField(grouping, reportData)))
+      .map(async (grouping) => {
+        const url = app.api.buildURL(findModule(grouping, reportData), `enum/${grouping.name}`);
+        return [getGroupingKey(grouping), await this.apiCall<Record<string, string>>('read', url)] as const;
+      });
+    return Object.fromEntries(await Promise.all(loads));
+  }
+
+  override isDataEmpty({ chartData }: ReportAnswer): boolean {
+    return isEmpty(chartData?.label);
+  }
+
+  // Drawing
+
+  /** A setting of the dashlet, which has two spellings. */
+  #isSet(name: string): boolean {
+    const [snake, camel] = [name, name.replace(/_(.)/g, (_part, letter) => letter.toUpperCase())];
+    return isOn(this.settings[snake] ?? this.settings[camel]);
+  }
+
+  #getAxisLabel(axis: 'x' | 'y'): string | undefined {
+    const { [`${axis}_axis_label`]: snake, [`${axis}AxisLabel`]: camel } = this.settings;
+    return this.#isSet(`show_${axis}_label`) ? String(snake ?? camel ?? '') : undefined;
+  }
+
+  override showData(answer: ReportAnswer): boolean {
+    const { chartData = {} } = answer;
+    const type = chartData.properties?.[0]?.type ?? '';
+    const own = app.supportedFeatures.configurableSavedReportsChart && this.settings.chart_type;
+    const kind = getChartKind(own ? String(own) : type);
+    const data = createChartData(chartData, kind);
+    if (isEmpty(data.data)) return false;
+    const open = (event: PartEvent) => this.#openPart(toPart(event, kind), answer);
+    this.#createDrawings(data, kind, open)[kind.model]();
+    return true;
+  }
+
+  /** How each kind of chart is drawn. */
+  #createDrawings(
+    data: ChartData,
+    { isHorizontal }: ChartKind,
+    open: (event: PartEvent) => void,
+  ): Record<ChartModel, () => void> {
+    const { charts, utility } = this.charts;
+    const locality = getChartLocality();
+    const { chartType } = this.settings;
+    const writeSlice: SliceReader = ({ series }) => series.values[0]?.label ?? series.value;
+    return {
+      pie: () => this.#draw(charts.pieChart().fmtValue(writeSlice), data, open),
+      donut: () => this.#draw(charts.pieChart().donut(true).fmtValue(writeSlice), data, open),
+      // Nobody has said how many records are behind a slice.
+      funnel: () =>
+        this.#draw(
+          charts
+            .funnelChart()
+            .fmtValue(writeSlice)
+            .fmtCount(() => ''),
+          data,
+          open,
+        ),
+      // The scale of a gauge has no records of its own.
+      gauge: () => this.#draw(charts.gaugeChart(), data),
+      line: () => {
+        const chart = charts.lineChart().clipEdge(false).wrapTicks(true).staggerTicks(true);
+        this.#labelAxes(chart);
+        this.#draw(chart.locality(locality), data, open);
+      },
+      bar: () => {
+        const chart = charts
+          .multibarChart()
+          .vertical(!isHorizontal)
+          .stacked(!chartType || STACKED.includes(String(chartType)))
+          .showValues(isOn(this.settings.showValues))
+          .showControls(this.#isSet('show_controls'))
+          .valueFormat((value, _index, _label, isMoney) =>
+            utility.numberFormatSI(value, 0, isMoney, locality),
+          )
+          .wrapTicks(true)
+          .staggerTicks(true);
+        this.#labelAxes(chart);
+        this.#draw(chart.locality(locality), data, open);
+      },
+    };
+  }
+
+  #labelAxes({ xAxisLabel, yAxisLabel }: Pick<LineChart, 'xAxisLabel' | 'yAxisLabel'>): void {
+    xAxisLabel(this.#getAxisLabel('x'));
+    yAxisLabel(this.#getAxisLabel('y'));
+  }
+
+  #draw<Self extends ReportChart<Self>>(
+    chart: Self,
+    data: ChartData,
+    open?: (event: PartEvent) => void,
+  ): void {
+    chart
+      .showTitle(this.#isSet('show_title'))
+      .showLegend(this.#isSet('show_legend'))
+      .direction(app.lang.direction)
+      .strings(getChartTexts())
+      .seriesClick((_data, event) => open?.(event));
+    this.chartPlace.draw(this.charts, chart, data);
+  }
+
+  // The records behind the chart
+
+  #openPart(part: ChosenPart, answer: ReportAnswer): void {
+    this.chartPlace.hideTooltip();
+    if (!isOnline()) {
+      showOnlineOperationWarning();
+      return;
+    }
+    const view = app.componentRegistry.getViewClass('reports-records-list');
+    if (!view) return;
+    const { reportData = {}, chartData } = answer;
+    const reportModule = chartData?.properties?.[0]?.base_module ?? reportData.module ?? '';
+    const filtersDef = this.getFilterDefinition();
+    const initOptions = {
+      reportId: this.reportId,
+      reportModule,
+      groupFilters: createGroupFilters(answer, part),
+      groupFiltersNameDef: namePart(reportData, part),
+      filtersDef,
+      useSavedFilters: !filtersDef,
+    } satisfies ReportPart;
+    app.controller.loadScreen({
+      view,
+      isDynamic: true,
+      module: reportModule,
+      initOptions,
+      headerConfig: { title: this.title, back: true },
+    });
+  }
+
+  /** The conditions that the user has chosen in place of those of the report. */
+  getFilterDefinition(): object | undefined {
+    return undefined;
+  }
+}
+
+/** The rows of a report are the lines of its chart, and the groups of any other. */
+function toPart({ group, series }: PartEvent, { model, isGrouped }: ChartKind): ChosenPart {
+  const label = group && String(group.label);
+  if (model === 'line') return { group: series.key, series: label };
+  return { group: label ?? series.key, series: isGrouped ? series.key : undefined };
+}
