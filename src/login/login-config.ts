@@ -26,6 +26,13 @@ export interface LoginConfig {
   default_view?: string;
   /** Steps of the first-run assistant that the user has seen. */
   setupBuddy?: { viewed?: Record<string, boolean> };
+  /** Which of the rules for asking how the user likes the app is in force, and since when, in milliseconds. */
+  kAttemptIndex?: number;
+  kStartDate?: number;
+  /** Visits since then. */
+  kSessionCount?: number;
+  /** When the user last said how they like the app, in milliseconds. */
+  kLastFeedbackSubmitDate?: number;
   /** The user was asked whether to download records to the device. */
   'offline:bulkload:driver:setupShown'?: boolean;
   /** The download may use a mobile connection. */

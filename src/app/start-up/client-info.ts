@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import type { Platform } from '../../framework/utils/platform';
 import { callNative } from '../../plugins/native-bridge';
 import type { DeviceInformation } from '../../plugins/native-calls';
+import { getTarvoVersion } from '../version-info';
 
 /** What the app tells servers and support about itself. */
 export interface ClientInfo {
@@ -31,7 +32,13 @@ declare module '../../framework/app' {
 export function createClientInfo(): ClientInfo {
   const { appId, appName, sdkVersion } = app.config;
   return {
-    app: { name: appId, rebrandName: appName, version: sdkVersion, sdkVersion, isNative: app.isNative },
+    app: {
+      name: appId,
+      rebrandName: appName,
+      version: getTarvoVersion(),
+      sdkVersion,
+      isNative: app.isNative,
+    },
     device: {},
     browser: {
       ...pick(app.platform, 'desktop', 'chromeMobile', 'chromeWeb'),

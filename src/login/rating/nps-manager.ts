@@ -1,0 +1,102 @@
+import { logError } from '../../app/logger';
+import type { ScreenChange } from '../../app/screens/controller';
+import { Stores } from '../../app/stores/settings-store';
+import { app } from '../../framework/app';
+import { callNative, hasNativeBridge } from '../../plugins/native-bridge';
+import { RatingActionSheetView } from '../../ui/overlays/rating-action-sheet-view';
+import { beginRule, isRatingDue, isStoreAddress } from './rating-schedule';
+
+declare module '../../framework/app' {
+  interface Services {
+    npsManager: NpsManager;
+  }
+}
+
+declare module '../../app/stores/settings-store' {
+  interface GeneralSettings {
+    /** 1 after an update of the app, until the next sign-in. */
+    kAppUpdated?: number;
+  }
+}
+
+const UPDATED = { store: Stores.SETTINGS, name: 'kAppUpdated' } as const;
+
+/** Asks now and then how the user likes the app, once it has served for a while. */
+export class NpsManager {
+  #resumedAt?: number;
+  #storeUrl?: string;
+
+  init(): void {
+    if (!app.config.nps.enabled) return;
+    app.on('app:login:success', this.#onLogin);
+    app.on('app:upgraded', () => app.settingsStore.setSetting({ ...UPDATED, value: 1 }));
+    this.#checkWhenSignedIn();
+  }
+
+  onAppPause(): void {
+    const { enabled, sessionLength } = app.config.nps;
+    const visit = this.#resumedAt === undefined ? 0 : Date.now() - this.#resumedAt;
+    if (enabled && app.api.isAuthenticated() && visit > sessionLength * 1000) this.incrementNpsSessionCount();
+  }
+
+  onAppResume(): void {
+    if (!app.config.nps.enabled) return;
+    this.#resumedAt = Date.now();
+    this.#checkWhenSignedIn();
+  }
+
+  incrementNpsSessionCount(): void {
+    const { kSessionCount = 0 } = app.loginManager.getSetting();
+    app.loginManager.setSetting({ kSessionCount: kSessionCount + 1 });
+  }
+
+  /** Asks on the next visit of the search screen when it is time to. */
+  checkNpsTriggerCriteria(): void {
+    if (!isRatingDue(app.loginManager.getSetting(), app.config.nps.attemptCriteria, Date.now())) return;
+    app.off('app:view:change', this.#onViewChange);
+    this.#findStore()
+      .catch(logError)
+      .finally(() => app.on('app:view:change', this.#onViewChange));
+  }
+
+  #checkWhenSignedIn(): void {
+    if (app.api.isAuthenticated()) this.checkNpsTriggerCriteria();
+  }
+
+  /** A new sign-in begins the count; an update begins it anew for those who have never answered. */
+  #onLogin = (): void => {
+    const { kAttemptIndex, kLastFeedbackSubmitDate } = app.loginManager.getSetting();
+    const isUpdated = app.settingsStore.getSetting(UPDATED) === 1;
+    if (kAttemptIndex === undefined || (isUpdated && !kLastFeedbackSubmitDate)) {
+      this.#begin(0);
+      app.settingsStore.setSetting({ ...UPDATED, value: 0 });
+    }
+    this.incrementNpsSessionCount();
+    this.checkNpsTriggerCriteria();
+  };
+
+  #begin(index: number): void {
+    const last = app.config.nps.attemptCriteria.length - 1;
+    app.loginManager.setSetting(beginRule(Math.min(index, last), Date.now()));
+  }
+
+  async #findStore(): Promise<void> {
+    if (!hasNativeBridge()) return;
+    const address = String(await callNative('DeviceInfo', 'getNativeParam', 'appDownloadUrl'));
+    if (isStoreAddress(address, app.platform.ios)) this.#storeUrl = address;
+  }
+
+  #onViewChange = ({ root }: ScreenChange): void => {
+    if (root !== 'Search') return;
+    app.off('app:view:change', this.#onViewChange);
+    RatingActionSheetView.show({
+      storeUrl: this.#storeUrl,
+      onSelect: () => {
+        app.loginManager.setSetting({ kLastFeedbackSubmitDate: Date.now() });
+        this.#begin(Number.POSITIVE_INFINITY);
+      },
+      onRateAppSelect: () => app.deviceServices.openUrl(this.#storeUrl ?? ''),
+      onCancel: () => this.#begin((app.loginManager.getSetting().kAttemptIndex ?? 0) + 1),
+    });
+  };
+}
