@@ -1,6 +1,6 @@
 import type { FieldDefinition, ViewField } from '../../framework/metadata/metadata-types';
 import { getCountries } from '../filters/countries';
-import { DISTANCE_UNITS } from '../filters/distance';
+import { DISTANCE_UNITS, getDefaultUnit } from '../filters/distance';
 import {
   EMPTY_KEY,
   getOperatorType,
@@ -26,7 +26,7 @@ export interface Comparison {
 /** Laid over every control: rules for the values of records don't hold for what these are compared with. */
 const FREE = { required: false, enforced: false, default: undefined };
 
-const radiusControls: ViewField[] = [
+const getRadiusControls = (): ViewField[] => [
   { name: 'radius', label: 'LBL_RADIUS', type: 'int', ...FREE },
   {
     name: 'unitType',
@@ -34,14 +34,15 @@ const radiusControls: ViewField[] = [
     type: 'enum',
     placeholder: 'LBL_SELECT_PARAM',
     options: DISTANCE_UNITS,
+    default: getDefaultUnit(),
   },
 ];
 
 /** Conditions whose value has a form of its own, by operator. */
 const CONTROLS: Record<string, () => ViewField[]> = {
-  $in_radius_from_coords: () => radiusControls,
+  $in_radius_from_coords: getRadiusControls,
   $in_radius_from_zip: () => [
-    ...radiusControls,
+    ...getRadiusControls(),
     { name: 'countries', label: 'LBL_COUNTRY', type: 'enum', options: getCountries(), ...FREE },
     { name: 'zipCode', label: 'LBL_ZIP_CODE', type: 'text', ...FREE },
   ],

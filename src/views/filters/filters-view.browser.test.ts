@@ -10,6 +10,7 @@ import { setUpApp } from '../../ui/test-app';
 import { getStoredFilters, storeFilters } from './filter-store';
 import type { FiltersOptions } from './filters-options';
 import { FiltersView } from './filters-view';
+import { MapsFiltersView } from './maps-filters-view';
 import type { SavedFilter } from './saved-filter';
 
 const OPEN = { status: { $not_equals: 'Closed' } };
@@ -25,9 +26,11 @@ const onFilter = vi.fn();
 const onSort = vi.fn();
 let bar: FiltersView;
 
-function open(options: FiltersOptions = {}): FiltersView {
+type OpenOptions = Omit<FiltersOptions, 'name'> & { name?: typeof FiltersView };
+
+function open({ name = FiltersView, ...options }: OpenOptions = {}): FiltersView {
   bar?.dispose();
-  bar = app.view.createView({ module: 'Accounts', ...options, name: FiltersView });
+  bar = app.view.createView({ module: 'Accounts', ...options, name });
   bar.on({ 'filter:changed': onFilter.mockReset(), 'sort:changed': onSort.mockReset() });
   document.querySelector('#content')?.append(bar.el);
   bar.render();
@@ -113,6 +116,16 @@ describe('the filter', () => {
     press('Open');
     bar.resetToPreviousFilter();
     expect([bar.getActiveFilter()?.id, onFilter.mock.calls.length]).toEqual(['all_records', 1]);
+  });
+
+  test('for records near another one is one of those made for it, or the usual distance', () => {
+    const near: SavedFilter = { id: 'near', name: 'Near', custom: true, view: 'maps-filters' };
+    storeFilters('Accounts', [BIG, near]);
+    Object.assign(app.metadata, { getConfig: () => ({ maps: { unitType: 'km' } }) });
+    Object.assign(app.config, { korvelMaps: { defaultMapRadius: 250 } });
+    open({ name: MapsFiltersView });
+    expect(bar.filters.map(({ name }) => name)).toEqual(['Near', 'Accounts 250 LBL_MAPS_UNIT_KILOMETERS']);
+    expect(bar.getPreparedState()).toEqual({ order_by: 'maps_distance:asc' });
   });
 
   test('brought by the screen is only shown', () => {
