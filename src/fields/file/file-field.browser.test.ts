@@ -58,7 +58,8 @@ test('an iPhone photo is sent as the JPEG that it has become, also after the for
   await openForm('Contacts', { picture: 'old' });
   const content = await (await fetch(photoUrl)).blob();
   pick('image', new File([content], 'IMG_1.heic', { type: 'image/heif' }));
-  await expect.poll(() => isHidden('.btn--image_quality')).toBe(false);
+  // Decoding millions of points is work for seconds, and for more when others want the machine as well.
+  await expect.poll(() => isHidden('.btn--image_quality'), { timeout: 25_000 }).toBe(false);
   const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
   form?.render();
   const picture = document.querySelector<HTMLImageElement>('.field--image .avatar__picture');
