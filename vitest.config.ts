@@ -3,6 +3,7 @@ import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { appSources } from './build/app-sources.ts';
 import { CHROMIUM_ARGUMENTS, findChromium } from './build/chromium.ts';
+import { createSampleServer } from './server/index.ts';
 
 const launchOptions = { executablePath: await findChromium(), args: CHROMIUM_ARGUMENTS };
 
@@ -18,6 +19,14 @@ const cookiePage: Plugin = {
 
 /** One second, the usual limit, is too short for a machine that runs several browsers. */
 const patience = { poll: { timeout: 10_000 } };
+
+/** The sample server, for tests of screens that have to get along with a real one. */
+const sampleServer: Plugin = {
+  name: 'sample-server',
+  configureServer({ middlewares }) {
+    middlewares.use(createSampleServer().handle);
+  },
+};
 
 export default defineConfig({
   ...appSources,
@@ -40,7 +49,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        plugins: [cookiePage],
+        plugins: [cookiePage, sampleServer],
         test: {
           name: 'browser',
           include: ['{src,phone}/**/*.browser.test.ts'],

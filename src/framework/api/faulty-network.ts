@@ -9,15 +9,18 @@ const STATUS: Record<Fault, number> = { 'cut off': 0, refused: 500, 'answer lost
 export class FaultyNetwork {
   /** Every request of that kind, as "POST Accounts". */
   readonly writes: string[] = [];
-  #fault?: { fault: Fault; place: number };
+  /** How many of them have met a fault. */
+  failures = 0;
+  #fault?: { fault: Fault; place?: number };
 
   /** Has the next write meet the fault, or a later one. */
   failWrite(fault: Fault, later = 0): void {
     this.#fault = { fault, place: this.writes.length + later };
   }
 
-  recover(): void {
-    this.#fault = undefined;
+  /** Has every write meet the fault when it comes for the first time. */
+  failEachOnce(fault: Fault): void {
+    this.#fault = { fault };
   }
 
   readonly #send: Transport = ({ method, url, headers, body }, onEnd) => {
@@ -49,8 +52,13 @@ export class FaultyNetwork {
   };
 
   #meet(line: string): Fault | undefined {
+    const isNew = !this.writes.includes(line);
     this.writes.push(line);
-    return this.#fault?.place === this.writes.length - 1 ? this.#fault.fault : undefined;
+    const { fault, place } = this.#fault ?? {};
+    const isDue = place === undefined ? isNew : place === this.writes.length - 1;
+    if (!fault || !isDue) return undefined;
+    this.failures += 1;
+    return fault;
   }
 
   readonly http = new HttpLayer(this.#send);

@@ -483,7 +483,10 @@ export class EditView extends RecordView implements ActionHandlers {
   }
 
   async #saveParts(): Promise<undefined> {
-    if (this.serverSync) await this.parts?.save();
+    if (!this.serverSync || !this.parts) return;
+    // When something goes wrong from here on, the record itself is not sent again. The answers speak of it too.
+    this.backupModel();
+    await this.parts.save().finally(() => this.backupModel());
   }
 
   async #announce(): Promise<undefined> {

@@ -110,7 +110,8 @@ export class RecordSaver {
   /** What the server doesn't have from the user. What it works out itself is nobody's change. */
   #getOwnValues(): Attributes {
     const reference = this.#form._modelBackup ?? this.#unanswered;
-    const names = Object.keys(this.#record.getChangeDiff(reference)).filter((name) => {
+    const changes = this.#record.getChangeDiff(reference, this.#form.separateFields);
+    const names = Object.keys(changes).filter((name) => {
       const { calculated, enforced } = this.#record.getFieldDefinition(name) ?? {};
       return !(calculated && enforced);
     });

@@ -4,7 +4,7 @@ import { type Fault, FaultyNetwork } from '../../framework/api/faulty-network';
 import { RestClient } from '../../framework/api/rest-client';
 import { createMemoryStore } from '../../framework/api/tokens';
 import { app } from '../../framework/app';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { Attributes } from '../../framework/records/model';
 import { startApp } from '../../test-app';
 import { SaveProgress } from './save-progress';
 
@@ -54,36 +54,32 @@ const readItems = async () => {
   return body.records;
 };
 
-const faults: [fault: Fault, place: number][] = (['cut off', 'refused', 'answer lost'] as const).flatMap(
-  (fault) => [0, 1, 2, 3].map((place): [Fault, number] => [fault, place]),
-);
+const faults: Fault[] = ['cut off', 'refused', 'answer lost', 'answer spoilt'];
 
-test.each(faults)('%s at write %i: saving again does the rest, and nothing twice', async (fault, place) => {
+test.each(faults)('each write %s: saving again does the rest, and nothing twice', async (fault) => {
   const deal = app.data.createBean('Opportunities', { id: 'deal' });
-  const [kept, gone]: TarvoBean[] = (await readItems())
-    .toSorted((a: { id: string }, b: { id: string }) => b.id.localeCompare(a.id))
-    .map((values: object) => app.data.createBean('RevenueLineItems', { ...values }));
-  kept?.set({ quantity: 3 });
-  const added = app.data.createRelatedBean(deal, null, 'revenuelineitems', {
-    name: 'Chair',
-    likely_case: 7,
-    date_closed: '2027-01-01',
-  });
+  const items: Attributes[] = await readItems();
+  const records = items.map((values) => app.data.createBean('RevenueLineItems', values));
+  const [kept, gone] = ['kept', 'gone'].map((id) => records.find((item) => item.id === id));
+  if (!kept || !gone) throw new Error('The line items are missing');
+  kept.set({ quantity: 3 });
+  const values = { name: 'Chair', likely_case: 7, date_closed: '2027-01-01' };
+  const added = app.data.createRelatedBean(deal, null, 'revenuelineitems', values);
   const progress = new SaveProgress({ syncAlert() {} });
-  const call = vi.fn(async () => app.api.callAsync('create', app.api.buildURL('Accounts'), { name: 'Mill' }));
+  const upload = vi.fn(async () => {});
   const save = async () => {
-    if (!kept || !gone) throw new Error('The line items are missing');
-    await progress.once('account', call);
+    await progress.once('file', upload);
     await progress.save(kept);
     await progress.save(added);
     await progress.delete(gone);
   };
 
-  network.failWrite(fault, place);
+  network.failEachOnce(fault);
   await expect(save()).rejects.toBeDefined();
-  if (place > 0) expect(call).toHaveBeenCalledTimes(1);
+  await expect(save()).rejects.toBeDefined();
+  // The user goes on meanwhile.
   added.set({ quantity: 2 });
-  await save();
+  await vi.waitFor(save);
   expect(await readItems()).toHaveLength(2);
   expect(await readItems()).toEqual(
     expect.arrayContaining([
@@ -91,8 +87,8 @@ test.each(faults)('%s at write %i: saving again does the rest, and nothing twice
       expect.objectContaining({ id: added.id, name: 'Chair', quantity: 2 }),
     ]),
   );
-  expect(showConfirm).not.toHaveBeenCalled();
-  const count = network.writes.length;
+  expect([upload.mock.calls.length, showConfirm.mock.calls.length]).toEqual([1, 0]);
+  const { length } = network.writes;
   await save();
-  expect(network.writes).toHaveLength(count);
+  expect(network.writes).toHaveLength(length);
 });

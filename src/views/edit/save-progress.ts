@@ -25,6 +25,8 @@ type SavingForm = Pick<RecordForm, 'syncAlert'>;
  *   once, and only what the server doesn't have yet is sent;
  * - `delete` is content when the record is gone already.
  *
+ * `repeated-saves.browser.test.ts` has every such screen go through it: a new one takes a row there.
+ *
  * Records that are sent inside the request for the form's own record get their ids by `assignId`.
  */
 export class SaveProgress {
@@ -143,7 +145,10 @@ async function linkRecord(record: TarvoBean, { name, bean }: BeanLink): Promise<
   );
   // That was no change of somebody else.
   const { date_modified } = membersOf(membersOf(answer).related_record);
-  if (date_modified) record.set({ date_modified }, { silent: true });
+  if (date_modified) {
+    record.set({ date_modified }, { silent: true });
+    record.setSyncedAttributes({ ...record.getSynced(), date_modified });
+  }
   record.link = { name, bean };
 }
 

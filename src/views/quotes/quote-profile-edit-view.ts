@@ -101,9 +101,7 @@ export class QuoteProfileEditView extends EditView {
     if (isNew) parts?.sendAlong();
     await super._saveRecord(fields);
     // Where the server had the quote already, nobody knows which of the line items it has.
-    if (!isNew || !this.serverSync || this._modelBackup) return;
-    parts?.noteStored();
-    this.backupModel();
+    if (isNew && this.serverSync && !this._modelBackup) parts?.noteStored();
   }
 
   /** A revenue line item knows in which quote it has ended. */

@@ -1,0 +1,170 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { FaultyNetwork } from '../../framework/api/faulty-network';
+import { RestClient } from '../../framework/api/rest-client';
+import { createMemoryStore } from '../../framework/api/tokens';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import { convertLead } from '../actions/convert-records';
+import leadConversion from '../lead-conversion';
+import { LeadConversionView } from '../lead-conversion/lead-conversion-view';
+import opportunityForm from '../opportunity-form';
+import { RliCollectionEditView } from '../opportunity-form/rli-collection-edit-view';
+import quotes from '../quotes';
+import { QuoteLineItems } from '../quotes/quote-line-items';
+import { type EditView, getEditForm } from './edit-view';
+
+let network: FaultyNetwork;
+const showConfirm = vi.fn(async (_question: string, _options?: object) => true);
+
+async function start(): Promise<void> {
+  await fetch('/_sample/reset', { method: 'POST' });
+  startScreens();
+  for (const area of [opportunityForm, quotes, leadConversion]) enterArea(area);
+  network = new FaultyNetwork();
+  const keyValueStore = createMemoryStore();
+  const body = JSON.stringify({ grant_type: 'password', username: 'max', password: 'max' });
+  const signIn = await fetch('/rest/v11_20/oauth2/token', { method: 'POST', body });
+  keyValueStore.set('AuthAccessToken', (await signIn.json()).access_token);
+  app.api = new RestClient({ http: network.http, keyValueStore, serverUrl: '/rest/v11_20' });
+  app.dialogs.showConfirm = showConfirm;
+}
+
+beforeEach(() => showConfirm.mockClear());
+
+const read = (path: string, query = {}) =>
+  app.api.callAsync<Attributes>('read', app.api.buildURL(path, undefined, null, query));
+
+/** How many records there are: none may be left over. */
+const count = async (...modules: string[]) =>
+  Promise.all(modules.map(async (module) => (await read(`${module}/count`)).record_count));
+
+async function openForm(address: string): Promise<{ form: EditView; record: TarvoBean }> {
+  app.controller.navigate(address);
+  const find = () => getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  await expect.poll(() => find()?.isCreate || find()?._modelBackup).toBeTruthy();
+  const form = find();
+  if (!form?.model) throw new Error('There is no form.');
+  return { form, record: form.model };
+}
+
+function getLineItems(form: EditView): QuoteLineItems {
+  if (!(form.parts instanceof QuoteLineItems)) throw new Error('The form has no line items.');
+  return form.parts;
+}
+
+/** What a quote says, whatever ids its parts have. */
+async function describeQuote(id: string) {
+  const { name, total, bundles } = await read(`Quotes/${id}`);
+  const simplify = (value: unknown): unknown =>
+    JSON.parse(JSON.stringify(value), (key, member) =>
+      /^(id|.*_id|date_.*|_acl|product_bundles|products)$/.test(key) ? undefined : member,
+    );
+  return [name, total, simplify(bundles), await count('Products', 'ProductBundles', 'ProductBundleNotes')];
+}
+
+interface Screen {
+  save(): Promise<unknown>;
+  /** What the server has afterwards. */
+  describe(): Promise<unknown>;
+}
+
+const account = { id: 'account-1', name: 'Harbour Bakery' };
+
+const screens: Record<string, () => Promise<Screen>> = {
+  async 'a quote whose line items were changed'() {
+    const { form, record } = await openForm('Quotes/quote-1/edit');
+    const lineItems = getLineItems(form);
+    const [home, group] = lineItems.groups;
+    if (!home || !group) throw new Error('The quote has no groups.');
+    const [oven, comment] = lineItems.getItems(home);
+    record.set('name', 'Ovens');
+    oven?.set('quantity', 7);
+    if (comment) lineItems.removeItem(home, comment);
+    lineItems.removeGroup(group);
+    const extras = lineItems.addGroup({ name: 'Extras' });
+    lineItems.addItem(extras, 'products').set({ name: 'Table', discount_price: 100 });
+    lineItems.addItem(extras, 'product_bundle_notes').set('description', 'Oak');
+    return { save: () => form.save(), describe: () => describeQuote('quote-1') };
+  },
+
+  async 'a new quote'() {
+    const { form, record } = await openForm('Quotes/create');
+    const { id: billing_account_id, name: billing_account_name } = account;
+    record.set({ name: 'Chairs', billing_account_id, billing_account_name });
+    const lineItems = getLineItems(form);
+    await expect.poll(() => record.get('taxrate_id')).toBeTruthy();
+    const group = lineItems.addGroup({ name: 'Dining room' });
+    lineItems.addItem(group, 'products').set({ name: 'Chair', discount_price: 50 });
+    return { save: () => form.save(), describe: () => describeQuote(record.id ?? '') };
+  },
+
+  async 'a new opportunity with line items'() {
+    const { form, record } = await openForm('Opportunities/create');
+    record.set({ name: 'Ovens', account_id: account.id, account_name: account.name });
+    const { parts } = form;
+    if (!(parts instanceof RliCollectionEditView)) throw new Error('There are no line items.');
+    for (const name of ['Oven', 'Table']) {
+      parts.addNewRLItem();
+      parts.collection.last()?.set({ name, likely_case: 70 });
+    }
+    return {
+      save: () => form.save(),
+      async describe() {
+        const { name, amount } = await read(`Opportunities/${record.id}`);
+        return [name, amount, await count('Opportunities', 'RevenueLineItems')];
+      },
+    };
+  },
+
+  async 'the conversion of a lead'() {
+    app.controller.navigate('Leads/lead-3');
+    await convertLead({}, app.data.createBean('Leads', { id: 'lead-3' }));
+    const wizard = app.controller.layoutManager.getRecordLayout()?.getMainView();
+    if (!(wizard instanceof LeadConversionView)) throw new Error('There is no lead to convert.');
+    for (const index of [0, 1]) {
+      wizard.switchView({ index });
+      await expect
+        .poll(() => document.querySelectorAll('.list-item-radio--selected'))
+        .toHaveLength(index + 1);
+    }
+    return {
+      save: () => wizard.convert(),
+      async describe() {
+        const { status } = await read('Leads/lead-3');
+        return [status, await count('Contacts', 'Accounts', 'Opportunities')];
+      },
+    };
+  },
+};
+
+/** Saves until nothing fails any more. */
+async function saveInTheEnd({ save }: Pick<Screen, 'save'>): Promise<number> {
+  const { failures } = network;
+  await save();
+  return network.failures > failures ? 1 + (await saveInTheEnd({ save })) : 1;
+}
+
+const cases = Object.entries(screens).flatMap(([what, open]) =>
+  (['refused', 'answer lost'] as const).map((fault) => [what, fault, open] as const),
+);
+
+test.each(cases)(
+  '%s, each request %s: saving again ends with what was entered, once',
+  async (_what, fault, open) => {
+    await start();
+    const undisturbed = await open();
+    await undisturbed.save();
+    const expected = await undisturbed.describe();
+
+    await start();
+    const screen = await open();
+    network.failEachOnce(fault);
+    expect(await saveInTheEnd(screen)).toBeGreaterThan(1);
+    expect(await screen.describe()).toEqual(expected);
+    // Nobody else has changed anything.
+    expect(showConfirm).not.toHaveBeenCalledWith(app.lang.get('ERR_MOBILE_CONFLICT'), expect.anything());
+  },
+);
