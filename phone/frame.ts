@@ -9,6 +9,7 @@ const stage = find('main', HTMLElement);
 const device = find('#device', HTMLFormElement);
 const settings = find('#settings', HTMLFormElement);
 const link = find('#link', HTMLFormElement);
+const profile = find('#profile', HTMLFormElement);
 
 /** An app finds out what it runs on when it starts. */
 function startApp(): void {
@@ -40,6 +41,14 @@ function openLink(event: Event): void {
   if (frame.contentWindow) frame.contentWindow.location.hash = String(route);
 }
 
+/** The company changes what it has set for the phone. Fields that are left empty are not set. */
+function applyProfile(event: Event): void {
+  event.preventDefault();
+  const values = [...new FormData(profile)].filter(([, value]) => value);
+  const change = Object.assign(new Event('managedConfigChange'), Object.fromEntries(values));
+  frame.contentDocument?.dispatchEvent(change);
+}
+
 /** The phone in the frame reads there what is set. */
 function note(form: HTMLFormElement): void {
   for (const [name, value] of new FormData(form)) frame.dataset[name] = String(value);
@@ -54,6 +63,7 @@ function find<Type extends Element>(selector: string, type: new () => Type): Typ
 device.addEventListener('change', startApp);
 settings.addEventListener('change', changeSetting);
 link.addEventListener('submit', openLink);
+profile.addEventListener('submit', applyProfile);
 find('#events', HTMLElement).addEventListener('click', tellApp);
 const resizing = new ResizeObserver(fitDevice);
 for (const element of [stage, frame]) resizing.observe(element);

@@ -67,6 +67,7 @@ import { detectPlatform } from './framework/utils/platform';
 import { LocalSecurityManager } from './login/biometric/local-security-manager';
 import { CookieConsent } from './login/cookie-consent';
 import { LoginManager } from './login/login-manager';
+import { MdmManager } from './login/mdm-manager';
 import { NpsManager } from './login/rating/nps-manager';
 import * as userCache from './login/user-cache';
 import { OfflineMode } from './offline/offline-mode';
@@ -158,6 +159,7 @@ app.augment('acl', new Acl());
 app.augment('hacks', hacks);
 app.augment('loginManager', new LoginManager());
 app.augment('localSecurityManager', new LocalSecurityManager());
+app.augment('mdmManager', new MdmManager());
 app.augment('cookieConsent', new CookieConsent());
 app.augment('npsManager', new NpsManager());
 

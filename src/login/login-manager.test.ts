@@ -3,6 +3,8 @@ import { writeSettings } from '../app/stores/general-settings';
 import { Stores } from '../app/stores/settings-store';
 import type { FakeNetwork } from '../framework/api/fake-network';
 import { app } from '../framework/app';
+import type { ManagedConfig } from '../plugins/native-calls';
+import { MdmManager } from './mdm-manager';
 import { secrets, setUpLogin, signIn, startAgain } from './test-app';
 
 const TOKENS = { access_token: 'access', refresh_token: 'refresh' };
@@ -184,6 +186,49 @@ describe('a link that sets up a server', () => {
       expect(app.api.serverUrl).toBe(`${next}/rest/v10`);
     },
   );
+});
+
+describe("a company's profile", () => {
+  const profile = { serverUrl: 'https://head-office.example', loginName: 'sally' };
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    signIn('sally');
+    app.localSecurityManager.storeCredentials('sally', 'secret');
+  });
+
+  afterEach(() => void vi.useRealTimers());
+
+  const apply = async (values: ManagedConfig) => {
+    const done = new MdmManager().onManagedConfigChange(values);
+    await vi.runAllTimersAsync();
+    await done;
+  };
+
+  it('takes its server and forgets the password that was stored for another one', async () => {
+    await apply(profile);
+    expect(secrets.size).toBe(0);
+    expect(app.loginManager.getTempSetting().siteUrl).toBe('https://head-office.example');
+    expect(app.router.login).toHaveBeenCalled();
+  });
+
+  it('waits with its server for the next sign-in when the user says "Later"', async () => {
+    vi.spyOn(app.api, 'isAuthenticated').mockReturnValue(true);
+    vi.mocked(app.dialogs.showActionSheet).mockImplementationOnce(async (_labels, options) =>
+      options?.onSelectCb?.(1),
+    );
+    await apply(profile);
+    app.loginManager.handleSyncComplete();
+    expect(app.api.serverUrl).toBe('https://crm.example/rest/v10');
+    app.loginManager.handleLoginSuccess();
+    expect(app.api.serverUrl).toBe('https://head-office.example/rest/v10');
+  });
+
+  it('leaves the sign-in alone when it is only about fingers and faces', async () => {
+    await apply({ loginTouchId: '0' });
+    expect(secrets.size).toBe(2);
+    expect(app.localSecurityManager.isTouchIdAuthenticationSupported()).toBe(false);
+  });
 });
 
 describe('the check of a server', () => {

@@ -4,7 +4,7 @@ import { app } from '../framework/app';
 import type { LoginConfig } from './login-config';
 import { LoginConfigs } from './login-configs';
 import { type LogoutOptions, logout } from './logout';
-import { type ReconfigureValues, reconfigure } from './reconfigure';
+import { followProfile, type ReconfigureValues, reconfigure } from './reconfigure';
 import { resetUserSettings } from './reset-user-settings';
 import { buildServerUrl, chooseRestVersion } from './rest-endpoint';
 import { askServer, judgeAnswer, type ServerAnswer, type ServerCheck } from './server-check';
@@ -158,6 +158,11 @@ export class LoginManager {
   /** Takes over the server and user name of a link. A signed-in user decides when; settles when that is done. */
   reconfigure(values: ReconfigureValues): Promise<void> {
     return reconfigure(values, this.#configs);
+  }
+
+  /** The company has changed what it sets for its phones; without values only something beside the sign-in. */
+  followProfile(values?: ReconfigureValues): Promise<void> {
+    return followProfile(values, this.#configs);
   }
 
   /** Signs out and shows the login screen, whatever the server says to it. */

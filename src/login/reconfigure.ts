@@ -50,6 +50,29 @@ export async function reconfigure(values: ReconfigureValues, configs: LoginConfi
   }
 }
 
+/**
+ * Takes over the server and user name that the company has set for its phones. Whoever is signed in decides whether
+ * to sign in there now or with the next sign-in.
+ */
+export async function followProfile(
+  values: ReconfigureValues | undefined,
+  configs: LoginConfigs,
+): Promise<void> {
+  const isSignedIn = app.api.isAuthenticated();
+  if (values) {
+    configs.resetTemp();
+    const settings = readValues(values);
+    const id = settings && configs.setTemp({ ...settings, needsLogin: isSignedIn }).id;
+    // The stored password belongs to the server that it was entered for.
+    if (id && id !== configs.current.id) app.localSecurityManager.resetCredentials();
+  }
+  if (isSignedIn) {
+    if ((await askWhen(app.lang.get('LBL_MDM_CONFIRM_CHANGE'))) !== 'now') return;
+    await logout({ clear: true });
+  }
+  await runLogin();
+}
+
 /** Turns the values into settings; nothing when the app may not be set up for that server. */
 function readValues({
   serverUrl,

@@ -15,6 +15,8 @@ export const login = {
   LBL_MOBILE_SERVER_URL: 'Server URL',
   LBL_USE_HTTPS: 'Use secure connection',
   LBL_UPDATE: 'Update',
+  LBL_MDM_CONFIRM_CHANGE:
+    'Application configuration has changed from Mobile Device Manager. Please re-login to apply changes.',
   LBL_RECONFIGURE_LOGIN_SETTINGS_CONFIRM: 'Login settings have been reconfigured.',
   LBL_LATER: 'Later',
   ERR_MOBILE_HTTPS_CONNECTION_FAILED_LOGIN:
