@@ -2,7 +2,8 @@ import { beforeEach, expect, test } from 'vitest';
 import photoUrl from '../../../tests/files/photo.heic?url';
 import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
-import { fitSize, type ImageToScale, scaleImage } from './resize-image';
+import { fitSize } from '../../workers/draw-picture';
+import { type ImageToScale, scaleImage } from './resize-image';
 
 beforeEach(() => void startApp());
 
@@ -59,5 +60,5 @@ test.each([
   [{ width: 1200, height: 800 }, undefined, { width: 600, height: 400 }],
   [{ width: 500, height: 300 }, undefined, { width: 500, height: 300 }],
 ])('%o shrinks by %s to what a canvas takes', (natural, factor, size) => {
-  expect(fitSize(natural, factor)).toEqual(size);
+  expect(fitSize(natural, { scaleFactor: factor, longestSide: 600 })).toEqual(size);
 });

@@ -107,7 +107,7 @@ export class FileField extends TarvoField {
     this.trigger('file:field:change', undefined, 'preparing');
     try {
       const file = await readFile();
-      const fileData = isPicture(file) ? await compressPicture(file, quality) : file;
+      const fileData = await compressPicture(file, quality);
       if (this.disposed) return;
       this.showFile(fileData);
       this.trigger('file:field:change', { fieldName: this.name, fileData } satisfies FileUpload, 'prepared');

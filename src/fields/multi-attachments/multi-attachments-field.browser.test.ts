@@ -7,7 +7,7 @@ import type { Attributes } from '../../framework/records/model';
 import { startScreens } from '../../test-screens';
 import type { PromptOptions } from '../../ui/overlays/dialogs';
 import { EditView } from '../../views/edit/edit-view';
-import { EmailAttachmentsField } from '../email-attachments/email-attachments-field';
+import { EmailAttachmentsField } from '../../views/emails/fields/email-attachments/email-attachments-field';
 import { MultiAttachmentsField } from './multi-attachments-field';
 
 let network: FakeNetwork;

@@ -1,10 +1,10 @@
-import { app } from '../../framework/app';
-import type { Attributes } from '../../framework/records/model';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { pick } from '../../ui/pick';
-import { MultiAttachmentsField } from '../multi-attachments/multi-attachments-field';
+import { MultiAttachmentsField } from '../../../../fields/multi-attachments/multi-attachments-field';
+import { app } from '../../../../framework/app';
+import type { Attributes } from '../../../../framework/records/model';
+import type { TarvoBean } from '../../../../framework/records/tarvo-bean';
+import { pick } from '../../../../ui/pick';
 
-declare module '../../ui/component-registry' {
+declare module '../../../../ui/component-registry' {
   interface FieldTypes {
     'email-attachments': typeof EmailAttachmentsField;
   }

@@ -1,8 +1,8 @@
-import type { FieldOptions } from '../../framework/components/field';
-import type { Attributes } from '../../framework/records/model';
+import type { FieldOptions } from '../../../../framework/components/field';
+import type { Attributes } from '../../../../framework/records/model';
 import { EmailRecipientsField } from '../email-recipients/email-recipients-field';
 
-declare module '../../ui/component-registry' {
+declare module '../../../../ui/component-registry' {
   interface FieldTypes {
     'email-sender': typeof EmailSenderField;
   }

@@ -1,19 +1,19 @@
 import { debounce } from 'lodash-es';
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
-import { app } from '../../framework/app';
-import type { DomEvents } from '../../framework/components/element-owner';
-import type { FieldOptions } from '../../framework/components/field';
-import { Context } from '../../framework/records/context';
-import { getLinkNames } from '../../framework/records/link-names';
-import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
-import type { Attributes } from '../../framework/records/model';
-import { PopupListPickerView } from '../../ui/overlays/popup-list-picker-view';
-import { CollectionField } from '../collection/collection-field';
+import { isOnline, showOnlineOperationWarning } from '../../../../app/utils/connection';
+import { CollectionField } from '../../../../fields/collection/collection-field';
+import { app } from '../../../../framework/app';
+import type { DomEvents } from '../../../../framework/components/element-owner';
+import type { FieldOptions } from '../../../../framework/components/field';
+import { Context } from '../../../../framework/records/context';
+import { getLinkNames } from '../../../../framework/records/link-names';
+import { MixedBeanCollection } from '../../../../framework/records/mixed-bean-collection';
+import type { Attributes } from '../../../../framework/records/model';
+import { PopupListPickerView } from '../../../../ui/overlays/popup-list-picker-view';
 import { openAddressBook } from './address-book';
 import { fitNames } from './fit-names';
 import { RecipientRequests } from './recipient-requests';
 
-declare module '../../ui/component-registry' {
+declare module '../../../../ui/component-registry' {
   interface FieldTypes {
     'email-recipients': typeof EmailRecipientsField;
   }

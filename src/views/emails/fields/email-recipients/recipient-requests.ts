@@ -1,8 +1,8 @@
-import type { QueryParams, RequestHandle, RequestMethod } from '../../framework/api/record-requests';
-import { app } from '../../framework/app';
-import type { Attributes } from '../../framework/records/model';
-import { isValidEmailAddress } from '../../framework/utils';
-import { membersOf } from '../../framework/utils/members';
+import type { QueryParams, RequestHandle, RequestMethod } from '../../../../framework/api/record-requests';
+import { app } from '../../../../framework/app';
+import type { Attributes } from '../../../../framework/records/model';
+import { isValidEmailAddress } from '../../../../framework/utils';
+import { membersOf } from '../../../../framework/utils/members';
 
 /** Results that a short list below an input has room for. */
 const INLINE_PARAMS = { max_num: 5, erased_fields: true };

@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { FakeNetwork } from '../../framework/api/fake-network';
-import { app } from '../../framework/app';
-import { Context } from '../../framework/records/context';
-import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
-import { startScreens } from '../../test-screens';
-import { EditView } from '../../views/edit/edit-view';
-import { EmailSenderField } from '../email-sender/email-sender-field';
-import { EmailRecipientsField } from './email-recipients-field';
+import type { FakeNetwork } from '../../../../framework/api/fake-network';
+import { app } from '../../../../framework/app';
+import { Context } from '../../../../framework/records/context';
+import { MixedBeanCollection } from '../../../../framework/records/mixed-bean-collection';
+import { startScreens } from '../../../../test-screens';
+import { enterArea } from '../../../../ui/areas/area-loader';
+import { EditView } from '../../../../views/edit/edit-view';
+import emails from '../..';
 import { fitNames } from './fit-names';
 
 let network: FakeNetwork;
@@ -23,8 +23,7 @@ class MailForm extends EditView {
 }
 
 function openForm(): void {
-  app.componentRegistry.registerComponent({ baseType: 'email-recipients', cmp: EmailRecipientsField });
-  app.componentRegistry.registerComponent({ baseType: 'email-sender', cmp: EmailSenderField });
+  enterArea(emails);
   const context = new Context({ module: 'Emails', create: true }).prepare();
   app.controller.loadScreen({ view: MailForm, context, module: 'Emails' });
 }

@@ -1,8 +1,8 @@
 import { omit } from 'lodash-es';
-import { app } from '../../framework/app';
-import type { Attributes } from '../../framework/records/model';
-import type { Endpoint } from '../../framework/records/sync-options';
-import { pick } from '../../ui/pick';
+import { app } from '../../../../framework/app';
+import type { Attributes } from '../../../../framework/records/model';
+import type { Endpoint } from '../../../../framework/records/sync-options';
+import { pick } from '../../../../ui/pick';
 
 /** Whose records have addresses to write to. */
 const MODULES = ['Accounts', 'Contacts', 'Leads', 'Prospects', 'Users'];

@@ -1,0 +1,107 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright';
+import { type Figure, median } from './figures.ts';
+import { bring, follow } from './measure.ts';
+
+const RUNS = 7;
+const HEIC = readFileSync(new URL('../tests/files/photo.heic', import.meta.url)).toString('base64');
+
+/** Chooses photos of 12 megapixels on a form, until they are seen there. */
+export async function measurePictures(page: Page): Promise<Figure[]> {
+  await bring(page, '.field--image', 1, () => follow(page, '#Contacts/contact-9/edit'));
+  await page.evaluate(drawPhoto);
+  const shown: number[] = [];
+  const scaled: number[] = [];
+  const tasks: number[] = [];
+  // The decoder starts with the first picture.
+  await page.evaluate(pickHeic, HEIC);
+  for (let run = 0; run < RUNS; run++) {
+    shown.push(await page.evaluate(pickPhoto));
+    scaled.push(await page.evaluate(scalePhoto));
+    tasks.push(await page.evaluate(pickHeic, HEIC));
+  }
+  return [
+    {
+      what: 'A photo of 12 megapixels until it is seen',
+      value: median(shown),
+      unit: 'ms',
+      yardstick: { what: 'scaled by plain canvas code', value: median(scaled) },
+      goal: 2,
+    },
+    {
+      what: 'Longest task on the page while it gets one of an iPhone',
+      value: median(tasks),
+      unit: 'ms',
+      yardstick: { what: 'what nobody notices', value: 50 },
+      goal: 1,
+    },
+  ];
+}
+
+// These run in the page.
+
+async function drawPhoto(): Promise<void> {
+  const canvas = new OffscreenCanvas(4000, 3000);
+  const context = canvas.getContext('2d');
+  for (let index = 0; context && index < 5000; index++) {
+    context.fillStyle = `hsl(${(index * 37) % 360} 60% 50%)`;
+    context.fillRect((index * 691) % 4000, (index * 467) % 3000, 300, 200);
+  }
+  const blob = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 });
+  Object.assign(window, { photo: new File([blob], 'photo.jpg', { type: 'image/jpeg' }) });
+}
+
+/** Milliseconds until the form shows the photo. */
+async function pickPhoto(): Promise<number> {
+  const input = document.querySelector<HTMLInputElement>('.field--image .input_upload');
+  const picture = document.querySelector<HTMLImageElement>('.field--image .avatar__picture');
+  if (!input || !picture) throw new Error('The form has no picture.');
+  const transfer = new DataTransfer();
+  transfer.items.add(Reflect.get(window, 'photo'));
+  input.files = transfer.files;
+  const start = performance.now();
+  const isShown = new Promise((resolve) => picture.addEventListener('load', resolve, { once: true }));
+  input.dispatchEvent(new Event('change', { bubbles: true }));
+  await isShown;
+  return performance.now() - start;
+}
+
+/** The same without the app. */
+async function scalePhoto(): Promise<number> {
+  const start = performance.now();
+  const photo: File = Reflect.get(window, 'photo');
+  const image = new Image();
+  image.src = URL.createObjectURL(photo);
+  await image.decode();
+  const canvas = Object.assign(document.createElement('canvas'), { width: 2800, height: 2100 });
+  canvas.getContext('2d')?.drawImage(image, 0, 0, 2800, 2100);
+  const blob = await new Promise<Blob | null>((resolve) => {
+    canvas.toBlob(resolve, 'image/jpeg', 0.85);
+  });
+  const result = new Image();
+  if (blob) result.src = URL.createObjectURL(blob);
+  await new Promise((resolve) => result.addEventListener('load', resolve, { once: true }));
+  return performance.now() - start;
+}
+
+/** The longest task until the form shows a photo that no browser can read; tasks up to 50 ms count as none. */
+async function pickHeic(content: string): Promise<number> {
+  const input = document.querySelector<HTMLInputElement>('.field--image .input_upload');
+  const picture = document.querySelector<HTMLImageElement>('.field--image .avatar__picture');
+  if (!input || !picture) throw new Error('The form has no picture.');
+  const bytes = Uint8Array.from(atob(content), (letter) => letter.charCodeAt(0));
+  const transfer = new DataTransfer();
+  transfer.items.add(new File([bytes], 'photo.heic', { type: 'image/heic' }));
+  input.files = transfer.files;
+  const durations = [0];
+  const observer = new PerformanceObserver((list) => {
+    durations.push(...list.getEntries().map(({ duration }) => duration));
+  });
+  observer.observe({ type: 'longtask' });
+  const isShown = new Promise((resolve) => picture.addEventListener('load', resolve, { once: true }));
+  input.dispatchEvent(new Event('change', { bubbles: true }));
+  await isShown;
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  observer.disconnect();
+  return Math.max(...durations);
+}

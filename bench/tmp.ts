@@ -1,0 +1,36 @@
+import { chromium } from 'playwright';
+import buildForJourneys from '../build/build-for-journeys.ts';
+import { CHROMIUM_ARGUMENTS, findChromium } from '../build/chromium.ts';
+import { startApp } from '../build/start-app.ts';
+import { enter } from '../tests/sign-in.ts';
+import { measureCharts } from './charts.ts';
+import { measureFieldRules } from './field-rules.ts';
+import { type Figure, misses, printFigures } from './figures.ts';
+import { measureLists } from './lists.ts';
+import { measurePictures } from './pictures.ts';
+import { enlargeForm, measureRecords } from './records.ts';
+import { measureServer } from './server.ts';
+import { measureStart } from './start.ts';
+
+/*
+ * Measures the main road in the built app. Times differ from machine to machine, so each stands beside that of
+ * something well known from the same run. With `--check` a missed goal is a failure.
+ */
+buildForJourneys();
+const app = await startApp({ large: true });
+const browser = await chromium.launch({ executablePath: await findChromium(), args: CHROMIUM_ARGUMENTS });
+const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+const options = { baseURL: app.address, reducedMotion: 'reduce', ...phone } as const;
+const context = await browser.newContext(options);
+const page = await context.newPage();
+// A browser that is measured sends every line of the log away, which takes longer than many a screen.
+await page.addInitScript('console.log = () => {}');
+await enlargeForm(page);
+await page.goto('/');
+await enter(page);
+
+const figures: Figure[] = [...(await measureStart(page)), ...(await measurePictures(page))];
+printFigures(figures);
+await browser.close();
+await app.close();
+if (process.argv.includes('--check') && figures.some(misses)) process.exitCode = 1;

@@ -1,0 +1,16 @@
+import './fields/email-recipients/email-recipients.css';
+import type { Area } from '../../ui/areas/area';
+import { EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
+import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
+import { EmailSenderField } from './fields/email-sender/email-sender-field';
+
+/** What it takes to write a mail. */
+const emails: Area = {
+  fields: [
+    { baseType: 'email-attachments', cmp: EmailAttachmentsField },
+    { baseType: 'email-recipients', cmp: EmailRecipientsField },
+    { baseType: 'email-sender', cmp: EmailSenderField },
+  ],
+  templates: import.meta.glob('./**/*.hbs', { eager: true, import: 'default' }),
+};
+export default emails;
