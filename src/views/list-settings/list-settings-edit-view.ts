@@ -1,6 +1,5 @@
 import { omit, times } from 'lodash-es';
 import { app } from '../../framework/app';
-import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
@@ -42,8 +41,6 @@ interface BuilderRow {
 /** Whatever is dropped there leaves the items. */
 const OUTSIDE = '.area--remove-field, .box-available__scroll';
 const DROP_TARGETS = `${OUTSIDE}, .area--badge, .area--new-item, .area--new-item-between`;
-/** Room for the pool in pixels, below which the whole editor scrolls. */
-const LEAST_POOL_HEIGHT = 100;
 const FILTER_DELAY = 200;
 /** The places between which the user would lose the way when the screen is drawn anew. */
 const SCROLLERS = ['.area--draggable', '.horizontal-scroll', '.box-available__scroll'];
@@ -57,7 +54,6 @@ export class ListSettingsEditView extends StaticView {
   listViewMetaRef = 'list';
   /** The fields follow from the server's list, and go on following it. */
   isStudioConfig = false;
-  isSmallScreen = false;
   filterText = '';
   #arrangement!: Arrangement;
   #drag?: Drag;
@@ -75,10 +71,6 @@ export class ListSettingsEditView extends StaticView {
       'click .btn-revert': this.#restore,
       ...own,
     });
-  }
-
-  override globalEvents(): GlobalEvents {
-    return { ...super.globalEvents(), 'app:orientation:changed': () => this.#fitScreen() };
   }
 
   override initialize(options: ListSettingsOptions): void {
@@ -143,28 +135,13 @@ export class ListSettingsEditView extends StaticView {
     this.#filter(this.filterText);
   }
 
-  override onAfterShow(): void {
-    super.onAfterShow();
-    this.#fitScreen();
-  }
-
-  /** Where little room is left for the pool, the editor scrolls as a whole. */
-  #fitScreen(): void {
-    this.isSmallScreen = false;
-    this.$('.view-list-settings').removeClass('view--small-screen');
-    const pool = this.$('.box-available__scroll').get(0);
-    const footer = this.$('.list-settings__footer').outerHeight() ?? 0;
-    if (!pool) return;
-    this.isSmallScreen = window.innerHeight - pool.getBoundingClientRect().top - footer < LEAST_POOL_HEIGHT;
-    this.$('.view-list-settings').toggleClass('view--small-screen', this.isSmallScreen);
-  }
-
   // Moving fields
 
   #onLongTap(event: JQuery.TriggeredEvent): void {
     event.preventDefault();
     const badge: HTMLElement = event.currentTarget;
     const { detail } = event.originalEvent as CustomEvent<GestureStart>;
+    this.#toggleScrollStrips();
     const isInPool = badge.dataset.builderType === PANELS_KEYS.available;
     this.#drag?.end();
     this.#drag = new Drag(this.el, badge, detail, {
@@ -184,6 +161,12 @@ export class ListSettingsEditView extends StaticView {
         if (target) this.#drop(badge, target);
       },
     });
+  }
+
+  /** On a small screen the editor scrolls as a whole, also while a field is dragged. */
+  #toggleScrollStrips(): void {
+    const { scrollHeight = 0, clientHeight = 0 } = this.$('.area--draggable').get(0) ?? {};
+    this.$('.view-list-settings').toggleClass('view--small-screen', scrollHeight > clientHeight);
   }
 
   #drop(badge: HTMLElement, target: HTMLElement): void {

@@ -20,6 +20,7 @@ export async function selectAll(
     },
     {
       label: getLabel('LBL_ACTIONS_SELECT_ALL_TITLE'),
+      // The user hears of a failed request from the error service.
       run: () => coverSelection(() => selectEverywhere(list, selected, fields)).catch(() => {}),
     },
   ];
