@@ -34,7 +34,7 @@ export const areas = {
     load: () => import('./views/offline'),
   },
   filterEditors: {
-    views: ['filter-edit', 'global-search-filter-edit-view', 'maps-filter-edit-view'],
+    views: ['filter-edit', 'global-search-filter-edit-view', 'maps-filter-edit-view', 'runtime-filters'],
     load: () => import('./views/filter-editors'),
   },
   manyRecords: { load: () => import('./views/many-records') },

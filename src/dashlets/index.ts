@@ -3,6 +3,7 @@ import './base/dashlet.css';
 import './charts/chart-dashlet.css';
 import './forecasts/forecasts.css';
 import './purchases/purchases.css';
+import './reports/reports.css';
 import './stream/activity-stream.css';
 import './web/web.css';
 import { app } from '../framework/app';
@@ -22,6 +23,7 @@ import { TabbedListViewDashlet } from './lists/tabbed-list-view-dashlet';
 import { ActiveSubscriptionsDashlet } from './purchases/active-subscriptions-dashlet';
 import { PurchaseHistoryDashlet } from './purchases/purchase-history-dashlet';
 import { PurchasedItemsView } from './purchases/purchased-items-view';
+import { ReportDashlet } from './reports/report-dashlet';
 import { SavedReportsChartDashlet } from './reports/saved-reports-chart-dashlet';
 import { activityProvider } from './stream/activity-provider';
 import { ActivityStreamDashlet } from './stream/activity-stream-dashlet';
@@ -45,6 +47,7 @@ const dashlets: Area = {
     { baseType: 'forecast-pipeline', cmp: ForecastPipelineDashlet },
     { baseType: 'forecastdetails', cmp: ForecastDetailsDashlet },
     { baseType: 'saved-reports-chart', cmp: SavedReportsChartDashlet },
+    { baseType: 'report-dashlet', cmp: ReportDashlet },
     { baseType: 'activitystream-dashlet', cmp: ActivityStreamDashlet },
     { baseType: 'list', module: 'Activities', cmp: ActivityStreamDashlet },
     { baseType: 'active-subscriptions', cmp: ActiveSubscriptionsDashlet },

@@ -34,4 +34,21 @@ export const dashlets = {
   /** What a group without a name is called. */
   LBL_CHART_UNDEFINED: 'None',
   LBL_CHART_TOO_SMALL: 'There is not enough room for the chart.',
+  LBL_MOBILE_DETAIL_SHOW_MORE: 'Show more',
+  LBL_MOBILE_REFRESH: 'Refresh',
+  /** Between two numbers: "20 of 45". */
+  LBL_OF: 'of',
+  LBL_MOBILE_REPORT_CHART: 'Chart',
+  LBL_MOBILE_REPORT_TABLE: 'Table',
+  LBL_MOBILE_REPORT_FILTERS: 'Conditions',
+  LBL_MOBILE_REPORT_COLUMNS: 'Choose columns',
+  LBL_TABLE_COLLAPSE: 'Fold all',
+  LBL_TABLE_EXPAND: 'Open all',
+  LBL_DISPLAY_COLUMNS: 'Columns',
+  LBL_TABLE_SETTINGS_NO_COL: 'At least one column has to be shown.',
+  LBL_TABLE_SETTINGS_FREEZE: 'Keep the first column in sight',
+  LBL_TABLE_SETTINGS_RESET: 'Sort as in the beginning',
+  LBL_RUNTIME_FILTERS_DEFAULT: 'The server keeps no conditions of your own for this report.',
+  LBL_RUNTIME_FILTERS_INVALID: 'A condition has no value yet.',
+  LBL_RUNTIME_FILTERS_NONE: 'This report has no conditions that you can change.',
 };

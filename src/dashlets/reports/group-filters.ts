@@ -4,11 +4,25 @@ import type { ReportPart } from '../../views/list/reports-records-list-view';
 import { getNoLabel } from '../charts/chart-texts';
 import { getPeriodOfLabel, isPeriodKind } from './period-of-label';
 import type { Grouping, ReportAnswer, ReportData } from './report-answer';
+import type { ChartKind } from './report-chart-data';
 
 /** The part of a chart that was chosen: what its group is called, and its series where groups have several. */
 export interface ChosenPart {
   group: string;
   series?: string;
+}
+
+/** What a chart tells of the part that was chosen. */
+export interface PointedPart {
+  series: { key: string };
+  group?: { label?: unknown };
+}
+
+/** The rows of a report are the lines of its chart, and the groups of any other. */
+export function toPart({ group, series }: PointedPart, { model, isGrouped }: ChartKind): ChosenPart {
+  const label = group && String(group.label);
+  if (model === 'line') return { group: series.key, series: label };
+  return { group: label ?? series.key, series: isGrouped ? series.key : undefined };
 }
 
 /** Narrows the records of a report to those of a group: the field to its values. */

@@ -1,6 +1,6 @@
 import { isEmpty } from 'lodash-es';
 import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
-import type { ChartData, ChartGroup, Direction, PreparedSeries } from '../../charts/base/chart-data';
+import type { ChartData, Direction, PreparedSeries } from '../../charts/base/chart-data';
 import type { LineChart } from '../../charts/line/line-chart';
 import type { StringChanges } from '../../charts/parts/strings';
 import type { SliceReader } from '../../charts/slices/slice-events';
@@ -19,6 +19,8 @@ import {
   getGroupingKey,
   isEnum,
   namePart,
+  type PointedPart,
+  toPart,
 } from './group-filters';
 import type { ReportAnswer } from './report-answer';
 import { type ChartKind, type ChartModel, createChartData, getChartKind } from './report-chart-data';
@@ -30,10 +32,8 @@ declare module '../../ui/component-registry' {
 }
 
 /** What the pointer is on, in any chart. */
-interface PartEvent {
+interface PartEvent extends PointedPart {
   e: MouseEvent;
-  series: PreparedSeries;
-  group?: ChartGroup;
 }
 
 /** What the charts of reports have in common. */
@@ -211,11 +211,4 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
   getFilterDefinition(): object | undefined {
     return undefined;
   }
-}
-
-/** The rows of a report are the lines of its chart, and the groups of any other. */
-function toPart({ group, series }: PartEvent, { model, isGrouped }: ChartKind): ChosenPart {
-  const label = group && String(group.label);
-  if (model === 'line') return { group: series.key, series: label };
-  return { group: label ?? series.key, series: isGrouped ? series.key : undefined };
 }

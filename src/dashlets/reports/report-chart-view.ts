@@ -1,0 +1,42 @@
+import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
+import type { ReportAnswer } from './report-answer';
+import type { ReportViewOptions } from './report-table-view';
+import { SavedReportsChartDashlet } from './saved-reports-chart-dashlet';
+
+/** The chart of a report that has a table as well. It follows the conditions that the user has chosen. */
+export class ReportChartView extends SavedReportsChartDashlet {
+  declare options: ReportViewOptions;
+
+  override get reportId(): string {
+    return this.options.source.id;
+  }
+
+  override getFilterDefinition(): object | undefined {
+    return this.options.source.state?.filtersDef;
+  }
+
+  override async fetchReport(): Promise<ReportAnswer> {
+    const { source } = this.options;
+    await source.load();
+    const { chartType } = this.settings;
+    const url = app.api.buildURL('Reports', 'chart', { id: source.id });
+    return this.apiCall('create', url, { ...source.state, ...this.#getOrder(), chartType });
+  }
+
+  /** The chart has an order of its own; each server reads it under one of two names. */
+  #getOrder(): object {
+    const { chartPrimaryOrderBy, chartSecondaryOrderBy, isBarChart } = this.settings;
+    const primary = readOrder(chartPrimaryOrderBy);
+    const secondary = isBarChart ? readOrder(chartSecondaryOrderBy) : [];
+    const orderBy = [...primary, ...secondary];
+    if (orderBy.length === 0) return {};
+    return { orderBy, summaryOrderBy: orderBy, multipleOrderBy: secondary.length > 0 || undefined };
+  }
+}
+
+function readOrder(given: unknown): object[] {
+  if (!Array.isArray(given) || given.length === 0) return [];
+  const order = membersOf(given[0]);
+  return [{ ...order, sort_dir: order.sort_dir === 'asc' ? 'a' : 'd' }];
+}

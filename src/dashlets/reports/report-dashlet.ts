@@ -1,0 +1,197 @@
+import { isReportDataTypeSupported } from '../../app/dashboards/dashlet-types';
+import { logError } from '../../app/logger';
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { app } from '../../framework/app';
+import type { LoadOptions } from '../../framework/components/load-context';
+import { versionCompare } from '../../framework/utils';
+import type { SwitchOptions } from '../../ui/container/switcher';
+import type { ViewDefinition } from '../../ui/container/view-definition';
+import type { RuntimeFiltersData } from '../../views/filter-editors/runtime-filters-view';
+import { type DashletAction, DashletView, type DashletViewOptions } from '../base/dashlet-view';
+import { ReportChartView } from './report-chart-view';
+import { ReportSource } from './report-source';
+import { ReportTableView } from './report-table-view';
+import { type TableSettingsChange, TableSettingsView } from './table-settings-view';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'report-dashlet': typeof ReportDashlet;
+  }
+}
+
+/** A button over a report. */
+interface ReportAction extends DashletAction {
+  /** The view that it brings; it is marked while that one is on show. */
+  viewId?: string;
+  /** Offered only with the table. */
+  isOfTable?: boolean;
+  hasText?: boolean;
+}
+
+/** From this version on, the server tells the conditions of a report ... */
+const VERSION_WITH_FILTERS = '11_19';
+/** ... and takes others from the user. */
+const VERSION_WITH_CHANGES = '11_20';
+
+/** A saved report as a chart, as a table, or as both. */
+export class ReportDashlet extends DashletView {
+  override className = 'dashlet report-dashlet';
+  override loadViewOnSwitch = true;
+  override dashletOptionsTpl = 'report-dashlet-options';
+  override dashletActions: ReportAction[] = [];
+  declare source: ReportSource;
+  #areGroupsFolded = false;
+
+  override initialize(options: DashletViewOptions): void {
+    this.source = new ReportSource({ ...options.meta?.view });
+    super.initialize(options);
+  }
+
+  override getViewDefs({ meta, parentModel, dashboardId }: DashletViewOptions): ViewDefinition[] {
+    const { chartType, reportType } = meta?.view ?? {};
+    const shared = { meta, parentModel, dashboardId, source: this.source, isStateDisabled: true };
+    const hasChart = chartType && chartType !== 'none';
+    return [
+      ...(hasChart ? [{ ...shared, viewId: 'chart', view: ReportChartView }] : []),
+      ...(isReportDataTypeSupported(String(reportType))
+        ? [{ ...shared, viewId: 'dataTableView', view: ReportTableView }]
+        : []),
+    ];
+  }
+
+  // The bar
+
+  override initDashletOptions(): void {
+    const actions: (ReportAction & { isMissing?: boolean })[] = [
+      {
+        viewId: 'chart',
+        icon: 'dashlets.report-dashlet.chart',
+        label: 'LBL_MOBILE_REPORT_CHART',
+        handler: () => this.#show('chart'),
+      },
+      {
+        viewId: 'dataTableView',
+        icon: 'dashlets.report-dashlet.table',
+        label: 'LBL_MOBILE_REPORT_TABLE',
+        handler: () => this.#show('dataTableView'),
+      },
+      {
+        icon: 'dashlets.report-dashlet.filter',
+        label: 'LBL_MOBILE_REPORT_FILTERS',
+        handler: () => this.#showFilters(),
+        isMissing: !isRestSince(VERSION_WITH_FILTERS),
+      },
+      {
+        icon: '',
+        label: 'LBL_TABLE_COLLAPSE',
+        hasText: true,
+        isOfTable: true,
+        handler: ({ currentTarget }) => this.#toggleGroups(currentTarget),
+        isMissing: this.settings.reportType !== 'detailed_summary',
+      },
+      {
+        icon: 'dashlets.report-dashlet.settings',
+        label: 'LBL_MOBILE_REPORT_COLUMNS',
+        isOfTable: true,
+        handler: () => this.#showColumns(),
+      },
+    ];
+    const hasView = (viewId?: string) => !viewId || this._viewDefs.some((each) => each.viewId === viewId);
+    this.dashletActions = actions.filter(({ viewId, isMissing }) => !isMissing && hasView(viewId));
+    super.initDashletOptions();
+  }
+
+  /** A report that can't be a table has nothing to choose. */
+  override dashletOptionsEnabled(): boolean {
+    return isReportDataTypeSupported(String(this.settings.reportType));
+  }
+
+  get shownActions(): (ReportAction & { index: number; isActive: boolean })[] {
+    const shown = this._viewDefs[this.activeIndex ?? 0]?.viewId;
+    return this.dashletActions
+      .map((action, index) => ({ ...action, index, isActive: action.viewId === shown }))
+      .filter(({ isOfTable }) => !isOfTable || shown === 'dataTableView');
+  }
+
+  #show(viewId: string): void {
+    const index = this._viewDefs.findIndex((each) => each.viewId === viewId);
+    if (index !== this.activeIndex) this.switchView({ index });
+  }
+
+  override switchView(options: SwitchOptions): void {
+    super.switchView(options);
+    if (this._rendered && this.dashletOptionsEnabled()) this.renderDashletOptions();
+  }
+
+  get #table(): ReportTableView | undefined {
+    return this.getViews().find((view) => view instanceof ReportTableView);
+  }
+
+  #toggleGroups(button: HTMLElement): void {
+    this.#areGroupsFolded = !this.#areGroupsFolded;
+    this.#table?.toggleAll(this.#areGroupsFolded);
+    button.textContent = app.lang.get(this.#areGroupsFolded ? 'LBL_TABLE_EXPAND' : 'LBL_TABLE_COLLAPSE');
+  }
+
+  // Loading
+
+  /** Asks anew for the conditions that hold, then for what they let pass. */
+  override loadData(options?: LoadOptions): Promise<unknown> {
+    this.source.reset();
+    return super.loadData(options);
+  }
+
+  // Screens of their own
+
+  #showColumns(): void {
+    app.controller.loadScreen({
+      view: TableSettingsView,
+      isDynamic: true,
+      fullScreen: true,
+      headerConfig: { title: app.lang.get('LBL_DISPLAY_COLUMNS'), save: true, cancel: true, mainMenu: false },
+      data: {
+        columns: this.#table?.columns ?? [],
+        dashletId: this.meta.id,
+        onChange: (change: TableSettingsChange) => {
+          this.#table?.updateColumns(change);
+          this.reloadCurrentView({ forceFetch: true });
+        },
+      },
+    });
+  }
+
+  async #showFilters(): Promise<void> {
+    if (!isOnline()) {
+      showOnlineOperationWarning();
+      return;
+    }
+    await this.source.load();
+    const view = await app.areas.loadViewForUser('runtime-filters');
+    if (!view || this.disposed) return;
+    const { runtimeOperators: operators, users } = this.source.definition ?? {};
+    const data: RuntimeFiltersData = {
+      conditions: this.source.describeConditions(),
+      operators,
+      users,
+      isReadOnly: !this.source.canKeepChoices || !isRestSince(VERSION_WITH_CHANGES),
+      onApply: (changes) => this.#applyFilters(changes).catch(logError),
+    };
+    app.controller.loadScreen({
+      view,
+      isDynamic: true,
+      fullScreen: true,
+      headerConfig: { title: this.title, back: true, save: false },
+      data: { ...data },
+    });
+  }
+
+  async #applyFilters(changes: Parameters<RuntimeFiltersData['onApply']>[0]): Promise<void> {
+    await this.source.changeConditions(changes);
+    await this.reloadCurrentView({ forceFetch: true });
+  }
+}
+
+function isRestSince(version: string): boolean {
+  const own = app.loginManager?.getRestVersion() ?? app.config.restVersion;
+  return versionCompare(own, version, '>=');
+}

@@ -1,0 +1,158 @@
+import { isEmpty, omitBy } from 'lodash-es';
+import type { DashletSettings } from '../../app/dashboards/dashlet-entry';
+import { logError } from '../../app/logger';
+import { isOnline } from '../../app/utils/connection';
+import { lastState } from '../../app/utils/last-state';
+import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
+import type { RuntimeCondition } from '../../views/filter-editors/runtime-filters-view';
+import { findField, findModule } from './group-filters';
+
+/** A condition of a report. */
+export interface ReportCondition {
+  name?: string;
+  /** 1 when those who look at the report may change the operator and the value. */
+  runtime?: unknown;
+  qualifier_name?: string;
+  input_name0?: unknown;
+  [member: string]: unknown;
+}
+
+/** The conditions of a report by number, beside the word that joins them. */
+export interface FiltersDef {
+  Filter_1?: Record<string, unknown>;
+}
+
+/** What the server says of a report. */
+export interface ReportDefinition {
+  reportDef?: {
+    filters_def?: FiltersDef;
+    module?: string;
+    display_columns?: { name?: string; label?: string }[];
+  };
+  /** By type of field: operator to label key. */
+  runtimeOperators?: Record<string, Record<string, string>>;
+  users?: Record<string, string>;
+}
+
+/** How the user left the report. Only the conditions are the app's business. */
+interface KeptState {
+  filtersDef?: FiltersDef;
+  [member: string]: unknown;
+}
+
+const STATE_NAME = 'report-dashlet-selected-view';
+const PLATFORM = { platform: 'base' };
+
+/** The conditions that may be changed, in their order. */
+export function getRuntimeFilters({ Filter_1 = {} }: FiltersDef = {}): ReportCondition[] {
+  const { operator: _joint, ...conditions } = Filter_1;
+  return Object.values(conditions)
+    .map(membersOf)
+    .filter(({ runtime }) => runtime === 1);
+}
+
+/**
+ * Knows a saved report and the conditions that its user has chosen for it. These are kept by the server, with a copy
+ * on the device for the time without a connection.
+ */
+export class ReportSource {
+  definition?: ReportDefinition;
+  /** The server keeps what users choose. */
+  canKeepChoices = false;
+  readonly #settings: DashletSettings;
+  #loading?: Promise<void>;
+
+  constructor(settings: DashletSettings) {
+    this.#settings = settings;
+  }
+
+  get id(): string {
+    return String(this.#settings.reportId ?? '');
+  }
+
+  /** Learns what holds for the report, once until the next `reset`. */
+  load(): Promise<void> {
+    this.#loading ??= this.#load();
+    return this.#loading;
+  }
+
+  reset(): void {
+    this.#loading = undefined;
+  }
+
+  /** What can't be had is done without: then the conditions hold that are known. */
+  async #load(): Promise<void> {
+    if (!isOnline()) return;
+    const fetchStates = async () => this.#keep(await lastState.fetch(PLATFORM));
+    const fetchDefinition = async () => {
+      const url = app.api.buildURL('Reports', 'filter', { id: this.id });
+      this.definition = membersOf(await app.data.syncAsync({ loader: { method: 'read', url } }));
+    };
+    await Promise.all([
+      this.hasRuntimeFilters && fetchStates().catch((error) => logError('Failed to fetch last_state', error)),
+      fetchDefinition().catch((error) => logError('Failed to fetch filters definitions', error)),
+    ]);
+  }
+
+  get #ownFilters(): FiltersDef | undefined {
+    const { filtersDef } = this.#settings;
+    return filtersDef ? membersOf(filtersDef) : undefined;
+  }
+
+  get hasRuntimeFilters(): boolean {
+    return getRuntimeFilters(this.#ownFilters).length > 0;
+  }
+
+  get #stateKey(): string {
+    const { module, uniqueStateId } = this.#settings;
+    const id = [module, this.id, app.user.id, uniqueStateId].join(':');
+    return app.user.lastState.buildKey(STATE_NAME, 'record', id) ?? '';
+  }
+
+  /** How the user left the report, with the conditions that they have chosen. */
+  get state(): KeptState | undefined {
+    if (!this.hasRuntimeFilters) return undefined;
+    const store = app.settingsStore.Stores.LAST_STATE;
+    const state = app.settingsStore.getSetting({ store, name: this.#stateKey });
+    return state ? { ...membersOf(state) } : undefined;
+  }
+
+  /** The conditions that hold: those of the user, else of the dashlet, else of the report. */
+  get filtersDef(): FiltersDef | undefined {
+    return this.state?.filtersDef ?? this.#ownFilters ?? this.definition?.reportDef?.filters_def;
+  }
+
+  /** The conditions that the user may change, with the fields that they are about. */
+  describeConditions(): RuntimeCondition[] {
+    const { module, display_columns: columns = [] } = this.definition?.reportDef ?? {};
+    return getRuntimeFilters(this.filtersDef).map(({ name = '', table_key, qualifier_name, input_name0 }) => {
+      const place = { name, table_key: String(table_key || 'self') };
+      const report = { module: module ?? this.#settings.module };
+      const owner = findModule(place, report);
+      const field = findField(place, report) ?? { name };
+      const column = table_key === 'self' ? columns.find((each) => each.name === name) : undefined;
+      const label = column?.label || app.lang.get(field.vname ?? name, owner);
+      return { label, field, module: owner, operator: qualifier_name, value: input_name0 };
+    });
+  }
+
+  /** Puts other operators and values into the conditions that may be changed; all others stay as they are. */
+  async changeConditions(changes: Pick<RuntimeCondition, 'operator' | 'value'>[]): Promise<void> {
+    if (!isOnline()) return;
+    const filtersDef = structuredClone(this.filtersDef) ?? {};
+    for (const [index, condition] of getRuntimeFilters(filtersDef).entries()) {
+      const { operator, value } = changes[index] ?? {};
+      Object.assign(condition, { qualifier_name: operator, input_name0: value });
+    }
+    const values = { [this.#stateKey]: { ...this.state, filtersDef } };
+    this.#keep(await lastState.save(PLATFORM, { values }));
+  }
+
+  #keep(states: unknown): void {
+    const all = membersOf(states);
+    this.canKeepChoices = !isEmpty(all);
+    const ofReports = omitBy(all, (_state, key) => !key.includes(STATE_NAME));
+    app.settingsStore.setSetting({ store: app.settingsStore.Stores.LAST_STATE, name: ofReports });
+  }
+}

@@ -1,0 +1,75 @@
+import { beforeEach, expect, it } from 'vitest';
+import { startApp } from '../../test-app';
+import { type Column, createColumns, findCellIndex, readGroups } from './report-table-data';
+
+beforeEach(() => {
+  startApp();
+});
+
+const settings = {
+  reportType: 'summary',
+  fullTableList: { self: { module: 'Opportunities' }, 'Opportunities:accounts': { module: 'Accounts' } },
+  listOrderBy: [{ name: 'sales_stage' }],
+  summaryColumns: [
+    { name: 'name', label: 'LBL_ACCOUNT', table_key: 'Opportunities:accounts' },
+    { name: 'sales_stage', label: 'LBL_SALES_STAGE', table_key: 'self' },
+    { name: 'amount', label: 'LBL_SUM', table_key: 'self', group_function: 'sum' },
+    { name: 'amount', label: 'LBL_AVG', table_key: 'self', group_function: 'avg' },
+  ],
+};
+const header = [
+  { name: 'name', module: 'Accounts' },
+  { name: 'sales_stage', module: 'Opportunities' },
+  { name: 'amount', module: 'Opportunities' },
+  { name: 'amount', module: 'Opportunities' },
+];
+
+it('begins with the column by which the report is sorted, and keeps it in sight', () => {
+  expect(createColumns(settings).map(({ label, isFreezed }) => [label, isFreezed])).toEqual([
+    ['LBL_SALES_STAGE', true],
+    ['LBL_ACCOUNT', false],
+    ['LBL_SUM', false],
+    ['LBL_AVG', false],
+  ]);
+});
+
+it('finds the cells of each column, also where two have one name, in any order', () => {
+  const columns = createColumns(settings).reverse();
+  const cells = columns.map((column) => [column.label, findCellIndex({ header }, column, settings)]);
+  expect(Object.fromEntries(cells)).toEqual({
+    LBL_SALES_STAGE: 1,
+    LBL_ACCOUNT: 0,
+    LBL_SUM: 2,
+    LBL_AVG: 3,
+  });
+  const gone: Column = { name: 'gone', label: '', module: 'Accounts', table: 'self' };
+  expect(findCellIndex({ header }, gone, settings)).toBe(-1);
+});
+
+it('puts rows under the innermost groups, in the order of the report', () => {
+  const leaf = (id: string, ...records: string[][]) => ({
+    id,
+    count: records.length,
+    dataStructure: { records },
+  });
+  const groups = {
+    b: { orderNo: 1, key: 'Stage', id: 'Won', count: 1, dataStructure: { records: [['x']] } },
+    a: {
+      orderNo: 0,
+      key: 'Stage',
+      id: 'New',
+      count: 3,
+      dataStructure: { low: leaf('Low', ['y'], ['z']), high: leaf('', ['w']) },
+    },
+  };
+  expect(readGroups({ reportType: 'detailed_summary', groups })).toEqual([
+    {
+      title: 'Stage = New, Count = 3',
+      parts: [
+        { headers: ['Low, Count = 2'], rows: [['y'], ['z']] },
+        { headers: ['None, Count = 1'], rows: [['w']] },
+      ],
+    },
+    { title: 'Stage = Won, Count = 1', parts: [{ headers: [], rows: [['x']] }] },
+  ]);
+});

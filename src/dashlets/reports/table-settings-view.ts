@@ -1,0 +1,87 @@
+import { sortBy } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { StaticView } from '../../ui/static-view';
+import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
+import { DragAndDropReorder } from '../../ui/touch/drag-and-drop-reorder';
+import type { Column } from './report-table-data';
+import { tableSettingsStore } from './table-settings-store';
+
+export interface TableSettingsChange {
+  /** The rows are to be sorted as in the beginning. */
+  isReset?: boolean;
+}
+
+interface TableSettingsOptions extends TarvoViewOptions {
+  data: ScreenData & {
+    columns: Column[];
+    dashletId: string;
+    onChange(change: TableSettingsChange): void;
+  };
+}
+
+/** The screen on which the user chooses the columns of a report's table, and puts them in order. */
+export class TableSettingsView extends StaticView {
+  declare options: TableSettingsOptions;
+  override _stringType = 'table-settings';
+  override template = 'table-settings';
+  override className = 'view__table-settings';
+  columns: Column[] = [];
+  /** The first column stays in sight when the table is scrolled. */
+  isFirstFrozen = false;
+  readonly #reorder = new DragAndDropReorder<Column>({
+    view: this,
+    getItems: () => this.columns,
+    item: 'settings-option--draggable',
+    clone: 'area--clone',
+    scroll: 'table-settings__list',
+    toggleScrollAreas: true,
+  });
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      ...this.#reorder.events,
+      'change .freezed-first': ({ currentTarget }) => {
+        this.isFirstFrozen = currentTarget.checked;
+      },
+      'change .visibility-switch': ({ currentTarget }) => {
+        const column = this.columns[Number(currentTarget.dataset.index)];
+        if (column) column.isHidden = !currentTarget.checked;
+      },
+      'click .table-settings__reset': () => this.#end({ isReset: true }),
+      contextmenu: (event) => event.preventDefault(),
+      ...own,
+    });
+  }
+
+  override initialize(options: TableSettingsOptions): void {
+    super.initialize(options);
+    this.columns = sortBy(structuredClone(options.data.columns), ({ isFreezed }) => !isFreezed);
+    this.isFirstFrozen = Boolean(this.columns[0]?.isFreezed);
+  }
+
+  onItemsOrderChanged(columns: Column[]): void {
+    this.columns = columns;
+  }
+
+  onHeaderSaveClick(): boolean {
+    const first = this.columns.find(({ isHidden }) => !isHidden);
+    if (!first) {
+      const messages = app.lang.get('LBL_TABLE_SETTINGS_NO_COL');
+      app.alert.show('report-no-columns', { level: 'error', messages, autoClose: true });
+      return true;
+    }
+    const columns = this.columns.map((column) => ({
+      ...column,
+      isFreezed: this.isFirstFrozen && column === first,
+    }));
+    tableSettingsStore.save(columns, this.options.data.dashletId);
+    this.#end({});
+    return true;
+  }
+
+  #end(change: TableSettingsChange): void {
+    this.options.data.onChange(change);
+    app.controller.goBack();
+  }
+}

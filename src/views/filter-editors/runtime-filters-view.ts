@@ -1,0 +1,167 @@
+import { isEmpty, omitBy } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { FieldDefinition, FilterOperators } from '../../framework/metadata/metadata-types';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { StaticView } from '../../ui/static-view';
+import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
+import {
+  EMPTY_KEY,
+  isBetweenOperator,
+  isDateRangeOperator,
+  isDayCountOperator,
+  isOperatorWithoutValue,
+} from '../filters/filter-operators';
+import { filterRowFields } from '../filters/filter-rows';
+import { type FilterItemOptions, FilterItemView } from './filter-item-view';
+import { getFieldOperators } from './filterable-fields';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'runtime-filters': typeof RuntimeFiltersView;
+  }
+}
+
+/** A condition of a report that its readers may change. */
+export interface RuntimeCondition {
+  /** What the report calls the field. */
+  label: string;
+  field: FieldDefinition;
+  /** The module that has the field. */
+  module: string;
+  operator?: string;
+  value?: unknown;
+}
+
+export interface RuntimeFiltersData {
+  conditions: RuntimeCondition[];
+  /** Operators that the report has in place of the usual ones. */
+  operators?: FilterOperators;
+  users?: Record<string, string>;
+  /** The server keeps no choices, or doesn't take them. */
+  isReadOnly?: boolean;
+  /** Gets the operator and the value of each condition, in their order. */
+  onApply(changes: Pick<RuntimeCondition, 'operator' | 'value'>[]): void;
+}
+
+interface RuntimeFiltersOptions extends TarvoViewOptions {
+  data: ScreenData & RuntimeFiltersData;
+}
+
+/** These need several values, for which a report has no place. */
+const hasSeveralValues = (operator: unknown) =>
+  isBetweenOperator(operator) || isDayCountOperator(operator) || String(operator).startsWith('$in_radius');
+
+const needsNoValue = (operator: unknown) => isDateRangeOperator(operator) || isOperatorWithoutValue(operator);
+
+/** The screen on which the user changes the conditions of a report, as far as it allows that. */
+export class RuntimeFiltersView extends StaticView {
+  declare options: RuntimeFiltersOptions;
+  override _stringType = 'runtime-filters';
+  override template = 'runtime-filters';
+  override className = 'view__edit view__runtime-filters';
+  rows!: BeanCollection;
+  #items: RuntimeFilterItemView[] = [];
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .runtime-filters_btn': this.#apply, ...own });
+  }
+
+  override initialize(options: RuntimeFiltersOptions): void {
+    super.initialize(options);
+    const { conditions } = options.data;
+    this.rows = app.data.createBeanCollection('Filters', conditions.map(toRow));
+    this.listenTo(this.rows, 'change', () => this.#enableApply(true));
+    this.on('view:after:render', this.#renderItems);
+  }
+
+  get data(): RuntimeFiltersData {
+    return this.options.data;
+  }
+
+  #renderItems(): void {
+    for (const item of this.#items) item.dispose();
+    const { conditions, operators, users } = this.data;
+    this.#items = this.rows.map((row, index) => {
+      const { field, module, label } = conditions[index] ?? {};
+      return app.view.createView({
+        name: RuntimeFilterItemView,
+        model: row,
+        module: 'Filters',
+        context: this.context,
+        filteredModule: module ?? '',
+        filterableFields: field ? { [field.name ?? '']: field } : {},
+        fieldsOperators: { ...getFieldOperators(module ?? ''), ...operators },
+        users,
+        title: label ?? '',
+      });
+    });
+    this.$('.filters-items').append(this.#items.map(({ el }) => el));
+    for (const item of this.#items) item.render();
+  }
+
+  #enableApply(isEnabled: boolean): void {
+    this.$('.runtime-filters_btn').prop('disabled', !isEnabled);
+  }
+
+  #apply(): void {
+    const isComplete = this.rows.every((row) => {
+      const { operator, value } = readRow(row);
+      if (operator === EMPTY_KEY) return false;
+      return row.has('fixed_clause') || needsNoValue(operator) || value === null || !isMissing(value);
+    });
+    if (!isComplete) {
+      const messages = app.lang.get('LBL_RUNTIME_FILTERS_INVALID');
+      app.alert.show('validation', { level: 'error', messages, autoClose: true, closeable: true });
+      this.#enableApply(false);
+      return;
+    }
+    this.data.onApply(this.rows.map(readRow));
+    app.controller.goBack();
+  }
+
+  protected override _dispose(): void {
+    for (const item of this.#items) item.dispose();
+    super._dispose();
+  }
+}
+
+interface RuntimeFilterItemOptions extends FilterItemOptions {
+  title: string;
+}
+
+/** A condition whose field is given. */
+class RuntimeFilterItemView extends FilterItemView {
+  declare options: RuntimeFilterItemOptions;
+  override template = 'runtime-filter-item';
+
+  override getFieldNameDefs(): [] {
+    return [];
+  }
+
+  override getOperatorsByFieldName(name: string): Record<string, string> {
+    return omitBy(super.getOperatorsByFieldName(name), (_label, operator) => hasSeveralValues(operator));
+  }
+}
+
+function toRow({ field, operator, value }: RuntimeCondition): Attributes {
+  return {
+    [filterRowFields.name]: field.name,
+    [filterRowFields.operator]: operator,
+    [filterRowFields.value]: value,
+    // One that can't be shown in controls goes back as it came.
+    ...(hasSeveralValues(operator) && { fixed_clause: { [field.name ?? '']: { [operator ?? '']: value } } }),
+  };
+}
+
+function readRow(row: TarvoBean): Pick<RuntimeCondition, 'operator' | 'value'> {
+  return {
+    operator: String(row.get(filterRowFields.operator) ?? EMPTY_KEY),
+    value: row.get(filterRowFields.value),
+  };
+}
+
+const isMissing = (value: unknown) =>
+  value === undefined || value === '' || (Array.isArray(value) && isEmpty(value));
