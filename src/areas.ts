@@ -9,6 +9,14 @@ export const areas = {
   emails: { load: () => import('./views/emails') },
   addressEdit: { views: ['address-edit'], load: () => import('./views/address-edit') },
   about: { views: ['about'], load: () => import('./views/about') },
+  appointments: {
+    views: [
+      { baseType: 'edit', module: 'Calls' },
+      { baseType: 'edit', module: 'Meetings' },
+      'recurrence-edit',
+    ],
+    load: () => import('./views/appointments'),
+  },
   dashlets: {
     views: ['dashboard', 'activitystream-dashlet', { baseType: 'list', module: 'Activities' }],
     load: () => import('./dashlets'),

@@ -21,7 +21,6 @@ import { RecordCardView } from './views/detail/record-card-view';
 import { RecordSummaryView } from './views/detail/record-summary-view';
 import { RecurrenceDetailView } from './views/detail/recurrence-detail-view';
 import { RelatedRecordsView } from './views/detail/related-records-view';
-import { CallsEditView } from './views/edit/calls-edit-view';
 import { EditView } from './views/edit/edit-view';
 import { TasksEditView } from './views/edit/tasks-edit-view';
 import { FiltersView } from './views/filters/filters-view';
@@ -72,7 +71,6 @@ const registrations: ViewRegistration[] = [
   { baseType: 'recurrence-detail', cmp: RecurrenceDetailView },
   { baseType: 'switch-container', cmp: SwitchContainerView },
   { baseType: 'edit', cmp: EditView },
-  { baseType: 'edit', cmp: CallsEditView, module: 'Calls' },
   { baseType: 'edit', cmp: TasksEditView, module: 'Tasks' },
 ];
 

@@ -10,7 +10,6 @@ declare module './component-registry' {
     'callerid-settings': ViewClass;
     'maps-filtered-list': ViewClass;
     'notification-settings': ViewClass;
-    'recurrence-edit': ViewClass;
     'runtime-filters-item': ViewClass;
     settings: ViewClass;
   }

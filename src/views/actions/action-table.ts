@@ -27,8 +27,8 @@ import {
   convertToOpportunity,
   convertToQuote,
 } from './convert-records';
-import { deleteRecord } from './delete-record';
-import { createForPicker, duplicateRecord } from './dynamic-forms';
+import { deleteRecord, isInSeries } from './delete-record';
+import { createForPicker, duplicateRecord, editSeries } from './dynamic-forms';
 import { canHaveDocuments, openDocuments } from './open-documents';
 import { editListRecord, goTo } from './record-screens';
 import { canExtendList, canExtendRecord, extendRecord } from './related-records';
@@ -219,6 +219,15 @@ export const screenActions: ActionRow[] = [
     iconKey: 'actions.edit',
     stateHandlers: { isVisible: canEdit },
     handler: goTo('edit'),
+  },
+  {
+    name: 'edit_recurrences',
+    types: [RECORD_SCREEN],
+    rank: 10,
+    label: 'LBL_EDIT_ALL_RECURRENCES',
+    iconKey: 'actions.edit',
+    stateHandlers: { isVisible: (_view, record) => isInSeries(record) && canEdit(_view, record) },
+    handler: editSeries,
   },
   {
     name: 'duplicate',

@@ -6,22 +6,37 @@ import type { ActionView } from '../../ui/record-actions/record-action';
 
 const MODULES_WITH_SERIES = ['Calls', 'Meetings'];
 
-/** Deletes a record when the user confirms it; of a recurring event the whole series, if that is wanted. */
-export function deleteRecord(list: ActionView, record: TarvoBean): void {
-  const isSeries = MODULES_WITH_SERIES.includes(record.module) && record.get('repeat_type');
-  if (!isSeries || !isOnline()) {
-    list._deleteRecord?.(record);
-    return;
-  }
+/** Whether a record is one of several that repeat. */
+export function isInSeries(record: TarvoBean): boolean {
+  return MODULES_WITH_SERIES.includes(record.module) && Boolean(record.get('repeat_type'));
+}
+
+/** Asks whether one event is to be deleted or all that belong to its series. */
+export function askAboutSeries({
+  deleteOne,
+  deleteAll,
+}: Record<'deleteOne' | 'deleteAll', () => void>): void {
   const ways = [
-    { label: 'LBL_DELETE_BUTTON', run: () => list._deleteRecord?.(record) },
-    { label: 'LBL_MOBILE_DELETE_ALL_OCCURRENCES', run: () => deleteSeries(list, record) },
+    { label: 'LBL_DELETE_BUTTON', run: deleteOne },
+    { label: 'LBL_MOBILE_DELETE_ALL_OCCURRENCES', run: deleteAll },
   ];
-  list.closeContextMenu?.();
   app.dialogs.showActionSheet(
     ways.map(({ label }) => app.lang.get(label)),
     { title: app.lang.get('LBL_MOBILE_DELETE_CONFIRM'), onSelectCb: (index) => ways[index]?.run() },
   );
+}
+
+/** Deletes a record when the user confirms it; of a recurring event the whole series, if that is wanted. */
+export function deleteRecord(list: ActionView, record: TarvoBean): void {
+  if (!isInSeries(record) || !isOnline()) {
+    list._deleteRecord?.(record);
+    return;
+  }
+  list.closeContextMenu?.();
+  askAboutSeries({
+    deleteOne: () => list._deleteRecord?.(record),
+    deleteAll: () => deleteSeries(list, record),
+  });
 }
 
 /** Other events of the list can belong to the series. */

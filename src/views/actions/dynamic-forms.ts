@@ -64,6 +64,27 @@ export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
   });
 }
 
+/** Opens the first event of a series for changes of all of them. */
+export async function editSeries(_view: ActionView, { module, id, attributes }: TarvoBean): Promise<void> {
+  const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
+  if (!view) return;
+  const modelId = String(attributes.repeat_parent_id || id);
+  const model = app.data.createBean(module, { id: modelId });
+  app.controller.loadScreen({
+    view,
+    baseType: 'edit',
+    module,
+    isDynamic: true,
+    context: new Context({ modelId, module, model, isParentRecurrence: true }).prepare(),
+    headerConfig: {
+      title: app.lang.get('LBL_EDIT_ALL_RECURRENCES'),
+      save: true,
+      cancel: true,
+      mainMenu: false,
+    },
+  });
+}
+
 /** Lets the user make the record that a picker is to choose. */
 export async function createForPicker(
   picker: ActionView & TarvoView,

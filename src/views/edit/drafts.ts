@@ -52,7 +52,7 @@ export class Drafts {
 /** Enters the values of a draft into its record. */
 export function enterAgain(record: TarvoBean, { values }: Draft): void {
   const lists = record.getCollectionFields(values);
-  record.set(omit(values, Object.keys(lists)));
+  record.set(omit(values, Object.keys(lists)), { isDraft: true });
   for (const [name, list] of Object.entries(lists)) chooseAgain(record.get(name), membersOf(list).records);
 }
 

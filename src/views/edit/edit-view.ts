@@ -497,7 +497,9 @@ export class EditView extends RecordView implements ActionHandlers {
   /** Names of the fields that a save sends. */
   getFieldsToSave(): string[] {
     const { duplicate } = this.context.attributes;
-    return duplicate && this.model ? Object.keys(this.model.attributes) : this._getChangedFields();
+    return duplicate && this.model && !this._modelBackup
+      ? Object.keys(this.model.attributes)
+      : this._getChangedFields();
   }
 
   _getChangedFields(): string[] {
@@ -681,13 +683,15 @@ export class EditView extends RecordView implements ActionHandlers {
     if (await app.dialogs.showConfirm(question, { action, isDestructive: true })) this.deleteRecord();
   }
 
-  deleteRecord(): void {
+  deleteRecord({ params, success }: Pick<SaveOptions<TarvoBean>, 'params' | 'success'> = {}): void {
     this.#leaveGuard.setBusy(true);
     this.model?.destroy({
       wait: true,
-      success: () => {
+      params,
+      success: (record) => {
         this.#leaveGuard.setBusy(false);
         this.#changes?.forget();
+        success?.(record);
       },
       complete: () => this.#leaveGuard.setBusy(false),
     });

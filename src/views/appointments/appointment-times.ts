@@ -1,0 +1,30 @@
+/** How long a call or meeting takes. */
+export interface Duration {
+  hours: number;
+  minutes: number;
+}
+
+const MINUTE = 60 * 1000;
+const HALF_HOUR = 30;
+
+/** Half an hour, until the user says otherwise. */
+export const DEFAULT_DURATION: Duration = { hours: 0, minutes: HALF_HOUR };
+
+/** The next full or half hour; a moment that is one stays. */
+export function roundUpStart(start: Date): Date {
+  const rounded = new Date(start);
+  rounded.setMinutes(Math.ceil(start.getMinutes() / HALF_HOUR) * HALF_HOUR, 0, 0);
+  return rounded;
+}
+
+/** When something ends that begins then; moments are written as records have them. */
+export function getEnd(start: unknown, { hours, minutes }: Duration): string | undefined {
+  const begin = Date.parse(String(start));
+  return Number.isNaN(begin) ? undefined : new Date(begin + (hours * 60 + minutes) * MINUTE).toISOString();
+}
+
+/** The time between two moments. */
+export function getDuration(start: unknown, end: unknown): Duration | undefined {
+  const total = Math.floor((Date.parse(String(end)) - Date.parse(String(start))) / MINUTE);
+  return Number.isNaN(total) ? undefined : { hours: Math.floor(total / 60), minutes: total % 60 };
+}

@@ -1,0 +1,49 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import { duplicateRecord } from '../actions/dynamic-forms';
+import type { EditView } from '../edit/edit-view';
+import appointments from '.';
+import { CallsMeetingsEditView } from './calls-meetings-edit-view';
+
+let network: FakeNetwork;
+
+beforeEach(() => {
+  network = startScreens();
+  enterArea(appointments);
+});
+
+const stored = {
+  id: 'm1',
+  name: 'Tasting',
+  date_start: '2026-07-01T09:00:00Z',
+  date_end: '2026-07-01T11:00:00Z',
+  invitees: { records: [{ id: 'u1', _module: 'Users', _link: 'users', name: 'Ann' }], next_offset: {} },
+};
+
+function getForm(): EditView {
+  const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  if (!(form instanceof CallsMeetingsEditView)) throw new Error('There is no form.');
+  return form;
+}
+
+test('the end follows the start when the user moves that, and not when the meeting is read', async () => {
+  app.controller.navigate('Meetings/m1/edit');
+  await network.answer('Meetings/m1', stored);
+  const { model } = getForm();
+  expect(model?.get('date_end')).toBe(stored.date_end);
+  model?.set('date_start', '2026-07-02T09:00:00Z');
+  expect(model?.get('date_end')).toBe('2026-07-02T09:30:00.000Z');
+});
+
+test('the guests of a meeting are invited to its copy', async () => {
+  app.controller.navigate('Meetings/m1');
+  const record = app.data.createBean('Meetings', { id: 'm1' });
+  duplicateRecord({}, record);
+  await network.answer('Meetings/m1', stored);
+  await expect
+    .poll(() => getForm().model?.toJSON({ fields: ['invitees'] }))
+    .toMatchObject({ users: { add: [{ id: 'u1' }] } });
+});

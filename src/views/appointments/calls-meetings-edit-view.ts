@@ -1,0 +1,167 @@
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { InviteesField } from '../../fields/invitees/invitees-field';
+import { app } from '../../framework/app';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { ValidationTask } from '../../framework/records/bean-validation';
+import type { Attributes, SetOptions } from '../../framework/records/model';
+import type { SaveOptions } from '../../framework/records/sync-options';
+import { TarvoBean } from '../../framework/records/tarvo-bean';
+import { askAboutSeries, isInSeries } from '../actions/delete-record';
+import type { EditViewOptions, SaveRequest } from '../edit/edit-view';
+import type { SaveOutcome, SaveStep } from '../edit/save-chain';
+import { TasksEditView } from '../edit/tasks-edit-view';
+import { DEFAULT_DURATION, getDuration, getEnd, roundUpStart } from './appointment-times';
+import { inviteGuestsOf } from './copied-guests';
+import { Invitations } from './invitations';
+
+/** What is known of a call that took place. */
+interface CallValues {
+  date_start?: string;
+  duration_hours: string;
+  duration_minutes: string;
+  [field: string]: string | undefined;
+}
+
+const TIMES = ['date_start', 'date_end'];
+const DURATION = ['duration_hours', 'duration_minutes'];
+const ALL = { all_recurrences: true };
+
+const RECURRENCE: ViewField = {
+  name: 'recurrence',
+  type: 'recurrence',
+  default: 'LBL_NONE',
+  vname: 'LBL_REPEAT_TYPE',
+};
+
+/** The form for calls and meetings: their times, how they repeat, and who takes part. */
+export class CallsMeetingsEditView extends TasksEditView {
+  override initialize(options: EditViewOptions): void {
+    super.initialize(options);
+    const { model } = this;
+    if (!model) return;
+    model.addValidationTask('date_range_validation', this._validateRange);
+    if (!this.isCreate) return;
+    this.parts = new Invitations(model);
+    this.listenTo(model, 'change:parent_name', this._addParentAsInvitee);
+    if (!this.context.get('duplicate')) this._setDefaultDateValues(model);
+  }
+
+  override _setDuplicateOptions(options: EditViewOptions): void {
+    super._setDuplicateOptions(options);
+    const { model, sourceModel } = options.context?.attributes ?? {};
+    if (model && sourceModel instanceof TarvoBean) inviteGuestsOf(sourceModel, model);
+  }
+
+  override bindDataChange(): void {
+    super.bindDataChange();
+    if (this.model) this.listenTo(this.model, 'change:date_start', this.#onStartChange);
+  }
+
+  // Fields
+
+  override getDisplayFields(): ViewField[] {
+    const fields = super.getDisplayFields();
+    return fields.toSpliced(fields.findIndex(({ name }) => name === 'date') + 1, 0, RECURRENCE);
+  }
+
+  /** Whom a new call or meeting is about takes part, if that can be. */
+  _addParentAsInvitee(record: TarvoBean, name: unknown): void {
+    const { parent_type: module, parent_id: id } = record.attributes;
+    const field = this.getField('invitees');
+    if (!id || !(field instanceof InviteesField)) return;
+    field.setSelectedInvitees([app.data.createBean(String(module), { id: String(id), name })]);
+  }
+
+  // Times
+
+  _setDefaultDateValues(model: TarvoBean): void {
+    const { defaultFieldsValues = {} } = this.options.data ?? {};
+    const { date_start } = defaultFieldsValues;
+    const start = roundUpStart(date_start ? new Date(String(date_start)) : new Date()).toISOString();
+    const date_end = getEnd(start, DEFAULT_DURATION);
+    const duration = toFields(DEFAULT_DURATION);
+    model.set({ send_invites: false, ...defaultFieldsValues, ...duration, date_start: start, date_end });
+  }
+
+  /** The end follows a start that the user has changed. What was read or entered before brings its own end. */
+  #onStartChange(record: TarvoBean, start: unknown, { isDraft }: SetOptions = {}): void {
+    if (record.inSync || isDraft || record.hasChanged('date_end')) return;
+    const date_end = getEnd(start, DEFAULT_DURATION);
+    if (date_end) record.set({ date_end });
+  }
+
+  /** Fills in a call that was made from the app. */
+  setCallData({ date_start, duration_hours, duration_minutes, ...values }: CallValues): void {
+    const start = new Date(date_start ?? Date.now()).toISOString();
+    const duration = { hours: Number(duration_hours), minutes: Number(duration_minutes) };
+    this.model?.set({ ...values, date_start: start });
+    this.model?.set({ date_end: getEnd(start, duration), ...toFields(duration) });
+  }
+
+  readonly _validateRange: ValidationTask = (fields, errors, next) => {
+    const { date_start, date_end } = this.model?.attributes ?? {};
+    if (date_start && date_end && Date.parse(String(date_start)) > Date.parse(String(date_end))) {
+      errors.date_start = { ...errors.date_start, isBefore: this.#getLabel('date_end') };
+      errors.date_end = { ...errors.date_end, isAfter: this.#getLabel('date_start') };
+    }
+    next(null, fields, errors);
+  };
+
+  #getLabel(name: string): string {
+    const { label, vname } = this.model?.getFieldDefinition(name) ?? {};
+    return app.lang.get(String(label || vname || name), this.module);
+  }
+
+  // Saving
+
+  get #isSeries(): boolean {
+    return Boolean(this.context.get('isParentRecurrence'));
+  }
+
+  /** A series can only be changed where it is kept. */
+  override save(extraFields: string[] = [], request?: SaveRequest): Promise<SaveOutcome> {
+    if (!this.#isSeries || isOnline()) return super.save(extraFields, request);
+    showOnlineOperationWarning('save_recurrence');
+    return Promise.resolve({ result: 'offline' });
+  }
+
+  override _getSavingTasks(extraFields: string[]): SaveStep[] {
+    const { model } = this;
+    if (!model || !this._getChangedFields().some((name) => TIMES.includes(name))) {
+      return super._getSavingTasks(extraFields);
+    }
+    const duration = getDuration(model.get('date_start'), model.get('date_end'));
+    if (duration) model.set(toFields(duration));
+    return super._getSavingTasks([...extraFields, ...DURATION]);
+  }
+
+  /** Invitations have a request of their own. */
+  override _getChangedFields(): string[] {
+    return super._getChangedFields().filter((name) => !this.separateFields.includes(name));
+  }
+
+  override getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
+    const options = super.getModelSaveOptions(fields);
+    return this.#isSeries ? { ...options, params: { ...options.params, ...ALL } } : options;
+  }
+
+  // Deleting
+
+  override async onDeleteClick(): Promise<void> {
+    const { model } = this;
+    if (!model || !isInSeries(model) || !isOnline()) return super.onDeleteClick();
+    askAboutSeries({ deleteOne: () => this.deleteRecord(), deleteAll: () => this.deleteAllOccurrences() });
+  }
+
+  deleteAllOccurrences(): void {
+    const modules = [this.module ?? ''];
+    this.deleteRecord({
+      params: ALL,
+      success: () => app.controller.layoutManager.invalidateLayouts({ list: { modules, isObsolete: true } }),
+    });
+  }
+}
+
+function toFields({ hours, minutes }: { hours: number; minutes: number }): Attributes {
+  return { duration_hours: hours, duration_minutes: minutes };
+}

@@ -1,0 +1,16 @@
+import { app } from '../../framework/app';
+import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+
+/** Invites the same people to the copy of a call or meeting. The copy of a record holds copies of them, who don't exist. */
+export function inviteGuestsOf(source: TarvoBean, copy: TarvoBean): void {
+  const [present, guests] = [source, copy].map((record) => record.get('invitees'));
+  if (!(present instanceof MixedBeanCollection) || !(guests instanceof MixedBeanCollection)) return;
+  guests.remove([...guests.models]);
+  guests.resetDelta();
+  guests.add(
+    present.map(({ id, module, attributes: { name, _link, _erased_fields } }) =>
+      app.data.createBean(module, { id, name, _link, _erased_fields }),
+    ),
+  );
+}

@@ -1,0 +1,60 @@
+import { HttpError } from '../../framework/api/http-error';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { FormParts } from '../edit/form-parts';
+
+const FIELD = 'send_invites';
+const CONFLICT = 409;
+
+/**
+ * The invitations to a new call or meeting. They are asked for by a request of their own: the server sends them only when
+ * it has the record together with its guests.
+ */
+export class Invitations implements FormParts<boolean> {
+  readonly separateFields = [FIELD];
+  readonly #record: TarvoBean;
+  #areSent = false;
+  /** The server may have sent them already: only its answer is missing. */
+  #isUnanswered = false;
+
+  constructor(record: TarvoBean) {
+    this.#record = record;
+  }
+
+  hasChanges(): boolean {
+    return !this.#areSent && Boolean(this.#record.get(FIELD));
+  }
+
+  discardChanges(): void {
+    this.#record.set(FIELD, false);
+  }
+
+  isValid(): Promise<boolean> {
+    return Promise.resolve(true);
+  }
+
+  getDraft(): boolean {
+    return this.hasChanges();
+  }
+
+  enterDraft(isWanted: boolean): void {
+    this.#record.set(FIELD, isWanted);
+  }
+
+  async save(): Promise<void> {
+    if (!this.hasChanges()) return;
+    try {
+      await this.#record.saveAsync(null, { fields: [FIELD] });
+    } catch (error) {
+      if (!(error instanceof HttpError)) throw error;
+      const { status, newerRecord } = error;
+      this.#isUnanswered ||= !status || status >= 500;
+      if (status !== CONFLICT) throw error;
+      // Hardly anybody else knows of the record yet: what has changed it since is the first request.
+      if (!this.#isUnanswered) {
+        this.#record.set({ date_modified: newerRecord?.date_modified }, { silent: true });
+        await this.save();
+      }
+    }
+    this.#areSent = true;
+  }
+}

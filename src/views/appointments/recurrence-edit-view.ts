@@ -1,0 +1,90 @@
+import { mapValues, merge, pick } from 'lodash-es';
+import { toChoices } from '../../fields/enum/choices';
+import { EnumField } from '../../fields/enum/enum-field';
+import { RepeatFieldNames, RepeatSelector, RepeatType } from '../../fields/recurrence/repeat-fields';
+import { app } from '../../framework/app';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import type { ValidationTask } from '../../framework/records/bean-validation';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { RecurrenceDetailView } from '../detail/recurrence-detail-view';
+import { checkRule, completeRule, isRepeating, toRecordValues } from './recurrence-rule';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'recurrence-edit': typeof RecurrenceEditView;
+  }
+}
+
+const { TYPE, SELECTOR, REPEAT } = RepeatFieldNames;
+
+/** Edits how a call or meeting repeats, in a copy of the record: that gets the whole rule when the user is done. */
+export class RecurrenceEditView extends RecurrenceDetailView {
+  override _stringType = 'recurrence-edit';
+  override fallbackFieldTemplate = 'edit';
+
+  override initialize(options: TarvoViewOptions): void {
+    super.initialize(options);
+    this.action = 'edit';
+    this.model?.addValidationTask('recurrence', this.#checkRule);
+  }
+
+  override isEditView(): boolean {
+    return true;
+  }
+
+  override bindDataChange(): void {
+    super.bindDataChange();
+    const deciding = [TYPE, SELECTOR, REPEAT].map((name) => `change:${name}`).join(' ');
+    if (this.model) this.listenTo(this.model, deciding, this.manageFields);
+  }
+
+  override manageFields(): void {
+    const { model } = this;
+    if (!model) return;
+    this.#offerSelectors();
+    model.set(completeRule(model.attributes));
+    super.manageFields();
+  }
+
+  /** Only a month has days to be listed. */
+  #offerSelectors(): void {
+    const field = this.getField(SELECTOR);
+    if (!(field instanceof EnumField)) return;
+    const isYearly = this.model?.get(TYPE) === RepeatType.YEARLY;
+    const choices = toChoices(field.def.options).filter(([key]) => key !== RepeatSelector.EACH);
+    field.items = isYearly ? Object.fromEntries(choices) : undefined;
+    field.render();
+  }
+
+  readonly #checkRule: ValidationTask = (fields, errors, next) => {
+    const found = mapValues(checkRule(this.model?.attributes ?? {}), (broken) =>
+      mapValues(broken, (detail) => (typeof detail === 'string' ? app.lang.get(detail) : detail)),
+    );
+    next(null, fields, merge(errors, found));
+  };
+
+  onHeaderSaveClick(): boolean {
+    this.save();
+    return true;
+  }
+
+  /** An existing series stays one: without a rule it would be many single events. */
+  async save(): Promise<void> {
+    const { model, context } = this;
+    const record = context.get('parentModel');
+    if (!model || !record) return;
+    if (isRepeating(model.attributes)) {
+      app.syncAlertManager.showOverlay();
+      const isValid = await new Promise((resolve) => model.doValidate(this.#getRules(), resolve));
+      app.syncAlertManager.hideOverlay();
+      if (!isValid) return;
+    }
+    if (isRepeating(model.attributes) || record.isNew()) record.set(toRecordValues(model.attributes));
+    app.controller.goBack();
+  }
+
+  #getRules(): Record<string, FieldDefinition> {
+    const rules = this.displayFields.map((field) => [field.name, { name: '', ...field }]);
+    return pick(Object.fromEntries(rules), this.getVisibleFieldsNames());
+  }
+}
