@@ -1,0 +1,84 @@
+import type { Page } from 'playwright';
+import { expect } from 'vitest';
+import { enter, getTitle, journey, onEachDevice } from './journey.ts';
+
+/** The last one counts: on a tablet, the list beside it has buttons of the same names. */
+const tap = (page: Page, name: string) => page.getByRole('button', { name }).last().click();
+
+async function openDay(page: Page): Promise<void> {
+  await enter(page, 'sally');
+  await tap(page, 'Main menu');
+  await page.getByRole('link', { name: 'My day' }).click();
+  await getTitle(page, 'My day').waitFor();
+}
+
+onEachDevice(() => {
+  journey(
+    'a dashlet has an address, keeps what was chosen, and shows what became of a record',
+    async ({ page }) => {
+      await openDay(page);
+      await tap(page, 'Planned activities');
+      await page.getByText('Prepare the next visit', { exact: true }).click();
+      await tap(page, 'Edit');
+      await page.getByLabel('Subject').fill('Prepare the first visit');
+      await tap(page, 'Save');
+      await tap(page, 'Back');
+      await page.getByText('Prepare the first visit', { exact: true }).waitFor();
+
+      await tap(page, 'My teams');
+      await page.reload();
+      await getTitle(page, 'Planned activities').waitFor();
+      expect(await page.getByRole('button', { name: 'My teams' }).getAttribute('aria-pressed')).toBe('true');
+      await tap(page, 'All dashlets');
+      await getTitle(page, 'My day').waitFor();
+    },
+  );
+
+  journey('a post about a customer names a colleague and a deal, and is answered', async ({ page }) => {
+    await enter(page, 'sally');
+    await page.goto('/#Accounts/account-1');
+    await page.getByRole('tab', { name: 'Activity Stream' }).click();
+    await tap(page, 'Tell your colleagues something');
+    await page.keyboard.type('Ask @anouk');
+    await tap(page, 'Anouk de Wit');
+    await page.keyboard.type(' about #ticket off');
+    await tap(page, 'Ticket office in the harbour');
+    await tap(page, 'Comment');
+    const post = page
+      .getByRole('article')
+      .filter({ hasText: 'Ask Anouk de Wit about Ticket office in the harbour' });
+    await post.getByRole('button', { name: 'Comment' }).click();
+    await page.keyboard.type('Done.');
+    await tap(page, 'Comment');
+    await post.getByText('Done.').waitFor();
+    await post.getByRole('link', { name: 'Ticket office' }).click();
+    await getTitle(page, 'Opportunity').waitFor();
+  });
+});
+
+journey(
+  'dashlets that fail or never answer leave the others working, and no alert behind',
+  async ({ app, page }) => {
+    await openDay(page);
+    await app.fail({ path: 'Meetings', status: 500 });
+    await app.fail({ path: 'Tasks', silent: true });
+    await tap(page, 'Planned activities');
+    await page.getByText('The records could not be loaded.').first().waitFor();
+    for (let count = 0; count < 10; count++) await tap(page, 'Next');
+    await page.getByText('We have won the tender').waitFor();
+    expect(await page.locator('.alert').count()).toBe(0);
+  },
+);
+
+journey('a finger that moves over a list to the side turns the page', async ({ page }) => {
+  await openDay(page);
+  await tap(page, 'Open tasks');
+  const { x, y } = (await page.getByRole('article').first().boundingBox()) ?? { x: 0, y: 0 };
+  const finger = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', left?: number) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: left ? [{ x: x + left, y: y + 20 }] : [] });
+  await touch('touchStart', 300);
+  for (let left = 280; left > 20; left -= 20) await touch('touchMove', left);
+  await touch('touchEnd');
+  await getTitle(page, 'Pipeline').waitFor();
+});
