@@ -40,11 +40,12 @@ function pageParts(run: RunSettings): IndexHtmlTransformResult {
   ];
 }
 
-function pageSettings({ scheme, isFirstLaunch }: RunSettings): ConfigChanges {
+function pageSettings({ scheme, isFirstLaunch, crashAddress }: RunSettings): ConfigChanges {
   const ownAddress = isFirstLaunch ? '' : '/';
   return {
     siteUrl: ownAddress,
     loginSettings: { defaultServerUrl: ownAddress, useHttps: false },
     ...(scheme && { scheme }),
+    ...(crashAddress && { sentry: { url: crashAddress } }),
   };
 }

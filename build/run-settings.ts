@@ -9,6 +9,8 @@ export interface RunSettings {
   scheme?: AppConfig['scheme'];
   /** No server is set up yet: the user has to enter one. */
   isFirstLaunch?: boolean;
+  /** Where crashes are reported to. */
+  crashAddress?: string;
   server?: SampleServerOptions;
 }
 
@@ -24,11 +26,15 @@ export interface RunSettings {
  *     SSO=1                  people sign in on a page of the server
  *     FORECASTS=0            forecasts are not set up
  *     OFFLINE=1              records are kept on the device
+ *     CRASHES=1              crashes are reported to the sample server, which lists them at /_sample/crashes
  *     SCHEME=e2e             build scheme
  */
 export function readRunSettings(env: NodeJS.ProcessEnv = process.env): RunSettings {
+  // The service's address names the port, so it has to be known beforehand.
+  const port = toNumber(env.PORT) ?? (env.CRASHES ? USUAL_PORT : undefined);
   return {
-    port: toNumber(env.PORT),
+    port,
+    crashAddress: env.CRASHES ? `http://key@localhost:${port}/_sample/1` : undefined,
     // A scheme that the app doesn't know switches nothing on.
     scheme: env.SCHEME as AppConfig['scheme'] | undefined,
     isFirstLaunch: Boolean(env.FIRST_LAUNCH),
@@ -42,5 +48,7 @@ export function readRunSettings(env: NodeJS.ProcessEnv = process.env): RunSettin
     },
   };
 }
+
+const USUAL_PORT = 5173;
 
 const toNumber = (text?: string) => (text ? Number(text) : undefined);

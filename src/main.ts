@@ -1,3 +1,5 @@
+import { Analytics } from './app/reporting/analytics';
+import { CrashReports } from './app/reporting/crash-reports';
 import './styles';
 import { adaptToBrowser } from './app/config/browser-config';
 import { createConfig } from './app/config/config';
@@ -117,6 +119,7 @@ app.augment('events', new EventHub());
 app.augment('view', new ViewManager());
 TarvoLogger.start(app.config.logger);
 app.augment('logger', frameworkLogger);
+app.augment('enhancedErrorReporter', new CrashReports(), true);
 
 // Values that survive a restart
 app.augment('Cache', Cache);
@@ -159,6 +162,7 @@ app.augment('acl', new Acl());
 app.augment('hacks', hacks);
 app.augment('loginManager', new LoginManager());
 app.augment('localSecurityManager', new LocalSecurityManager());
+app.augment('analyticsPendo', new Analytics());
 app.augment('mdmManager', new MdmManager());
 app.augment('cookieConsent', new CookieConsent());
 app.augment('npsManager', new NpsManager());

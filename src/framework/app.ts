@@ -4,6 +4,7 @@ import { loadServerStyles } from './api/server-styles';
 import type { Credentials } from './api/session-client';
 import { syncWithServer } from './app-sync';
 import { VetoEmitter } from './before-events';
+import { addCrashReportBreadcrumb } from './breadcrumbs';
 import type { AppEvents, EventHub } from './event-hub';
 import type { ServerInfo } from './metadata/metadata-types';
 import { versionCompare } from './utils/versions';
@@ -139,6 +140,7 @@ export class Application extends VetoEmitter {
   }
 
   login(credentials: Credentials, info?: object, callbacks: RequestCallbacks = {}): RequestHandle {
+    addCrashReportBreadcrumb('app.login');
     const success: RequestCallbacks['success'] = (answer, request) => {
       this.trigger('app:login:success', answer, credentials.username);
       callbacks.success?.(answer, request);
@@ -149,6 +151,7 @@ export class Application extends VetoEmitter {
 
   /** Signs out. `clear` says that the next user starts afresh. */
   logout(callbacks: RequestCallbacks = {}, clear?: ClearFlag, options?: RequestOptions): RequestHandle {
+    addCrashReportBreadcrumb('app.logout');
     const complete: RequestCallbacks['complete'] = (request) => {
       this.trigger('app:logout', clear);
       callbacks.complete?.(request);

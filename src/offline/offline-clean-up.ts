@@ -1,6 +1,7 @@
 import { logError } from '../app/logger';
 import { Stores } from '../app/stores/settings-store';
 import { app } from '../framework/app';
+import { addCrashReportBreadcrumb } from '../framework/breadcrumbs';
 import { getTimestamp } from '../framework/utils';
 import { OfflineError } from './storage/offline-error';
 import type { StorageSpace, StorageStats } from './storage/offline-storage';
@@ -43,6 +44,7 @@ export class OfflineCleanUp {
 
   /** Does what is necessary, unless it is being done. Failures are shown or logged, and end here. */
   async cleanUp(stats?: Pick<StorageStats, 'count'>): Promise<void> {
+    addCrashReportBreadcrumb('offline.cleanup');
     if (this.#isWorking) return;
     this.#isWorking = true;
     try {

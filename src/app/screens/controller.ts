@@ -1,6 +1,7 @@
 import Handlebars from 'handlebars/runtime';
 import { compact } from 'lodash-es';
 import { app } from '../../framework/app';
+import { addCrashReportBreadcrumb } from '../../framework/breadcrumbs';
 import { ElementOwner } from '../../framework/components/element-owner';
 import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
@@ -103,6 +104,7 @@ export class TarvoController extends ElementOwner {
     const request: NavigationTarget = isAddress ? { url: String(target), ...extra } : target;
     closeKeyboard();
     logProd('NAVIGATE', request);
+    addCrashReportBreadcrumb('navigate', { route: request.url?.split('?')[0] });
     const isDeviceButton = request.initiator === BACK_BUTTON;
     this.#closeWhatLiesOver(request, () =>
       app.navigation.manager.navigate(isDeviceButton ? { ...request, initiator: BACK } : request),
@@ -153,6 +155,7 @@ export class TarvoController extends ElementOwner {
   }
 
   goBack(params: NavigationTarget = {}): void {
+    addCrashReportBreadcrumb('goBack');
     this.navigate({ ...params, initiator: BACK });
   }
 
@@ -172,6 +175,7 @@ export class TarvoController extends ElementOwner {
 
   /** Closes whatever lies over the screen and frees the layouts that are not on show, or all of them. */
   clean({ disposeAll = false }: { disposeAll?: boolean } = {}): void {
+    addCrashReportBreadcrumb('controller.clean');
     this.disposeDynamic({ disposeAll: true, skipAttachPrevious: disposeAll });
     app.activeComponents.closeAll();
     app.overlayManager.hideAll();

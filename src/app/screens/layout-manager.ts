@@ -1,5 +1,6 @@
-import { compact, difference } from 'lodash-es';
+import { compact, difference, pick } from 'lodash-es';
 import { app } from '../../framework/app';
+import { addCrashReportBreadcrumb } from '../../framework/breadcrumbs';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { KeyedStack } from './keyed-stack';
@@ -74,6 +75,7 @@ export class LayoutManager {
 
   /** Shows a screen and gives its layouts, the root pane's first. */
   _loadScreen(screen: ScreenOptions): ScreenLayout[] {
+    addCrashReportBreadcrumb('_loadScreen', pick(screen, 'module', 'modelId', 'root', 'action', 'isDynamic'));
     const definitions = this.#placeDefinitions(screen);
     const needsRecordPane = definitions.some(({ appendTo }) => appendTo === this.recordLayout);
     if (!screen.isDynamic) {

@@ -1,5 +1,6 @@
 import { isFunction, isObject } from 'lodash-es';
 import { app } from '../../framework/app';
+import { addCrashReportBreadcrumb } from '../../framework/breadcrumbs';
 import { closeKeyboard } from '../device/close-keyboard';
 import { logProd } from '../logger';
 import { type ImportedFileInfo, onFileImportEvent } from './imported-files';
@@ -22,6 +23,7 @@ export function listenToDevice(): void {
 /** The app goes to the background. */
 export function onPause(event?: Event): void {
   logProd('App was paused', event);
+  addCrashReportBreadcrumb('onPause');
   app.tarvo.timePaused = Date.now();
   tellServices('onAppPause');
   app.controller.layoutManager.onAppPause();
@@ -30,6 +32,7 @@ export function onPause(event?: Event): void {
 /** The app comes back. The screens hear of it last, when everything that they ask is up to date. */
 export async function onResume(event?: Event): Promise<void> {
   logProd('App resumed: ', (Date.now() - app.tarvo.timePaused) / 1000, event);
+  addCrashReportBreadcrumb('onResume');
   tellServices('onAppResume');
   if (app.isSynced && app.setupBuddyManager.isActive()) app.setupBuddyManager.resume(startApp);
   await app.mapsApps?.updateAvailableMapsApps().catch(() => {});
@@ -39,6 +42,7 @@ export async function onResume(event?: Event): Promise<void> {
 /** Only what nobody sees goes: a form that lies over the screen may be half filled in. */
 export function onMemoryWarning(): void {
   logProd('App received memory warning');
+  addCrashReportBreadcrumb('onMemoryWarning');
   app.controller.layoutManager._clean();
 }
 

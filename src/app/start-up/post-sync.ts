@@ -15,6 +15,7 @@ export async function onAppSyncComplete(): Promise<void> {
   try {
     await app.migrationManager.start();
     app.supportedFeaturesDetector.updateByMetadata();
+    app.analyticsPendo.initialize();
     app.callerId?.start().catch(logError);
     await startOfflineMode();
     app.cache.set('app:synced', '1');

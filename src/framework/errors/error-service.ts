@@ -1,5 +1,6 @@
 import { HttpError } from '../api/http-error';
 import { app } from '../app';
+import { addCrashReportBreadcrumb } from '../breadcrumbs';
 import type { LabelContext } from '../language/language';
 import { type FailedComponent, showRenderError } from './render-errors';
 
@@ -69,6 +70,7 @@ export class ErrorService {
   }
 
   handleHttpError(error: HttpError, record?: unknown, options?: Record<string, unknown>): void {
+    addCrashReportBreadcrumb('handleHttpError', { code: error.code, status: error.status });
     const handler = this.statusCodes[error.status] ?? this.handleStatusCodesFallback;
     handler.call(this, error, record, options);
   }

@@ -12,6 +12,7 @@ import * as links from './relations/module-links';
 import { adaptOptions } from './sync/adapt-options';
 import { type AsyncRequest, syncAsync } from './sync/async-request';
 import { chooseRequest } from './sync/choose-request';
+import { noteSync } from './sync/note-sync';
 import { type SyncTarget, toParameters } from './sync/query-parameters';
 import { createSyncCallbacks } from './sync/sync-callbacks';
 import { announceSync, SYNC_EVENTS } from './sync/sync-events';
@@ -205,6 +206,7 @@ export class DataManager extends Emitter {
   sync(method: RequestMethod, target: SyncTarget, options: SyncOptions = {}): SyncResult {
     app.logger.trace(`data-sync-${options.relate ? 'relate-' : ''}${method}: ${target}`);
     this.parseOptionsForSync(method, target, options);
+    noteSync(method, target, options);
     const send = chooseRequest(method, target, options);
     if (!send) {
       options.complete?.();

@@ -1,0 +1,47 @@
+import { expect } from 'vitest';
+import { enter, getTitle, journey } from './journey.ts';
+
+interface CrashReport {
+  exception: { values: { value: string }[] };
+  breadcrumbs: { category: string; data: object }[];
+  tags: object;
+}
+
+journey.override('server', {
+  data: { records: { Accounts: [{ id: 'bakery', name: 'Harbour Bakery' }] }, links: {} },
+});
+
+journey(
+  'a crash arrives with what led to it, and with nothing of customers or secrets',
+  async ({ app, page }) => {
+    const crashAddress = app.address.replace('://', '://key@');
+    const settings = `"sentry":{"enabled":true,"enhancedErrorReporting":true,"url":"${crashAddress}/_sample/1"},`;
+    await page.route('/', async (route) => {
+      const answer = await route.fetch();
+      await route.fulfill({
+        response: answer,
+        body: (await answer.text()).replace('id="settings">{', `$&${settings}`),
+      });
+    });
+    await page.goto('/');
+    await page.reload();
+    await enter(page);
+    await page.goto('/#Accounts/bakery');
+    await getTitle(page, 'Harbour Bakery').waitFor();
+    await page.evaluate(() => {
+      setTimeout(() => {
+        throw new Error('No answer from https://crm.example/rest?access_token=s3cret');
+      });
+    });
+
+    const readReports = async (): Promise<CrashReport[]> =>
+      (await fetch(`${app.address}/_sample/crashes`)).json();
+    await expect.poll(async () => (await readReports()).length).toBe(1);
+    const [report] = await readReports();
+    expect(report?.exception.values[0]?.value).toBe('No answer from https://crm.example/rest');
+    expect(report?.tags).toMatchObject({ native: true });
+    const read = { label: 'data-manager.sync', method: 'read', module: 'Accounts', modelId: 'bakery' };
+    expect(report?.breadcrumbs.map(({ data }) => data)).toContainEqual(expect.objectContaining(read));
+    expect(JSON.stringify(report)).not.toMatch(/Harbour|s3cret|sally/);
+  },
+);
