@@ -1,0 +1,47 @@
+import { expect } from 'vitest';
+import { signInAt } from '../server/test-client.ts';
+import { enter, getTitle, journey } from './journey.ts';
+
+const PHOTO = new URL('files/photo.heic', import.meta.url).pathname;
+const plan = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Counter: 260 cm') };
+
+journey('a new document whose file is cut off on its way is saved once', async ({ app, page }) => {
+  await page.goto('/#Documents/create');
+  await enter(page, 'sally');
+  await page.getByLabel('Name').fill('Plan of the shop');
+  await page.locator('.field--file input').setInputFiles(plan);
+  await app.fail({ method: 'POST', path: 'Documents/*/file/filename', drop: 'before' });
+  const save = page.getByRole('button', { name: 'Save' });
+  await save.click();
+  await page.getByText("Can't reach the server.").waitFor();
+  await app.recover();
+  await save.click();
+  await getTitle(page, 'Plan of the shop').waitFor();
+  await page.getByRole('button', { name: 'File', exact: true }).click();
+  await page.getByText('Counter: 260 cm').waitFor();
+
+  const colleague = await signInAt(app.address, 'max');
+  const { body } = await colleague.send('GET Documents', { query: { max_num: 50 } });
+  const names = body.records.map(({ name }: { name: string }) => name);
+  expect(names.filter((name: string) => name === 'Plan of the shop')).toHaveLength(1);
+});
+
+journey('a visit leaves the right address and a picture of the buyer', async ({ page }) => {
+  await page.goto('/#Contacts/contact-1/edit');
+  await enter(page, 'max');
+  await page
+    .getByRole('button', { name: /^Address/ })
+    .first()
+    .click();
+  await page.getByLabel('City').fill('Porto');
+  await page.getByRole('button', { name: 'Done' }).click();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('tabpanel').getByText('Porto').waitFor();
+
+  await page.locator('.bizcard__avatar input').setInputFiles(PHOTO);
+  await page.getByRole('button', { name: 'Small size' }).click();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByText('Uploaded').waitFor();
+  const picture = page.locator('.bizcard__avatar img');
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(2000);
+});
