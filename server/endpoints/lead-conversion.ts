@@ -34,8 +34,8 @@ export function convertLead(call: Call) {
     const known = crm.records.find(module, values.id);
     const id = known?.id ?? String(values.id || randomUUID());
     ids[module] = id;
-    const account = module !== 'Accounts' && ids.Accounts && { account_id: ids.Accounts };
-    const body = { ...values, ...account, id };
+    const account = module !== 'Accounts' && ids.Accounts ? { account_id: ids.Accounts } : {};
+    const body = { ...values, ...account, ...describeLineItems(values, account), id };
     return [{ module, save: known ? () => known : planSave({ crm, user, module }, undefined, body) }];
   });
   const made = plans.map(({ module, save }): [string, StoredRecord] => [module, save()]);
@@ -51,6 +51,13 @@ export function convertLead(call: Call) {
   Object.assign(lead, { status: 'Converted', converted: true });
   crm.records.touch(lead);
   return Object.fromEntries(made.map(([module, { id }]) => [module, { id }]));
+}
+
+/** The line items of a new deal are for the same customer. */
+function describeLineItems({ revenuelineitems }: Record<string, unknown>, account: object): object {
+  const { create } = isObject(revenuelineitems) ? revenuelineitems : {};
+  if (!Array.isArray(create)) return {};
+  return { revenuelineitems: { create: create.map((item) => ({ ...bodyMembers(item), ...account })) } };
 }
 
 function moveActivities({ crm, user }: Call, lead: StoredRecord, contact: StoredRecord): void {

@@ -119,6 +119,7 @@ export const accounts: ModuleDefinition = {
   subpanels: [
     'contacts',
     'opportunities',
+    'quotes',
     'meetings',
     'calls',
     'tasks',

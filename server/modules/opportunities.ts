@@ -120,7 +120,7 @@ export const opportunities: ModuleDefinition = {
     edit: recordView(...profile),
     'dupecheck-list': recordView('name', 'account_name', 'date_closed', 'sales_stage'),
   },
-  subpanels: ['revenuelineitems', 'contacts', 'meetings', 'calls', 'tasks', 'notes'],
+  subpanels: ['revenuelineitems', 'quotes', 'contacts', 'meetings', 'calls', 'tasks', 'notes'],
   filters: moduleFilters({
     search: ['name'],
     fields: [

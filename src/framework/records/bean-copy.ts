@@ -2,7 +2,7 @@ import { isNil, mapValues } from 'lodash-es';
 import { app } from '../app';
 import type { FieldDefinition, ViewField } from '../metadata/metadata-types';
 import { deepCopy } from '../utils/objects';
-import { doNotCopyFieldTypes, getDoNotCopyFields } from './copy-rules';
+import { doNotCopyFieldTypes, isNeverCopied } from './copy-rules';
 import { MixedBeanCollection } from './mixed-bean-collection';
 import type { Attributes, SetOptions } from './model';
 import type { TarvoBean } from './tarvo-bean';
@@ -55,13 +55,9 @@ function copyRelatedRecords(target: TarvoBean, source: TarvoBean): void {
 }
 
 function getUncopiedFields(record: TarvoBean): string[] {
-  const rules = getDoNotCopyFields(record.module);
-  const byName = Object.keys(record.attributes).filter((name) =>
-    rules.some((rule) => (typeof rule === 'string' ? rule === name : rule.test(name))),
-  );
+  const byName = Object.keys(record.attributes).filter((name) => isNeverCopied(record.module, name));
   const byType = doNotCopyFieldTypes.flatMap((type) => record.fieldsOfType(type).map((field) => field.name));
-  // The primary address goes along, although its name looks like those that don't.
-  return [...byName, ...byType].filter((name) => name !== 'email1');
+  return [...byName, ...byType];
 }
 
 /** Fields of the edit screen that the user may not change. */

@@ -54,3 +54,12 @@ export function getDoNotCopyFields(module: string): FieldRule[] {
   );
   return union(doNotCopyFieldNames.All, doNotCopyFieldNames[module], rule?.fields.All, rule?.fields[module]);
 }
+
+/** Whether a record never gets its value of the field from another one. */
+export function isNeverCopied(module: string, name: string): boolean {
+  const isNamed = getDoNotCopyFields(module).some((rule) =>
+    typeof rule === 'string' ? rule === name : rule.test(name),
+  );
+  // The primary address goes along, although its name looks like those that don't.
+  return isNamed && name !== 'email1';
+}

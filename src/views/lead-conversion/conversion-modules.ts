@@ -1,6 +1,7 @@
 import { isBoolean, isEmpty, isEqual, isNumber, isObject } from 'lodash-es';
 import { app } from '../../framework/app';
-import { TarvoBean } from '../../framework/records/tarvo-bean';
+import { isNeverCopied } from '../../framework/records/copy-rules';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { deepCopy } from '../../framework/utils';
 
 /** Field of the new record to the field that it is filled from. */
@@ -35,16 +36,12 @@ export function createFromLead(
 
 /** Fields that both modules have, and that mean the same in both. */
 function mapCommonFields(lead: TarvoBean, record: TarvoBean): FieldMapping {
-  const rules = TarvoBean._getDoNotCopyFields(record.module);
-  const isOwn = (name: string) =>
-    name === 'id' || rules.some((rule) => (typeof rule === 'string' ? rule === name : rule.test(name)));
   const names = Object.keys(lead.attributes).filter((name) => {
     const source = lead.getFieldDefinition(name);
     const target = record.getFieldDefinition(name);
     const isSame = source && source.type === target?.type;
-    const isCopied =
-      isSame && source.duplicate_on_record_copy !== 'no' && (name === 'email1' || !isOwn(name));
-    return isCopied && app.acl.hasAccessToModel('edit', record, name);
+    const isCopied = isSame && source.duplicate_on_record_copy !== 'no' && name !== 'id';
+    return isCopied && !isNeverCopied(record.module, name) && app.acl.hasAccessToModel('edit', record, name);
   });
   return Object.fromEntries(names.map((name) => [name, name]));
 }

@@ -1,7 +1,8 @@
-import { defaults, isNil, omit, pick } from 'lodash-es';
+import { defaults, isNil, pick, pickBy } from 'lodash-es';
 import { isOn } from '../../fields/is-on';
 import { readPopulateList } from '../../fields/relate/populate-list';
 import { app } from '../../framework/app';
+import { isNeverCopied } from '../../framework/records/copy-rules';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { deepCopy } from '../../framework/utils';
@@ -21,18 +22,6 @@ const QUOTE_FIELDS = {
 const ADDRESS_FIELDS = ['billing_address', 'shipping_address'].flatMap((address) =>
   ['city', 'country', 'postalcode', 'state', 'street'].map((part) => `${address}_${part}`),
 );
-
-/** What a line item has of its own, and doesn't hand on. */
-const OWN_FIELDS = [
-  '_acl',
-  '_module',
-  'id',
-  'date_entered',
-  'date_modified',
-  'quote_id',
-  'quote_name',
-  'quotes',
-];
 
 /** The line items of a copied quote belong to the copy, and are called after their products. */
 export function alignCopiedItems({ products }: QuoteLineItems): void {
@@ -65,7 +54,9 @@ export function convertLineItem(lineItems: QuoteLineItems, source: TarvoBean): v
 /** What a quoted product takes from a revenue line item. */
 export function describeProduct(source: TarvoBean): Attributes {
   const fields = app.metadata.getModule('Products', 'fields') ?? {};
-  const values: Attributes = deepCopy(pick(omit(source.attributes, OWN_FIELDS), Object.keys(fields)));
+  const values: Attributes = deepCopy(
+    pickBy(source.attributes, (_value, name) => name in fields && !isOwn(name)),
+  );
   const { name, product_template_name, product_template_id, likely_case } = source.attributes;
   if (product_template_id) {
     for (const [from, targets] of readPopulateList(fields.product_template_name?.populate_list)) {
@@ -84,6 +75,11 @@ export function describeProduct(source: TarvoBean): Attributes {
     // Ten per cent must not become ten euros.
     discount_select: !hasDiscount || isOn(values.discount_select),
   };
+}
+
+/** What belongs to the line item itself, and to the quote in which it stands already. */
+function isOwn(name: string): boolean {
+  return ['id', 'following', 'quote_id', 'quotes'].includes(name) || isNeverCopied('Products', name);
 }
 
 function isBlank(value: unknown): boolean {

@@ -3,7 +3,7 @@ import { addCollectionFieldValidator } from '../../app/utils/collection-validati
 import { getQuotesCollectionComparator, getQuotesQLIFields } from '../../app/utils/quotes';
 import { app } from '../../framework/app';
 import { toViewField } from '../../framework/components/panel-fields';
-import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { FieldDefinition, ViewField } from '../../framework/metadata/metadata-types';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
@@ -15,6 +15,7 @@ import { assignId, getUnsavedFields, noteStored, type SaveProgress } from '../ed
 const GROUPS = 'bundles';
 const ITEMS = 'product_bundle_items';
 const GROUPS_LINK = 'product_bundles';
+const PRODUCT = 'product_template_name';
 
 /** The links from a group to what stands in it. */
 export type ItemLink = 'products' | 'product_bundle_notes';
@@ -158,7 +159,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   }
 
   async isValid(): Promise<boolean> {
-    const columns = mapValues(getItemColumns(), getNames);
+    const columns = mapValues(getItemColumns(), getFields);
     const results: boolean[] = [];
     for (const group of this.groups) {
       addCollectionFieldValidator(group, columns);
@@ -267,15 +268,18 @@ export function getItemColumns(): Record<'Products' | 'ProductBundleNotes', View
 function describeColumns(columns: ViewField[], module: string): ViewField[] {
   return getShowableFields(columns, module).map(({ fields, ...column }) => ({
     ...app.metadata.getField({ module, name: column.name ?? '' }),
+    // A line item is called after its product.
+    ...(column.name === PRODUCT &&
+      app.metadata.getField({ module, name: 'name' })?.required && { required: true }),
     ...column,
     ...(fields && { fields: describeColumns(fields.map(toViewField), module) }),
   }));
 }
 
-/** The names of the fields, with the members of a group of fields in its place. */
-function getNames(columns: ViewField[]): string[] {
-  return columns.flatMap(({ name = '', fields }) =>
-    fields?.length ? getNames(fields.map(toViewField)) : [name],
+/** The fields to check, with the members of a group of fields in its place. */
+function getFields(columns: ViewField[]): FieldDefinition[] {
+  return columns.flatMap(({ name = '', fields, ...column }) =>
+    fields?.length ? getFields(fields.map(toViewField)) : [{ ...column, label: column.label || '', name }],
   );
 }
 
