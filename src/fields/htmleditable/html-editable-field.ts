@@ -68,7 +68,7 @@ export class HtmlEditableField extends TextareaField {
   async appendIframePreview(): Promise<void> {
     const richText = await app.areas.load('richText').catch(() => undefined);
     const [frame] = this.$(`.iframe--${CSS.escape(this.name)}`);
-    if (!richText || !(frame instanceof HTMLIFrameElement)) return;
+    if (!richText || this.disposed || !(frame instanceof HTMLIFrameElement)) return;
     const css = this.getResetCSS({ bodyOverflow: 'hidden', bodyBackground: 'transparent' });
     frame.srcdoc = richText.buildDocument(this.fixEmbeddedFilesUrl(), css);
   }
