@@ -9,6 +9,7 @@ import { type Figure, misses, printFigures } from './figures.ts';
 import { measureLists } from './lists.ts';
 import { measurePictures } from './pictures.ts';
 import { enlargeForm, measureRecords } from './records.ts';
+import { measureReports } from './reports.ts';
 import { measureServer } from './server.ts';
 import { measureStart } from './start.ts';
 
@@ -33,6 +34,8 @@ const figures: Figure[] = await measureServer();
 for (const measure of [measureStart, measureLists, measureRecords]) figures.push(...(await measure(page)));
 const openingRecord = figures.find(({ what }) => what === 'Opening a record')?.value ?? Number.NaN;
 figures.push(...(await measureCharts(page, openingRecord)));
+const openingList = figures.find(({ what }) => what === 'Opening a list of 20')?.value ?? Number.NaN;
+figures.push(...(await measureReports(page, openingList)));
 figures.push(...(await measurePictures(page)));
 figures.push(...(await measureFieldRules(browser, options)));
 printFigures(figures);
