@@ -40,12 +40,18 @@ function pageParts(run: RunSettings): IndexHtmlTransformResult {
   ];
 }
 
-function pageSettings({ scheme, isFirstLaunch, crashAddress }: RunSettings): ConfigChanges {
+function pageSettings({
+  scheme,
+  isFirstLaunch,
+  isWithoutTutorial,
+  crashAddress,
+}: RunSettings): ConfigChanges {
   const ownAddress = isFirstLaunch ? '' : '/';
   return {
     siteUrl: ownAddress,
     loginSettings: { defaultServerUrl: ownAddress, useHttps: false },
     ...(scheme && { scheme }),
+    ui: { showTutorial: !isWithoutTutorial },
     ...(crashAddress && { sentry: { url: crashAddress } }),
   };
 }

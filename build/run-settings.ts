@@ -11,6 +11,8 @@ export interface RunSettings {
   isFirstLaunch?: boolean;
   /** Where crashes are reported to. */
   crashAddress?: string;
+  /** Nobody is shown what the controls are for. */
+  isWithoutTutorial?: boolean;
   server?: SampleServerOptions;
 }
 
@@ -27,6 +29,7 @@ export interface RunSettings {
  *     FORECASTS=0            forecasts are not set up
  *     OFFLINE=1              records are kept on the device
  *     CRASHES=1              crashes are reported to the sample server, which lists them at /_sample/crashes
+ *     TUTORIAL=0             nobody is shown what the controls are for
  *     SCHEME=e2e             build scheme
  */
 export function readRunSettings(env: NodeJS.ProcessEnv = process.env): RunSettings {
@@ -38,6 +41,7 @@ export function readRunSettings(env: NodeJS.ProcessEnv = process.env): RunSettin
     // A scheme that the app doesn't know switches nothing on.
     scheme: env.SCHEME as AppConfig['scheme'] | undefined,
     isFirstLaunch: Boolean(env.FIRST_LAUNCH),
+    isWithoutTutorial: env.TUTORIAL === '0',
     server: {
       large: Boolean(env.LARGE),
       serverVersion: env.SERVER_VERSION,

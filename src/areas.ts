@@ -50,6 +50,7 @@ export const areas = {
     views: ['list-settings-edit'],
     load: () => import('./views/list-settings'),
   },
+  tutorial: { load: () => import('./views/tutorial') },
   posts: {
     views: ['taggable', { baseType: 'list', module: 'Comments' }],
     load: () => import('./views/posts'),

@@ -37,6 +37,7 @@ import { webDialogs } from './ui/overlays/web-dialogs';
 import { TarvoView } from './ui/tarvo-view';
 import { registerTemplateHelpers } from './ui/template-helpers';
 import { registerTemplates } from './ui/template-inventory';
+import { Tutorial } from './ui/tutorial/tutorial';
 import { builtInActions } from './views/actions/built-in-actions';
 import { emailParticipants } from './views/actions/email-participants';
 import { Drafts } from './views/edit/drafts';
@@ -77,6 +78,7 @@ export function startScreens(options?: TestOptions): FakeNetwork {
   app.augment('componentRegistry', new ComponentRegistry());
   app.augment('areas', new AreaLoader(areas));
   app.augment('customizationApi', new CustomizationApi());
+  app.augment('tutorial', new Tutorial());
   app.augment('liveRelativeDates', new LiveRelativeDates());
   app.view.TarvoView = TarvoView;
   app.view.TarvoLayout = TarvoLayout;

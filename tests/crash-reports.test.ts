@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { enter, getTitle, journey } from './journey.ts';
+import { changeSettings, enter, getTitle, journey } from './journey.ts';
 
 interface CrashReport {
   exception: { values: { value: string }[] };
@@ -14,17 +14,8 @@ journey.override('server', {
 journey(
   'a crash arrives with what led to it, and with nothing of customers or secrets',
   async ({ app, page }) => {
-    const crashAddress = app.address.replace('://', '://key@');
-    const settings = `"sentry":{"enabled":true,"enhancedErrorReporting":true,"url":"${crashAddress}/_sample/1"},`;
-    await page.route('/', async (route) => {
-      const answer = await route.fetch();
-      await route.fulfill({
-        response: answer,
-        body: (await answer.text()).replace('id="settings">{', `$&${settings}`),
-      });
-    });
-    await page.goto('/');
-    await page.reload();
+    const url = `${app.address.replace('://', '://key@')}/_sample/1`;
+    await changeSettings(page, { sentry: { url } });
     await enter(page);
     await page.goto('/#Accounts/bakery');
     await getTitle(page, 'Harbour Bakery').waitFor();

@@ -1,8 +1,11 @@
+import { merge } from 'lodash-es';
 import { chromium, type Page } from 'playwright';
 import { describe, test } from 'vitest';
 import { CHROMIUM_ARGUMENTS, findChromium } from '../build/chromium.ts';
 import { startApp } from '../build/start-app.ts';
 import type { Fault, SampleServerOptions } from '../server/index.ts';
+
+import type { ConfigChanges } from '../src/app/config/config.ts';
 
 export { enter, signIn } from './sign-in.ts';
 
@@ -44,6 +47,18 @@ export function onEachDevice(journeys: () => void): void {
     journey.override({ device });
     journeys();
   });
+}
+
+/** Loads the page again with other settings, as somebody who runs the app would write into it. */
+export async function changeSettings(page: Page, changes: ConfigChanges): Promise<void> {
+  await page.route('/', async (route) => {
+    const answer = await route.fetch();
+    const change = (_all: string, tag: string, text: string) =>
+      tag + JSON.stringify(merge(JSON.parse(text), changes));
+    const body = (await answer.text()).replace(/(<script[^>]*id="settings"[^>]*>)([^<]*)/, change);
+    await route.fulfill({ response: answer, body });
+  });
+  await page.reload();
 }
 
 /** Notes the requests to the server from now on, as "GET Accounts". */

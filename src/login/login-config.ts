@@ -24,6 +24,8 @@ export interface LoginConfig {
   isSecureModeEnabled?: boolean;
   /** The start screen, such as "Modules:Accounts". */
   default_view?: string;
+  /** The version of the app in which the user saw each step of the tutorial. */
+  tutorialPrefs?: { viewed: Record<string, string> };
   /** Steps of the first-run assistant that the user has seen. */
   setupBuddy?: { viewed?: Record<string, boolean> };
   /** Which of the rules for asking how the user likes the app is in force, and since when, in milliseconds. */

@@ -10,6 +10,11 @@ export const menus = {
   LBL_MOBILE_NEXT: 'Next',
   LBL_SAVE_BUTTON_LABEL: 'Save',
 
+  LBL_MOBILE_TUTORIAL_HOME_MENU: 'Main menu',
+  LBL_MOBILE_TUTORIAL_HOME_PLUS: 'Quick create new record',
+  LBL_MOBILE_TUTORIAL_HOME_SWIPE: 'Swipe for more options',
+  LBL_MOBILE_TUTORIAL_DETAIL_EDIT_ACTION: 'Edit record',
+
   LBL_MOBILE_CALENDAR: 'Calendar',
   LBL_MOBILE_MODULES: 'Modules',
   LBL_MOBILE_MOVE: 'Move {0}',

@@ -16,6 +16,7 @@ export function setUpApp(templates: Record<string, string> = {}): void {
     areas: new AreaLoader({}),
     controller: { navigate: vi.fn() },
     customizationApi: new CustomizationApi(),
+    tutorial: { show: vi.fn() },
     deviceServices: { openUrl: vi.fn(), vibrate: vi.fn() },
     tarvo: { utils: { fileUtils: { getMultiAttachFieldsByModule: () => undefined } } },
   });

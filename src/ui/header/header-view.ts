@@ -257,8 +257,10 @@ export class HeaderView extends StaticView implements ScreenHeader {
     event.preventDefault();
     event.stopPropagation();
     app.alert.dismissAlerts();
-    if (this.rightMenu?.isActionListAvailable()) this.rightMenu.toggle();
-    else this.rightMenu?.executeAction(this.rightMenu.quickAction);
+    if (this.rightMenu?.isActionListAvailable()) {
+      this.rightMenu.toggle();
+      app.tutorial.show('plus-menu', this.module);
+    } else this.rightMenu?.executeAction(this.rightMenu.quickAction);
   }
 
   /** Closes the menu on the side to which the finger moves, else opens the one on the other side. */

@@ -1,0 +1,106 @@
+import { debounce } from 'lodash-es';
+import { logError } from '../../app/logger';
+import type { ScreenChange } from '../../app/screens/controller';
+import { isElVisible } from '../../app/utils/page';
+import { getTarvoVersion } from '../../app/version-info';
+import { app } from '../../framework/app';
+import {
+  chooseStep,
+  isNewStep,
+  prepareSteps,
+  type TutorialMark,
+  type TutorialStep,
+  tutorialSteps,
+} from './tutorial-steps';
+
+declare module '../../framework/app' {
+  interface Services {
+    tutorial: Tutorial;
+  }
+}
+
+/** The version of the app in which the user saw each step. */
+interface TutorialPrefs {
+  viewed: Record<string, string>;
+}
+
+/** Milliseconds in which the controls of a new screen take their places. */
+const SETTLING_TIME = 300;
+
+/** Shows users once what the controls of a screen are for. */
+export class Tutorial {
+  config = tutorialSteps;
+  data?: Record<string, TutorialStep>;
+  /** The marks lie over the screen, or are on their way. */
+  instance?: object;
+  #screen: ScreenChange = {};
+
+  init(): void {
+    app.on('app:view:change', (screen) => {
+      this.#screen = screen;
+      this.#offerSoon();
+    });
+    // The items of a list come later than its screen.
+    app.on('data:sync:success', () => this.#offerSoon());
+  }
+
+  #offerSoon = debounce((): void => {
+    const { module, modelId, action, isDynamic } = this.#screen;
+    if (!module || action || isDynamic) return;
+    this.show(modelId ? 'record-card' : 'list', module);
+  }, SETTLING_TIME);
+
+  /** Shows the step for a screen, when there is a new one and its controls are on show. */
+  show(name: string, module?: string): void {
+    const key = this.getStepName(name, module);
+    if (!key || this.instance) return;
+    const marks = (this.data?.[key]?.content ?? []).filter(({ selector }) => this.getItem(selector));
+    if (!marks.length) return;
+    this.#open(key, marks).catch((error) => {
+      this.instance = undefined;
+      logError(error);
+    });
+  }
+
+  async #open(stepKey: string, marks: TutorialMark[]): Promise<void> {
+    this.instance = marks;
+    const { TutorialOverlayView } = await app.areas.load('tutorial');
+    this.instance = app.view.createView({ name: TutorialOverlayView, marks, stepKey });
+  }
+
+  hasStepToShow(name: string, module?: string): boolean {
+    return Boolean(this.getStepName(name, module));
+  }
+
+  getStepName(name: string, module?: string): string | undefined {
+    if (!app.config.ui.showTutorial) return undefined;
+    this.data ??= prepareSteps(this.config, app.isNative);
+    return chooseStep(this.data, this.getPrefs().viewed, name, module);
+  }
+
+  isNewStep(key: string): boolean {
+    return isNewStep(this.config[key], this.getPrefs().viewed[key]);
+  }
+
+  getPrefs(): TutorialPrefs {
+    return { viewed: {}, ...app.loginManager.getSetting('tutorialPrefs') };
+  }
+
+  /** Makes every step new again. */
+  resetPrefs(): void {
+    app.loginManager.setSetting({ tutorialPrefs: { viewed: {} } });
+  }
+
+  noteSeen(key: string): void {
+    const { viewed } = this.getPrefs();
+    app.loginManager.setSetting({ tutorialPrefs: { viewed: { ...viewed, [key]: getTarvoVersion() } } });
+  }
+
+  /** The control on the screen of the record, or else on the list; nothing when it isn't to be seen. */
+  getItem(selector: string): HTMLElement | undefined {
+    const { layoutManager } = app.controller;
+    const layout = layoutManager.getRecordLayout() ?? layoutManager.getRootLayout();
+    const item = layout?.el.querySelector<HTMLElement>(selector);
+    return item && isElVisible(item) ? item : undefined;
+  }
+}

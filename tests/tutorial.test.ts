@@ -1,0 +1,27 @@
+import { expect } from 'vitest';
+import { restart } from './device-store.ts';
+import { changeSettings, enter, getTitle, journey, onEachDevice } from './journey.ts';
+
+onEachDevice(() => {
+  journey('new users are shown once what the controls of a list are for', async ({ page }) => {
+    await changeSettings(page, { ui: { showTutorial: true } });
+    await page.goto('/#Accounts');
+    await enter(page);
+    await getTitle(page, 'Accounts').waitFor();
+    const marks = page.locator('#tutorial__view');
+    await marks.getByText('Main menu').waitFor();
+    await marks.click({ position: { x: 200, y: 500 } });
+    await expect.poll(() => marks.count()).toBe(0);
+
+    // Each step has its turn.
+    await page.goto('/#Contacts');
+    await marks.getByText('Swipe for more options').waitFor();
+    await marks.getByText('Swipe for more options').click();
+    await expect.poll(() => marks.count()).toBe(0);
+    await restart(page);
+    await getTitle(page, 'Contacts').waitFor();
+    await page.getByRole('article').first().click();
+    await page.getByRole('tab').first().waitFor();
+    expect(await marks.count()).toBe(0);
+  });
+});
