@@ -1,0 +1,76 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { type BucketRows, StoredBucket } from '../../app/stores/bucket';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import dashlets from '..';
+import { ChartDashletView } from './chart-dashlet-view';
+
+const load = vi.fn<() => Promise<{ text?: string }>>();
+
+/** Shows a text where others draw a chart. */
+class Sales extends ChartDashletView<{ text?: string }> {
+  override async loadCode(): Promise<void> {}
+
+  override fetchData(): Promise<{ text?: string }> {
+    return load();
+  }
+
+  override showData({ text = '' }: { text?: string }): boolean {
+    this.$('.fv-chart').text(text);
+    return true;
+  }
+}
+
+function createRows(): BucketRows {
+  const rows = new Map<string, string>();
+  return {
+    read: async (key) => rows.get(key),
+    readAll: async () => [...rows],
+    write: async (key, text) => void rows.set(key, text),
+    remove: async (key) => void rows.delete(key),
+    clear: async () => rows.clear(),
+  };
+}
+
+beforeEach(() => {
+  startScreens();
+  enterArea(dashlets);
+  app.offlineEnabled = true;
+  app.tarvo.stores.dashlets = new StoredBucket(createRows());
+  document.querySelector('#content')?.replaceChildren();
+  load.mockReset();
+});
+
+async function open(recordId: string): Promise<Sales> {
+  const parentModel = app.data.createBean('Accounts', { id: recordId });
+  const meta = { id: 'd1', view: { type: 'sales' } };
+  const view = app.view.createView({ name: Sales, meta, parentModel });
+  document.querySelector('#content')?.replaceChildren(view.el);
+  view.render();
+  await view.loadData();
+  return view;
+}
+
+const fail = (status: number) => load.mockRejectedValue(new HttpError({ xhr: { status } }));
+
+test('without a connection it shows what it has kept of the record, and says how old that is', async () => {
+  load.mockResolvedValue({ text: '12 won' });
+  await open('a1');
+  fail(0);
+  await open('a1');
+  await expect.element(page.getByText('12 won')).toBeVisible();
+  await expect.element(page.getByText('This was loaded a few seconds ago.')).toBeVisible();
+  await open('a2');
+  await expect.element(page.getByText('This could not be loaded.')).toBeVisible();
+});
+
+test('keeps nothing on show that the server has refused', async () => {
+  load.mockResolvedValue({ text: '12 won' });
+  const view = await open('a1');
+  fail(403);
+  await view.loadData({ forceFetch: true });
+  await expect.element(page.getByText('This could not be loaded.')).toBeVisible();
+});
