@@ -55,6 +55,7 @@ export const areas = {
     views: ['taggable', { baseType: 'list', module: 'Comments' }],
     load: () => import('./views/posts'),
   },
+  noteForm: { views: [{ baseType: 'edit', module: 'Notes' }], load: () => import('./views/note-form') },
   opportunityForm: {
     views: [
       { baseType: 'edit', module: 'Opportunities' },

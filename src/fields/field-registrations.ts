@@ -24,6 +24,7 @@ import { ImageField } from './image/image-field';
 import { IntField } from './int/int-field';
 import { InviteesField } from './invitees/invitees-field';
 import { LabelField } from './label/label-field';
+import { MultiAttachmentsField } from './multi-attachments/multi-attachments-field';
 import { MultienumField } from './multienum/multienum-field';
 import { DocumentNameField } from './name/document-name-field';
 import { ParentField } from './parent/parent-field';
@@ -69,6 +70,7 @@ const FIELDS: Registration[] = [
   { baseType: 'int', cmp: IntField },
   { baseType: 'invitees', cmp: InviteesField },
   { baseType: 'label', cmp: LabelField },
+  { baseType: 'multi-attachments', cmp: MultiAttachmentsField },
   { baseType: 'multienum', cmp: MultienumField },
   { baseType: 'parent', cmp: ParentField },
   { baseType: 'phone', cmp: PhoneField },

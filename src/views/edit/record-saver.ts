@@ -1,4 +1,4 @@
-import { omit, pick } from 'lodash-es';
+import { difference, omit, pick } from 'lodash-es';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { copyAttributes } from '../../framework/records/bean-changes';
@@ -6,6 +6,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { findConflictingFields } from './conflicting-fields';
+import { SentParts } from './sent-parts';
 
 const CONFLICT = 409;
 
@@ -34,9 +35,12 @@ export class RecordSaver {
   /** The record as it was sent without getting an answer: the server may have it. */
   #unanswered: Attributes = {};
 
+  readonly #parts: SentParts;
+
   constructor(form: RecordForm, record: TarvoBean) {
     this.#form = form;
     this.#record = record;
+    this.#parts = new SentParts(record);
   }
 
   async save(fields: string[]): Promise<void> {
@@ -55,6 +59,7 @@ export class RecordSaver {
 
   /** Gives the server's record when somebody has changed it in a way that leaves the user's changes alone. */
   async #send(fields: string[], isForUser: (server: Attributes) => boolean): Promise<Attributes | undefined> {
+    this.#parts.note(difference(fields, this.#form.separateFields ?? []));
     try {
       await this.#record.saveAsync(null, {
         ...this.#form.getModelSaveOptions(fields),
@@ -121,6 +126,7 @@ export class RecordSaver {
   /** Goes on from the server's record, with the user's values over it. */
   #adopt(server: Attributes, own: Attributes): void {
     const record = this.#record;
+    this.#parts.settle(server);
     record.inSync = true;
     record.set(omit(server, Object.keys(own), this.#form.separateFields ?? []), { method: 'read' });
     record.inSync = null;

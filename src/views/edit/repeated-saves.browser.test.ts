@@ -1,15 +1,20 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { MultiAttachmentsField } from '../../fields/multi-attachments/multi-attachments-field';
 import { FaultyNetwork } from '../../framework/api/faulty-network';
 import { RestClient } from '../../framework/api/rest-client';
 import { createMemoryStore } from '../../framework/api/tokens';
 import { app } from '../../framework/app';
+import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import { convertLead } from '../actions/convert-records';
+import appointments from '../appointments';
 import leadConversion from '../lead-conversion';
 import { LeadConversionView } from '../lead-conversion/lead-conversion-view';
+import noteForm from '../note-form';
 import opportunityForm from '../opportunity-form';
 import { RliCollectionEditView } from '../opportunity-form/rli-collection-edit-view';
 import quotes from '../quotes';
@@ -22,7 +27,7 @@ const showConfirm = vi.fn(async (_question: string, _options?: object) => true);
 async function start(): Promise<void> {
   await fetch('/_sample/reset', { method: 'POST' });
   startScreens();
-  for (const area of [opportunityForm, quotes, leadConversion]) enterArea(area);
+  for (const area of [opportunityForm, quotes, leadConversion, appointments, noteForm]) enterArea(area);
   network = new FaultyNetwork();
   const keyValueStore = createMemoryStore();
   const body = JSON.stringify({ grant_type: 'password', username: 'max', password: 'max' });
@@ -55,6 +60,12 @@ function getLineItems(form: EditView): QuoteLineItems {
   return form.parts;
 }
 
+function getList(record: TarvoBean, name: string): MixedBeanCollection {
+  const list = record.get(name);
+  if (!(list instanceof MixedBeanCollection)) throw new Error(`There is no list ${name}.`);
+  return list;
+}
+
 /** What a quote says, whatever ids its parts have. */
 async function describeQuote(id: string) {
   const { name, total, bundles } = await read(`Quotes/${id}`);
@@ -63,6 +74,11 @@ async function describeQuote(id: string) {
       /^(id|.*_id|date_.*|_acl|product_bundles|products)$/.test(key) ? undefined : member,
     );
   return [name, total, simplify(bundles), await count('Products', 'ProductBundles', 'ProductBundleNotes')];
+}
+
+function getNames(list: unknown): string[] {
+  const { records } = membersOf(list);
+  return Array.isArray(records) ? records.map(({ name }) => String(name)).sort() : [];
 }
 
 interface Screen {
@@ -115,6 +131,34 @@ const screens: Record<string, () => Promise<Screen>> = {
       async describe() {
         const { name, amount } = await read(`Opportunities/${record.id}`);
         return [name, amount, await count('Opportunities', 'RevenueLineItems')];
+      },
+    };
+  },
+
+  async 'a new meeting with a guest who gets an invitation'() {
+    const { form, record } = await openForm('Meetings/create');
+    record.set({ name: 'Tasting', send_invites: true });
+    getList(record, 'invitees').add({ id: 'contact-1', _module: 'Contacts', _link: 'contacts' });
+    return {
+      save: () => form.save(),
+      async describe() {
+        const { name, invitees } = await read(`Meetings/${record.id}`);
+        return [name, getNames(invitees), await count('Meetings')];
+      },
+    };
+  },
+
+  async 'a new note with files'() {
+    const { form, record } = await openForm('Notes/create');
+    record.set('name', 'Plans');
+    const field = form.getField('attachment_list');
+    if (!(field instanceof MultiAttachmentsField)) throw new Error('There are no attachments.');
+    field.addFiles([new File(['a'], 'a.txt'), new File(['b'], 'b.txt')]);
+    return {
+      save: () => form.save(),
+      async describe() {
+        const { name, attachment_list } = await read(`Notes/${record.id}`);
+        return [name, getNames(attachment_list), await count('Notes')];
       },
     };
   },

@@ -1,0 +1,183 @@
+import { omit } from 'lodash-es';
+import { logError } from '../../app/logger';
+import { compressPicture } from '../../app/utils/compress-picture';
+import { isImage, readMimeType } from '../../app/utils/files';
+import type { FileContent } from '../../app/utils/read-file';
+import { HttpError } from '../../framework/api/http-error';
+import type { FileUpload, RequestCallbacks } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { UploadOptions } from '../../framework/records/documents/record-files';
+import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
+import type { EditView } from '../edit/edit-view';
+import { wasRefused } from '../edit/record-files';
+import { SaveProgress } from '../edit/save-progress';
+
+/** Every attachment is a note, which has its file in this field. */
+const FILE_FIELD = 'filename';
+
+/** What the attachments need of their form. */
+type AttachmentsForm = Pick<
+  EditView,
+  '_modelBackup' | 'isCreate' | 'showFileUploadProgress' | 'syncAlert' | '_enqueueFileHandler'
+>;
+
+/**
+ * The files that are attached to the record of a form. Where they are a collection, the server keeps each new file until
+ * the record names it. Older servers have a list: there a new file gets a note of its own first.
+ *
+ * Whatever has been done stays done: a repeated save goes on with the next file.
+ */
+export class AttachmentFiles {
+  readonly #form: AttachmentsForm;
+  readonly #record: TarvoBean;
+  readonly #progress: SaveProgress;
+  /** New notes by their files, as long as they may be without them. */
+  readonly #notes = new Map<File, TarvoBean>();
+  /** Notes that this form has made, whose link the device doesn't know yet. */
+  readonly #unlinked = new Set<TarvoBean>();
+  #sentCount = 0;
+
+  constructor(form: AttachmentsForm, record: TarvoBean) {
+    this.#form = form;
+    this.#record = record;
+    this.#progress = new SaveProgress(form);
+  }
+
+  /** Begins to count anew for the progress that the user sees. */
+  startSave(): void {
+    this.#sentCount = 0;
+  }
+
+  /** How many files this save sends, with those that it has sent already. */
+  countFiles(names: string[]): number {
+    return this.#sentCount + names.flatMap((name) => this.#getNewFiles(name)).length;
+  }
+
+  #getNewFiles(name: string): File[] {
+    const value: unknown = this.#record.get(name);
+    const entries: unknown[] =
+      value instanceof MixedBeanCollection ? value.map((record) => record.get('blob')) : [value ?? []].flat();
+    return entries.filter((entry) => entry instanceof File);
+  }
+
+  async save(name: string): Promise<void> {
+    const value: unknown = this.#record.get(name);
+    if (value instanceof MixedBeanCollection) {
+      await this.#sendAhead(value);
+      return;
+    }
+    await this.#deleteRemoved(name);
+    for (const file of this.#getNewFiles(name)) await this.#attach(name, file);
+  }
+
+  // A collection
+
+  async #sendAhead(attachments: MixedBeanCollection): Promise<void> {
+    for (const attachment of attachments.models) {
+      const file: unknown = attachment.get('blob');
+      if (!(file instanceof File)) continue;
+      const note = app.data.createBean('Notes');
+      const answer = await this.#upload(note, file, { temp: true });
+      const { id: filename_guid, ...values } = membersOf(answer.record);
+      attachment.set({ ...values, filename_guid }, { silent: true });
+      // They stood for the file until now.
+      for (const member of ['blob', 'bean']) attachment.unset(member, { silent: true });
+    }
+  }
+
+  // A list
+
+  async #deleteRemoved(name: string): Promise<void> {
+    const before = this.#form._modelBackup;
+    if (before?.[FILE_FIELD] && !this.#record.get(FILE_FIELD)) {
+      this.#form._enqueueFileHandler('delete', { name: FILE_FIELD });
+    }
+    const [former, present] = [before?.[name], this.#record.get(name)].map(readEntries);
+    const removed = (former ?? []).filter(({ id }) => !present?.some((entry) => entry.id === id));
+    for (const { id } of removed) await this.#delete(String(id));
+    // The user has given up a file that couldn't be stored.
+    const files = this.#getNewFiles(name);
+    for (const [file, note] of this.#notes) {
+      if (files.includes(file)) continue;
+      await this.#progress.delete(note);
+      this.#notes.delete(file);
+    }
+  }
+
+  async #delete(id: string): Promise<void> {
+    await this.#progress.once(id, () => this.#progress.delete(app.data.createBean('Notes', { id })));
+  }
+
+  async #attach(name: string, file: File): Promise<void> {
+    const note = this.#notes.get(file) ?? this.#createNote(file);
+    this.#notes.set(file, note);
+    await this.#progress.save(note);
+    const deleteIfFails = this.#form.isCreate && !app.offlineEnabled;
+    const stored = await this.#upload(note, file, { deleteIfFails }).catch((error: unknown) => {
+      // The server has deleted the note together with the file that it didn't want.
+      if (deleteIfFails && error instanceof HttpError && wasRefused(error)) this.#notes.delete(file);
+      throw error;
+    });
+    this.#notes.delete(file);
+    this.#unlinked.add(note);
+    const entry = {
+      id: note.id,
+      filename: membersOf(stored[FILE_FIELD]).name,
+      isImage: isImage(file),
+      name: note.get('name'),
+    };
+    const entries: unknown = this.#record.get(name);
+    const others = Array.isArray(entries) ? entries : [];
+    this.#record.set(
+      name,
+      others.map((each) => (each === file ? entry : each)),
+    );
+  }
+
+  #createNote({ name, type }: File): TarvoBean {
+    const { team_name } = this.#record.attributes;
+    return app.data.createBean('Notes', { name, file_mime_type: type, team_name });
+  }
+
+  /** Has the device learn to which record the new notes belong: from the server, or as a change that waits. */
+  async linkNotes(isOnline: boolean): Promise<void> {
+    for (const note of this.#unlinked) {
+      const linked = app.data.createRelatedBean(this.#record, note.id ?? null, 'attachments');
+      if (isOnline) {
+        await linked.fetchAsync({ fields: ['note_parent_id'], params: { skipOfflineRead: true } });
+      } else {
+        await linked.saveAsync(null, { relate: true });
+      }
+      this.#unlinked.delete(note);
+    }
+  }
+
+  // Both
+
+  async #upload(note: TarvoBean, file: File, options: UploadOptions): Promise<Attributes> {
+    this.#form.showFileUploadProgress();
+    const upload: FileUpload = { fieldName: FILE_FIELD, fileData: await prepare(file) };
+    const answer = await new Promise((success: RequestCallbacks['success'] & {}, error) => {
+      note.uploadFile(FILE_FIELD, upload, { success, error }, { htmlJsonFormat: false, ...options });
+    });
+    this.#sentCount += 1;
+    return omit(membersOf(answer), 'xhr');
+  }
+}
+
+function readEntries(value: unknown): Attributes[] {
+  return Array.isArray(value) ? value.filter((entry) => !(entry instanceof File)) : [];
+}
+
+/** Scales a picture down as the user has chosen. One that can't be scaled goes as it is. */
+async function prepare(file: File): Promise<FileContent> {
+  const content = { name: file.name, type: readMimeType(file), binary: await file.arrayBuffer() };
+  if (!isImage(file)) return content;
+  return compressPicture(content).catch((error: unknown) => {
+    logError(error);
+    return content;
+  });
+}

@@ -1,0 +1,60 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import noteForm from '.';
+import { NotesEditView } from './notes-edit-view';
+
+let network: FakeNetwork;
+
+beforeEach(() => {
+  network = startScreens();
+  enterArea(noteForm);
+});
+
+function getForm(): NotesEditView {
+  const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  if (!(form instanceof NotesEditView)) throw new Error('There is no form.');
+  return form;
+}
+
+const getNames = () =>
+  Array.from(document.querySelectorAll('.selectable-item bdi'), (item) => item.textContent);
+
+test('a file that another app shares is attached to a new note, once', async () => {
+  const removeCachedDoc = vi.spyOn(app.deviceServices, 'removeCachedDoc').mockImplementation(() => {});
+  const fileUrl = URL.createObjectURL(new Blob(['Oven']));
+  const data = { fileUrl, fileMimeType: 'text/plain', filename: 'plan.txt' };
+  app.controller.navigate({ url: 'Notes/create', data });
+  await expect.poll(getNames).toEqual(['plan.txt']);
+  getForm().render();
+  await expect.poll(() => removeCachedDoc.mock.calls).toEqual([[[{ filename: 'plan.txt' }]]]);
+  expect(getNames()).toEqual(['plan.txt']);
+});
+
+test('where attachments are a list, each file gets a note; the next save goes on with the file that was refused', async () => {
+  const field = app.metadata.getModule('Notes', 'fields')?.attachment_list;
+  Object.assign(field ?? {}, { type: 'multi-attachments', links: undefined });
+  app.controller.navigate('Notes/n1/edit');
+  const stored = [{ id: 'old', name: 'old.txt', filename: 'old.txt' }];
+  await network.answer('Notes/n1', { id: 'n1', name: 'Plans', attachment_list: stored });
+  const form = getForm();
+  const [first, second] = ['a.txt', 'b.txt'].map((name) => new File(['a'], name));
+  form.model?.set('attachment_list', [first, second]);
+
+  const saving = form.save();
+  await network.answer('Notes/old', {});
+  await network.answer('Notes', { id: 'a', name: 'a.txt' });
+  await network.answer('Notes/a/file/filename', { filename: { name: 'a.txt' } });
+  await network.answer('Notes', { id: 'b', name: 'b.txt' });
+  await network.answer('Notes/b/file/filename', { error: 'too_large' }, 413);
+  expect((await saving).result).toBe('error');
+  expect(form.model?.get('attachment_list')).toEqual([expect.objectContaining({ id: 'a' }), second]);
+
+  form.model?.set('attachment_list', [{ id: 'a', name: 'a.txt' }]);
+  const secondSave = form.save();
+  await network.answer('Notes/b', {});
+  await network.answer('Notes/n1', { id: 'n1' });
+  expect((await secondSave).result).toBe('saved');
+});

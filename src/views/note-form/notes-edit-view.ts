@@ -1,0 +1,152 @@
+import { union } from 'lodash-es';
+import { isOnline } from '../../app/utils/connection';
+import { FileField } from '../../fields/file/file-field';
+import { MultiAttachmentsField } from '../../fields/multi-attachments/multi-attachments-field';
+import { app } from '../../framework/app';
+import type { FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
+import {
+  getMultiAttachmentFields,
+  type MultiAttachmentField,
+} from '../../framework/records/documents/multi-attachments';
+import type { SaveOptions } from '../../framework/records/sync-options';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { EditViewOptions } from '../edit/edit-view';
+import type { SaveStep, SaveStop } from '../edit/save-chain';
+import { TasksEditView } from '../edit/tasks-edit-view';
+import { AttachmentFiles } from './attachment-files';
+
+/** The field for the file of a note that has no others. */
+const FILE_FIELD = 'filename';
+
+/** The form for notes, to which any number of files can be attached. */
+export class NotesEditView extends TasksEditView {
+  #attachments?: AttachmentFiles;
+
+  override initialize(options: EditViewOptions): void {
+    super.initialize(options);
+    if (this.model) this.#attachments = new AttachmentFiles(this, this.model);
+  }
+
+  /** The files stay with the original: the server has no second ones. */
+  override _setDuplicateOptions(options: EditViewOptions): void {
+    super._setDuplicateOptions(options);
+    const { name } = this._multiAttachField ?? {};
+    if (name) options.context?.get('model')?.set(name, [], { method: 'read' });
+  }
+
+  /** None on a server that keeps one file for each note. */
+  get _multiAttachField(): MultiAttachmentField | undefined {
+    return getMultiAttachmentFields(this.options.module ?? 'Notes')[0];
+  }
+
+  get isMultiAttachCollection(): boolean {
+    return Boolean(this._multiAttachField?.isCollection);
+  }
+
+  override getDataView(): string {
+    return this.isMultiAttachCollection ? 'record' : super.getDataView();
+  }
+
+  // Fields
+
+  override getDisplayFields(): ViewField[] {
+    const fields = super.getDisplayFields();
+    const { name } = this._multiAttachField ?? {};
+    if (!name || fields.some((field) => field.name === name)) return fields;
+    const attachments = {
+      name,
+      type: 'multi-attachments',
+      label: 'LBL_ATTACHMENTS',
+      link: 'attachments',
+      module: this.module,
+      modulefield: FILE_FIELD,
+    };
+    return fields.map((field) => (field.name === FILE_FIELD ? attachments : field));
+  }
+
+  getMultiAttachmentFields(): ViewField[] {
+    return this.displayFields.filter(({ type }) => type === 'multi-attachments');
+  }
+
+  get #attachmentNames(): string[] {
+    return this.getMultiAttachmentFields().flatMap(({ name }) => name ?? []);
+  }
+
+  override getFieldsToValidate(): FieldDefinitions {
+    const own = this.#attachmentNames.map((name) => [name, this.model?.getFieldDefinition(name) ?? { name }]);
+    return { ...super.getFieldsToValidate(), ...Object.fromEntries(own) };
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this._handleFileImport();
+  }
+
+  /** Attaches the file with which another app has opened this one. */
+  _handleFileImport(): void {
+    const { data } = this.options;
+    const { fileUrl, fileMimeType, filename } = data ?? {};
+    if (!data || !fileUrl || !this.isCreate) return;
+    data.fileUrl = undefined;
+    const field = this.getField(this._multiAttachField?.name ?? FILE_FIELD);
+    if (!(field instanceof MultiAttachmentsField || field instanceof FileField)) return;
+    const name = String(filename ?? '');
+    field.onImportNativeDocument({
+      fileUrl: String(fileUrl),
+      fileMimeType: String(fileMimeType ?? ''),
+      fileName: name,
+      filename: name,
+    });
+  }
+
+  // Saving
+
+  override getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
+    return { ...super.getModelSaveOptions(fields), view: this.getDataView() };
+  }
+
+  /** The list of the files goes along with every save. */
+  override getFieldsToSave(): string[] {
+    const changed = super.getFieldsToSave();
+    return changed.length ? union(changed, this.#attachmentNames) : changed;
+  }
+
+  override getUploadsCount(): number {
+    return super.getUploadsCount() + (this.#attachments?.countFiles(this.#attachmentNames) ?? 0);
+  }
+
+  override async _syncAttachments(): Promise<SaveStop | undefined> {
+    if (!this.serverSync) return;
+    this.#attachments?.startSave();
+    for (const name of this.#attachmentNames) await this.#attachments?.save(name);
+  }
+
+  override _getSavingTasks(extraFields: string[]): SaveStep[] {
+    return [
+      ...super._getSavingTasks(extraFields),
+      { name: 'links of attachments', run: () => this.#linkAttachments() },
+    ];
+  }
+
+  /** The device keeps track of them itself where they are a collection. */
+  async #linkAttachments(): Promise<undefined> {
+    if (app.offlineEnabled && this.serverSync) await this.#attachments?.linkNotes(isOnline());
+  }
+
+  // Deleting
+
+  /** A note that is attached to another one leaves that first, as the device sees it. */
+  override deleteRecord(options?: Parameters<TasksEditView['deleteRecord']>[0]): void {
+    const { id, attributes } = this.model ?? {};
+    const parentId = attributes?.note_parent_id;
+    if (!app.offlineEnabled || this.isMultiAttachCollection || !id || !parentId) {
+      super.deleteRecord(options);
+      return;
+    }
+    const parent = app.data.createBean('Notes', { id: String(parentId) });
+    const complete = () => super.deleteRecord(options);
+    app.data
+      .createRelatedBean(parent, id, 'attachments')
+      .destroy({ relate: true, skipNavigation: true, complete });
+  }
+}
