@@ -29,6 +29,7 @@ import { isSearchModule } from '../filters/ready-filters';
 import type { ListParams } from './configurable-list-fields';
 import { CurrentRecord } from './current-record';
 import { deferItems, showDeferredItem } from './defer-items';
+import { DeviceUpdates } from './device-updates';
 import { baseProvider } from './item-data/base-provider';
 import { CellWriter } from './item-data/cell-writer';
 import { type ListItemDataProvider, listItemDataProviderRegistry } from './item-data/list-item-data-provider';
@@ -163,6 +164,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   readonly status = new ListStatus(this);
   readonly #pages = new ListPages(this);
   readonly #multiSelect = new MultiSelectMode(this);
+  readonly #deviceUpdates = new DeviceUpdates(this);
   #currentRecord?: CurrentRecord;
   #reloads = 0;
 
@@ -183,7 +185,11 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   override globalEvents(): GlobalEvents {
-    return { ...super.globalEvents(), 'app:list:fields:changed': () => this.onFieldsChanged() };
+    return {
+      ...super.globalEvents(),
+      ...this.#deviceUpdates.globalEvents,
+      'app:list:fields:changed': () => this.onFieldsChanged(),
+    };
   }
 
   override initialize(options: InnerListOptions): void {
@@ -399,7 +405,8 @@ export class InnerListView extends SyncView implements MenuOwner {
   /** Also ends a load that was given up or has failed: the records from before still stand. */
   onDataSyncComplete(): void {
     this.collection.dataFetched ||= this.collection.length > 0;
-    this.status.endLoading();
+    // The device may have nothing where the server has.
+    if (!this.#deviceUpdates.isRunning) this.status.endLoading();
     this.#pages.onComplete();
   }
 
@@ -590,6 +597,7 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   override onDetachFromDom(): void {
     super.onDetachFromDom();
+    this.#deviceUpdates.end();
     deferItems(this.el);
   }
 
@@ -713,7 +721,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   onItemLongTap(event: JQuery.TriggeredEvent): void {
-    if (!this.isMultiSelectAvailable || this.#multiSelect.isOn) return;
+    if (!this.isMultiSelectAvailable || this.#multiSelect.isOn || this.#deviceUpdates.isRunning) return;
     event.preventDefault();
     this.trigger('multiselect:toggle', true, this.#getRecordOf(event));
     this.hideContextMenu();
