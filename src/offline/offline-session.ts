@@ -7,14 +7,13 @@ import { OfflineCleanUp } from './offline-clean-up';
 import { buildOfflineLayers, type OfflineLayers } from './offline-layers';
 import type { OfflineMode } from './offline-mode';
 import { OfflineBean, OfflineBeanCollection, OfflineMixedBeanCollection } from './offline-records';
+import { prepareTables } from './prepare-tables';
 import { StatusMonitor } from './status-monitor';
 import { OfflineError } from './storage/offline-error';
 
 declare module '../framework/event-hub' {
   interface AppEvents {
     'offline:toggled': [isOn: boolean];
-    /** The tables fit the metadata again. When they were made anew, there are no records in them. */
-    'offline:storage:migrate': [result: { storageRebuilt: boolean }];
   }
 }
 
@@ -58,19 +57,7 @@ export class OfflineSession {
   /** Makes the tables fit the metadata, and encrypts them when that hasn't been done yet. */
   async prepare(): Promise<void> {
     logProd('Preparing offline database');
-    const { storage, server } = this.#layers;
-    const metadata = app.metadata.get();
-    const isRebuilt = app.config.offline.debug.forceMigrate;
-    const state = await storage.setup.check(metadata);
-    if (state !== 'ready' || isRebuilt) {
-      logProd('Migrating offline storage');
-      // Only new tables have to know from when on the server's changes are missing.
-      const isNew = state === 'missing' || isRebuilt;
-      const serverTime = isNew ? await server.getTime() : '';
-      if (isNew) this.#bulkLoader.reset();
-      const result = await storage.setup.migrate(metadata, { serverTime, rebuild: isRebuilt });
-      app.events.trigger('offline:storage:migrate', result);
-    }
+    await prepareTables(this.#layers, { beforeRebuild: () => this.#bulkLoader.reset() });
     await this.#encrypt();
     this.#bulkLoader.update();
   }

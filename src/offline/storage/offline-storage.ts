@@ -159,7 +159,7 @@ export interface ChangeLog {
   read(txId: string): Promise<LogEntry | undefined>;
   /** Refused changes first, then the newest. */
   list(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
-  /** Those of the ids that a row names. */
+  /** Those of the records whose own values wait to be sent. */
   findUnsent(ids: string[]): Promise<Set<string>>;
   /** Ends a row, or notes why it stays. */
   resolve(row: LogRow, outcome: PushOutcome): Promise<void>;

@@ -34,7 +34,9 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
 
   shouldRun(): boolean {
     const { enabled, interval } = this.options;
-    const isRested = this.#lastSyncTime === null || Date.now() - this.#lastSyncTime >= interval * 1000;
+    // The clock may have been set back meanwhile.
+    const rest = this.#lastSyncTime === null ? Infinity : Math.abs(Date.now() - this.#lastSyncTime);
+    const isRested = rest >= interval * 1000;
     return enabled && app.api.isAuthenticated() && !this.#isWorking && isRested;
   }
 

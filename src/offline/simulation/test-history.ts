@@ -1,0 +1,561 @@
+import { isEqual, range, remove, uniq } from 'lodash-es';
+import { expect, vi } from 'vitest';
+import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { isLinkRow, isRefused, type LogRow, SyncActions } from '../sql/log-row';
+import { attempt, MODULES, MOST_WORK, settle, TestPhone } from './test-phone';
+import { type Fault, TestServer } from './test-server';
+
+/** One thing that happens. The numbers choose records and the like among those that there are, so any will do. */
+export interface Step {
+  do: keyof typeof steps;
+  a: number;
+  b: number;
+}
+
+/** Something of which the user was told that it is saved. */
+interface Write {
+  /** Whom it is about: a record, or a pair of records. */
+  ids: string[];
+  /** For a value: nobody else ever wrote the same text. */
+  field?: string;
+  text?: string;
+  /** For anything else: the request by which the server learns of it. */
+  line?: string;
+  isUndone?: boolean;
+}
+
+interface KnownRecord {
+  module: string;
+  id: string;
+}
+
+/** The texts that are changed, by module. The first one names the record. */
+const FIELDS: Record<string, string[]> = {
+  Accounts: ['name', 'phone_office', 'description'],
+  Contacts: ['last_name', 'phone_mobile', 'description'],
+  Notes: ['name', 'description'],
+};
+
+/** Links that records are made through. */
+const PATHS = [
+  { module: 'Accounts', link: 'contacts', relatedModule: 'Contacts' },
+  { module: 'Accounts', link: 'notes', relatedModule: 'Notes' },
+  { module: 'Contacts', link: 'notes', relatedModule: 'Notes' },
+];
+
+const FAULTS: Fault[] = [
+  { cut: 'before' },
+  { cut: 'after' },
+  { status: 503 },
+  { status: 422 },
+  { status: 403 },
+];
+
+const HOUR = 3600;
+const START = Date.parse('2026-03-02T08:00:00Z');
+
+/** A user with a phone, a colleague at a desk, and everything that can go wrong between them. */
+export class History {
+  readonly server = new TestServer();
+  phone!: TestPhone;
+  readonly records: KnownRecord[] = [];
+  readonly writes: Write[] = [];
+  /** The last text that a colleague has written into a field, and the fields that the user has tried to change. */
+  readonly theirs = new Map<string, string>();
+  readonly touched = new Set<string>();
+  /** Calls of the app that have got no answer yet. Those of a phone that has died never get one. */
+  openCalls = 0;
+  #texts = 0;
+  #ids = 0;
+
+  static async play(list: Step[]): Promise<void> {
+    vi.setSystemTime(START);
+    const history = new History();
+    await history.#begin();
+    for (const [index, step] of list.entries()) {
+      await history.#take(step);
+      await history.check(`after step ${index}`);
+    }
+    await history.#end();
+  }
+
+  /** A new text for each value: it tells who wrote it. */
+  write(author = 'user'): string {
+    this.#texts += 1;
+    return `${author} ${this.#texts}`;
+  }
+
+  createId(): string {
+    this.#ids += 1;
+    return `new-${this.#ids}`;
+  }
+
+  pick<Item>(items: Item[], number: number): Item | undefined {
+    return items[number % items.length];
+  }
+
+  of(module: string): KnownRecord[] {
+    return this.records.filter((record) => record.module === module);
+  }
+
+  async #begin(): Promise<void> {
+    for (const module of ['Accounts', 'Accounts', 'Contacts', 'Notes']) {
+      const id = `s${this.records.length}`;
+      await this.server.act(`POST ${module}`, { id, [nameOf(module)]: this.write('server') });
+      this.records.push({ module, id });
+    }
+    this.phone = await TestPhone.create(this.server);
+    for (const { module } of this.records)
+      await this.ask((callbacks) => app.api.records('read', module, {}, {}, callbacks));
+  }
+
+  async #take({ do: name, a, b }: Step): Promise<void> {
+    passTime(1);
+    await steps[name](this, a, b);
+    await settle();
+    if (this.phone.isDead) await this.restart();
+    else if (this.phone.needsSync) await this.phone.sync();
+    // The user signs in again when the app asks for it.
+    if (!app.api.isAuthenticated()) this.phone.signIn();
+    // It may have died again.
+    if (this.phone.isDead) await this.restart();
+  }
+
+  async restart(): Promise<void> {
+    this.openCalls = 0;
+    this.phone.death = undefined;
+    await this.phone.start();
+    await settle();
+  }
+
+  /** Sends a request of the app. Gives the answer, or nothing when there is none or not yet. */
+  async ask(send: (callbacks: RequestCallbacks) => RequestHandle, onSuccess?: (answer: Attributes) => void) {
+    const { phone } = this;
+    let answer: Attributes | undefined;
+    this.openCalls += 1;
+    let ends = 0;
+    send({
+      success: (data) => {
+        answer = Object(data);
+        onSuccess?.(Object(data));
+      },
+      error: () => {},
+      complete: () => {
+        ends += 1;
+        expect(ends).toBe(1);
+        if (this.phone === phone) this.openCalls -= 1;
+      },
+    });
+    await settle();
+    return answer;
+  }
+
+  /** Shows a record: whoever changes something has seen it before. */
+  open({ module, id }: KnownRecord): Promise<Attributes | undefined> {
+    return this.ask((callbacks) => app.api.records('read', module, { id }, {}, callbacks));
+  }
+
+  // What must be true at any time
+
+  async check(when: string): Promise<void> {
+    expect(this.phone.work, `transactions ${when}`).toBeLessThan(MOST_WORK);
+    this.phone.work = 0;
+    const log = await this.phone.readLog();
+    const lost = this.writes.filter((write) => !this.#isSafe(write, log));
+    expect(lost, `lost ${when}`).toEqual([]);
+    await this.#checkWaitingValues(log, when);
+  }
+
+  /** The server has it, the log has it, the user has taken it back, or it went with its record. */
+  #isSafe(write: Write, log: LogRow[]): boolean {
+    const { ids, text, line, isUndone } = write;
+    if (isUndone || ids.some((id) => this.#isGone(id))) return true;
+    if (text)
+      return this.#hasArrived(text) || JSON.stringify(log).includes(`"${text}"`) || this.#isReplaced(write);
+    const isInLog = log.some((row) => ids.every((id) => [row._tx_bean_id, row._tx_related_id].includes(id)));
+    return isInLog || this.server.done.some((request) => `${request.method} ${request.path}` === line);
+  }
+
+  /** A record that the server refused takes corrections into itself. */
+  #isReplaced({ ids, field, text }: Write): boolean {
+    const later = this.writes.slice(this.writes.findIndex((write) => write.text === text) + 1);
+    return later.some((write) => write.field === field && isEqual(write.ids, ids));
+  }
+
+  #hasArrived(text: string): boolean {
+    return this.server.done.some(
+      ({ body, isByColleague }) => !isByColleague && JSON.stringify(body).includes(`"${text}"`),
+    );
+  }
+
+  #isGone(id: string): boolean {
+    const module = this.records.find((record) => record.id === id)?.module ?? '';
+    return [...this.server.crm.records.withDeleted(module)].some(
+      (record) => record.id === id && record.deleted,
+    );
+  }
+
+  async #checkWaitingValues(log: LogRow[], when: string): Promise<void> {
+    const waiting = new Map<string, Attributes>();
+    for (const row of log) {
+      if (isLinkRow(row) || !row._tx_updated_fields) continue;
+      const values = waiting.get(row._tx_bean_id) ?? { _module: row._tx_bean_module };
+      for (const [name, { after }] of Object.entries(row._tx_updated_fields)) values[name] = after;
+      waiting.set(row._tx_bean_id, values);
+    }
+    for (const [id, { _module, ...values }] of waiting) {
+      const [stored] = await this.phone.inspect((storage) => storage.records.rows(String(_module), [id]));
+      const texts = Object.fromEntries(
+        Object.entries(values).filter(([name]) => FIELDS[String(_module)]?.includes(name)),
+      );
+      expect(stored, `the device shows what waits ${when}`).toMatchObject(texts);
+    }
+  }
+
+  // How it ends
+
+  /** With a good connection and some time everybody agrees. */
+  async #end(): Promise<void> {
+    Object.assign(this.server, { fault: undefined, isReachable: true });
+    Object.assign(app, { network: { type: 'wifi' } });
+    await this.phone.setFull(false);
+    this.phone.death = undefined;
+    this.server.release();
+    await settle();
+    for (const _round of range(8)) {
+      passTime(200);
+      await this.phone.layers.syncManager.sync();
+      await settle();
+      if (this.phone.needsSync) await this.phone.sync();
+    }
+    await this.check('at the end');
+    expect(this.openCalls, 'open calls').toBe(0);
+    await this.#checkLog();
+    this.#checkOrder();
+    this.#checkServer();
+    await this.#checkDevice();
+    this.phone.close();
+  }
+
+  /** What is left was refused, or needs a record that was. */
+  async #checkLog(): Promise<void> {
+    const log = await this.phone.readLog();
+    const missing = log.filter((row) => row._tx_action === SyncActions.CREATE).map((row) => row._tx_bean_id);
+    const stuck = log.filter(
+      (row) => !isRefused(row) && !missing.some((id) => JSON.stringify(row).includes(`"${id}"`)),
+    );
+    expect(stuck, 'changes that nobody sends').toEqual([]);
+  }
+
+  #checkOrder(): void {
+    const { done } = this.server;
+    const indexOf = (text = '') =>
+      done.findLastIndex(({ body }) => JSON.stringify(body).includes(`"${text}"`));
+    const values = this.writes.filter(({ text, isUndone }) => text && !isUndone);
+    for (const [index, write] of values.entries()) {
+      const earlier = values
+        .slice(0, index)
+        .filter(({ field, ids }) => field === write.field && isEqual(ids, write.ids));
+      for (const { text } of earlier) {
+        if (indexOf(write.text) < 0) continue;
+        expect(indexOf(text), `${text} came after ${write.text}`).toBeLessThanOrEqual(indexOf(write.text));
+      }
+    }
+  }
+
+  /** Each new record is there once, and what only colleagues have written is theirs. */
+  #checkServer(): void {
+    const { crm } = this.server;
+    for (const module of MODULES) {
+      const all = [...crm.records.withDeleted(module)];
+      const names = all.map((record) => String(record[nameOf(module)]));
+      expect(names, 'records that are there twice').toEqual(uniq(names));
+    }
+    for (const { module, id } of this.records) {
+      const record = crm.records.find(module, id);
+      for (const field of FIELDS[module] ?? []) {
+        const theirs = this.theirs.get(`${id} ${field}`);
+        if (record && theirs && !this.touched.has(`${id} ${field}`)) expect(record[field]).toBe(theirs);
+      }
+    }
+  }
+
+  async #checkDevice(): Promise<void> {
+    const { storage } = this.phone.layers;
+    const { crm } = this.server;
+    // What a change names stays as it is until that has ended.
+    const log = JSON.stringify(await this.phone.readLog());
+    const isNamed = (id: unknown) => log.includes(`"${id}"`);
+    for (const { module, id } of this.records) {
+      const [stored] = await storage.records.rows(module, [id]);
+      if (!stored || isNamed(id)) continue;
+      const record = crm.records.find(module, id);
+      const read = (source: Attributes | undefined) => FIELDS[module]?.map((name) => source?.[name] || '');
+      const expected = { id, texts: read(record) };
+      expect({ id, texts: read(stored) }, 'the device has what the server has').toEqual(expected);
+    }
+    for (const { module, id } of this.of('Accounts')) {
+      const record = crm.records.find(module, id);
+      if (!record) continue;
+      const path = { id, link: 'contacts' };
+      await this.ask((callbacks) => app.api.relationships('read', module, path, { max_num: 100 }, callbacks));
+      const stored = await storage.records.listRelated({ module, ...path }, { max_num: 100 });
+      const related = crm.relations.related(record, crm.schema.link(module, 'contacts'));
+      const list = (records: Attributes[]) => {
+        const ids = records.map((each) => String(each.id));
+        return { id, contacts: ids.filter((each) => !isNamed(each)).sort() };
+      };
+      expect(list(stored), 'the device has the same links').toEqual(list(related));
+    }
+  }
+}
+
+const nameOf = (module: string) => FIELDS[module]?.[0] ?? '';
+
+function passTime(seconds: number): void {
+  vi.setSystemTime(Date.now() + seconds * 1000);
+}
+
+/** Everything that can happen, by name. */
+const steps = {
+  // The user
+
+  async create(history: History, a: number, b: number): Promise<void> {
+    const module = history.pick(MODULES, a) ?? '';
+    const id = history.createId();
+    const text = history.write();
+    const values: Attributes = { id, [nameOf(module)]: text };
+    const children = b % 3 === 2 && module === 'Accounts' ? history.write() : undefined;
+    if (children) values.contacts = { create: [{ last_name: children }] };
+    history.records.push({ module, id });
+    await history.ask(
+      (callbacks) => app.api.records('create', module, values, {}, callbacks),
+      () => {
+        history.writes.push({ ids: [id], field: nameOf(module), text });
+        if (children) history.writes.push({ ids: [id], text: children });
+      },
+    );
+  },
+
+  async createRelated(history: History, a: number, b: number): Promise<void> {
+    const path = history.pick(PATHS, a);
+    const owner = path && history.pick(history.of(path.module), b);
+    if (!owner || !(await history.open(owner))) return;
+    const id = history.createId();
+    const field = nameOf(path.relatedModule);
+    const text = history.write();
+    history.records.push({ module: path.relatedModule, id });
+    const target = { id: owner.id, link: path.link, related: { id, [field]: text } };
+    await history.ask(
+      (callbacks) => app.api.relationships('create', owner.module, target, {}, callbacks),
+      () => history.writes.push({ ids: [id], field, text }),
+    );
+  },
+
+  async edit(history: History, a: number, b: number): Promise<void> {
+    const record = history.pick(history.records, a);
+    if (!record) return;
+    const { module, id } = record;
+    const seen = await history.open(record);
+    if (!seen) return;
+    const field = history.pick(FIELDS[module] ?? [], b) ?? '';
+    const text = history.write();
+    history.touched.add(`${id} ${field}`);
+    const options = { headers: { 'X-TIMESTAMP': String(seen.date_modified ?? '') } };
+    await history.ask(
+      (callbacks) => app.api.records('update', module, { id, [field]: text }, {}, callbacks, options),
+      () => history.writes.push({ ids: [id], field, text }),
+    );
+  },
+
+  async delete(history: History, a: number): Promise<void> {
+    const record = history.pick(history.records, a);
+    if (!record) return;
+    const { module, id } = record;
+    const seen = await history.open(record);
+    if (!seen) return;
+    await history.ask(
+      (callbacks) => app.api.records('delete', module, { id }, {}, callbacks),
+      () => {
+        // Nothing that was written before matters any longer.
+        for (const write of history.writes) if (write.ids.includes(id)) write.isUndone = true;
+        history.writes.push({ ids: [id], line: `DELETE ${module}/${id}` });
+      },
+    );
+  },
+
+  async link(history: History, a: number, b: number): Promise<void> {
+    await changeLink(history, a, b, 'create');
+  },
+
+  async unlink(history: History, a: number, b: number): Promise<void> {
+    await changeLink(history, a, b, 'delete');
+  },
+
+  async favorite(history: History, a: number, b: number): Promise<void> {
+    const record = history.pick(history.records, a);
+    if (!record || !(await history.open(record))) return;
+    const { module, id } = record;
+    await history.ask((callbacks) => app.api.favorite(module, id, b % 2 === 0, callbacks));
+  },
+
+  async undo(history: History, a: number): Promise<void> {
+    const { phone } = history;
+    const row = history.pick(await phone.readLog(), a);
+    if (!row || phone.layers.syncManager.isSyncing()) return;
+    await attempt(phone.layers.storage.log.undo(row._tx_uid));
+    // When the phone has died over it, both is possible.
+    const isWaiting = (await phone.readLog()).some(({ _tx_uid }) => _tx_uid === row._tx_uid);
+    if (!phone.isDead && isWaiting) return;
+    const isNew = row._tx_action === SyncActions.CREATE;
+    // Nobody can do anything with it from now on.
+    if (isNew) remove(history.records, ({ id }) => id === row._tx_bean_id);
+    for (const write of history.writes) {
+      const isValue = write.text && JSON.stringify(row).includes(`"${write.text}"`);
+      const isOther =
+        !write.text && write.ids.every((id) => [row._tx_bean_id, row._tx_related_id].includes(id));
+      if (isValue || isOther || (isNew && write.ids.includes(row._tx_bean_id))) write.isUndone = true;
+    }
+  },
+
+  async readRecord(history: History, a: number): Promise<void> {
+    const record = history.pick(history.records, a);
+    if (record)
+      await history.ask((callbacks) =>
+        app.api.records('read', record.module, { id: record.id }, {}, callbacks),
+      );
+  },
+
+  async readList(history: History, a: number, b: number): Promise<void> {
+    const path = history.pick(PATHS, a);
+    const owner = path && history.pick(history.of(path.module), b);
+    if (!owner) return;
+    const target = { id: owner.id, link: path.link };
+    await history.ask((callbacks) => app.api.relationships('read', owner.module, target, {}, callbacks));
+  },
+
+  // A colleague
+
+  async theirEdit(history: History, a: number, b: number): Promise<void> {
+    const record = history.pick(history.records, a);
+    const field = record && history.pick(FIELDS[record.module] ?? [], b);
+    if (!record || !field) return;
+    const text = history.write('colleague');
+    const answer = await history.server.act(`PUT ${record.module}/${record.id}`, { [field]: text });
+    if (answer) history.theirs.set(`${record.id} ${field}`, text);
+  },
+
+  async theirDelete(history: History, a: number): Promise<void> {
+    const record = history.pick(history.records, a);
+    if (record) await history.server.act(`DELETE ${record.module}/${record.id}`);
+  },
+
+  async theirLink(history: History, a: number, b: number): Promise<void> {
+    const [account, contact] = pickPair(history, a, b);
+    const method = a % 2 ? 'POST' : 'DELETE';
+    if (account && contact)
+      await history.server.act(`${method} Accounts/${account.id}/link/contacts/${contact.id}`);
+  },
+
+  // The network
+
+  async network(history: History, a: number): Promise<void> {
+    history.server.isReachable = a % 2 === 0;
+    Object.assign(app, { network: { type: a % 2 === 0 ? 'wifi' : 'none' } });
+  },
+
+  async fault(history: History, a: number, b: number): Promise<void> {
+    const fault = history.pick(FAULTS, a);
+    if (fault) history.server.fault = { in: b % 6, fault };
+  },
+
+  async hold(history: History, a: number): Promise<void> {
+    if (a % 2) history.server.release();
+    else history.server.isHolding = true;
+  },
+
+  // The phone
+
+  async death(history: History, a: number, b: number): Promise<void> {
+    history.phone.death = { in: a % 8, when: b % 2 ? 'after' : 'before' };
+  },
+
+  async full(history: History, a: number): Promise<void> {
+    await history.phone.setFull(a % 2 === 0);
+  },
+
+  async clock(history: History): Promise<void> {
+    passTime(-HOUR);
+    history.server.lead += HOUR * 1000;
+  },
+
+  // Time
+
+  async tick(history: History): Promise<void> {
+    passTime(200);
+    await attempt(history.phone.layers.syncManager.sync());
+  },
+
+  async token(history: History): Promise<void> {
+    history.phone.expireToken();
+  },
+
+  async metadata(history: History, a: number): Promise<void> {
+    const name = `extra_${a}_c`;
+    history.server.metadata.addField('Accounts', { name, type: 'varchar', label: 'Extra' });
+  },
+
+  async download(history: History, a: number): Promise<void> {
+    const { server, storage } = history.phone.layers;
+    const module = history.pick(MODULES, a) ?? '';
+    const load = async () => {
+      const page = await server.ask<{ records: Attributes[] }>((api, callbacks) =>
+        api.records('read', module, {}, {}, callbacks),
+      );
+      await storage.copies.save({ module, records: page.records });
+    };
+    await attempt(load());
+  },
+
+  async cleanUp(history: History, a: number): Promise<void> {
+    const module = history.pick(MODULES, a) ?? '';
+    const modules = [{ moduleName: module, recordsCount: 1000 }];
+    const { space } = history.phone.layers.storage;
+    await attempt(space.compact({ modules, expirationDate: '2027-01-01T00:00:00+00:00' }));
+  },
+};
+
+function pickPair(history: History, a: number, b: number): (KnownRecord | undefined)[] {
+  return [history.pick(history.of('Accounts'), a), history.pick(history.of('Contacts'), b)];
+}
+
+async function changeLink(
+  history: History,
+  a: number,
+  b: number,
+  method: 'create' | 'delete',
+): Promise<void> {
+  const [account, contact] = pickPair(history, a, b);
+  if (!account || !contact || !(await history.open(account)) || !(await history.open(contact))) return;
+  const path = { id: account.id, link: 'contacts' };
+  const list = await history.ask((callbacks) =>
+    app.api.relationships('read', 'Accounts', path, {}, callbacks),
+  );
+  const records: Attributes[] = (list?.records as Attributes[]) ?? [];
+  const isLinked = records.some(({ id }) => id === contact.id);
+  if (!list || isLinked === (method === 'create')) return;
+  const target = { ...path, relatedId: contact.id, related: {} };
+  const verb = method === 'create' ? 'POST' : 'DELETE';
+  await history.ask(
+    (callbacks) => app.api.relationships(method, 'Accounts', target, {}, callbacks),
+    () => {
+      const ids = [account.id, contact.id];
+      for (const write of history.writes) if (isEqual(write.ids, ids)) write.isUndone = true;
+      history.writes.push({ ids, line: `${verb} Accounts/${account.id}/link/contacts/${contact.id}` });
+    },
+  );
+}
+
+export const stepNames = Object.keys(steps) as Step['do'][];

@@ -1,0 +1,196 @@
+import { vi } from 'vitest';
+import { type MemoryDatabase, openMemoryDatabase } from '../../../phone/memory-database';
+import { HttpLayer } from '../../framework/api/http-layer';
+import { RestClient } from '../../framework/api/rest-client';
+import { createMemoryStore, TOKEN_KEYS } from '../../framework/api/tokens';
+import { app } from '../../framework/app';
+import { EventHub } from '../../framework/event-hub';
+import type { SqlStatement } from '../../plugins/platform-calls';
+import type { DeviceDatabase } from '../../plugins/sql-database';
+import { startApp } from '../../test-app';
+import { buildOfflineLayers, type OfflineLayers } from '../offline-layers';
+import { OfflineMode } from '../offline-mode';
+import { prepareTables } from '../prepare-tables';
+import type { LogRow } from '../sql/log-row';
+import { toLogRow } from '../sql/log-statements';
+import type { OfflineStorage } from '../storage/offline-storage';
+import { createFileStore } from '../storage/test-storage';
+import type { TestServer } from './test-server';
+
+/** The modules that the histories are about; the phone keeps no others. */
+export const MODULES = ['Accounts', 'Contacts', 'Notes'];
+
+export const MOST_WORK = 2000;
+
+const nextTurn = setImmediate;
+
+/** Gives what the work comes to; nothing when it fails, or when the phone dies over it. */
+export function attempt<Result>(work: Promise<Result>): Promise<Result | undefined> {
+  return Promise.race([work.catch(() => undefined), settle().then(() => undefined)]);
+}
+
+/** Lets everything happen that doesn't wait for a timer or a held answer. */
+export async function settle(): Promise<void> {
+  for (let turn = 0; turn < 3; turn++) await new Promise((resolve) => nextTurn(resolve));
+}
+
+/** Puts the app's services up, once for all phones. */
+export function startServices(): void {
+  startApp({ config: { siteUrl: 'https://crm.example' }, user: { id: 'user-sally', full_name: 'Sally' } });
+  const others = Object.keys(app.metadata.getModules()).filter((name) => !MODULES.includes(name));
+  app.config.offline.exclude.push(...others);
+}
+
+/** The clock goes on, which Vitest would turn back. */
+function clearTimers(): void {
+  const now = Date.now();
+  vi.clearAllTimers();
+  vi.setSystemTime(now);
+}
+
+/** The tables for the modules above. They are made once. */
+let tables: Uint8Array<ArrayBuffer> | undefined;
+
+/** A phone with offline mode on. It can die at any time; what was stored is there when it starts again. */
+export class TestPhone {
+  layers!: OfflineLayers;
+  /** The phone dies before or after the n-th next transaction. */
+  death?: { in: number; when: 'before' | 'after' };
+  /** Transactions since somebody has last asked. Work that has no end is stopped, so that the test can tell. */
+  work = 0;
+  /** The server has told that its metadata are others by now. */
+  needsSync = false;
+  readonly #server: TestServer;
+  readonly #tokens = createMemoryStore();
+  readonly #cache = new Map<string, unknown>();
+  readonly #files = createFileStore();
+  #database!: MemoryDatabase;
+  /** Counts the runs of the app: objects of earlier ones are cut off from everything. */
+  #run = 0;
+  isDead = true;
+
+  private constructor(server: TestServer) {
+    this.#server = server;
+    this.signIn();
+  }
+
+  signIn(): void {
+    const { access_token, refresh_token } = this.#server.crm.sessions.open('user-sally');
+    this.#tokens.set(TOKEN_KEYS.access, access_token);
+    this.#tokens.set(TOKEN_KEYS.refresh, refresh_token);
+  }
+
+  static async create(server: TestServer): Promise<TestPhone> {
+    const phone = new TestPhone(server);
+    phone.#database = await openMemoryDatabase(tables);
+    phone.#takeMetadata();
+    await phone.start();
+    tables ??= await phone.#database.copy();
+    return phone;
+  }
+
+  /** Starts the app on what was stored. */
+  async start(): Promise<void> {
+    this.#run += 1;
+    this.isDead = false;
+    clearTimers();
+    const run = this.#run;
+    const isAlive = () => run === this.#run && !this.isDead;
+    app.augment('events', new EventHub());
+    app.augment('api', this.#createClient(isAlive));
+    app.augment('offline', new OfflineMode());
+    app.error.handleHttpError = ({ status }) => {
+      this.needsSync ||= status === 412;
+    };
+    this.layers = buildOfflineLayers({
+      database: this.#open(isAlive),
+      cache: {
+        get: (key) => structuredClone(this.#cache.get(key)),
+        set: (key, value) => void (isAlive() && this.#cache.set(key, structuredClone(value))),
+        cut: (key) => void this.#cache.delete(key),
+      },
+      files: this.#files,
+      server: app.api.recordRequests,
+      ping: (action, callbacks) => app.api.ping(action, callbacks),
+    });
+    // It may die again on the way.
+    await attempt(prepareTables(this.layers));
+    app.api.recordRequests = this.layers.requests;
+    app.offline?.enter(this.layers);
+    this.layers.syncManager.start();
+  }
+
+  /** Looks at what is stored, which is no part of the history. */
+  async inspect<Result>(look: (storage: OfflineStorage) => Promise<Result>): Promise<Result> {
+    const { death } = this;
+    this.death = undefined;
+    const result = await look(this.layers.storage);
+    this.death = death;
+    return result;
+  }
+
+  /** The changes that wait, in their order. */
+  async readLog(): Promise<LogRow[]> {
+    const [rows = []] = await this.#database.transaction([{ sql: 'SELECT * FROM _tx_log ORDER BY rowid' }]);
+    return rows.map(toLogRow);
+  }
+
+  /** Catches up with the server's metadata, as the user does when the app asks. */
+  async sync(): Promise<void> {
+    this.needsSync = false;
+    this.#takeMetadata();
+    await attempt(prepareTables(this.layers));
+  }
+
+  expireToken(): void {
+    this.#tokens.set(TOKEN_KEYS.access, 'expired');
+  }
+
+  async setFull(isFull: boolean): Promise<void> {
+    await this.#database.transaction([{ sql: `PRAGMA max_page_count = ${isFull ? 1 : 1_000_000}` }]);
+  }
+
+  #takeMetadata(): void {
+    const { metadata } = this.#server;
+    if (this.#tokens.get('meta:hash') === metadata.hash) return;
+    this.#tokens.set('meta:hash', metadata.hash);
+    app.metadata.set(structuredClone({ ...metadata.select([]), ...metadata.labels('en_us') }));
+  }
+
+  #createClient(isAlive: () => boolean): RestClient {
+    return new RestClient({
+      serverUrl: '/rest/v11_20',
+      http: new HttpLayer(this.#server.connect(isAlive)),
+      keyValueStore: this.#tokens,
+      defaultErrorHandler: (error) => app.error.handleHttpError(error),
+    });
+  }
+
+  #open(isAlive: () => boolean): DeviceDatabase {
+    const never = new Promise<never>(() => {});
+    return {
+      name: ':memory:',
+      canEncrypt: false,
+      encrypt: async () => {},
+      transaction: async (statements: SqlStatement[]) => {
+        this.work += 1;
+        if (!isAlive() || this.work > MOST_WORK) return never;
+        const { death } = this;
+        if (death?.in) death.in -= 1;
+        else if (death) {
+          this.death = undefined;
+          if (death.when === 'after') await this.#database.transaction(statements).catch(() => {});
+          this.isDead = true;
+          return never;
+        }
+        return this.#database.transaction(statements);
+      },
+    };
+  }
+
+  close(): void {
+    this.isDead = true;
+    clearTimers();
+    this.#database.close();
+  }
+}

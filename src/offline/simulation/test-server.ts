@@ -1,0 +1,151 @@
+import { vi } from 'vitest';
+import { Crm } from '../../../server/crm/crm';
+import { dispatch } from '../../../server/dispatch';
+import { describeError } from '../../../server/http/answer';
+import { type ApiRequest, bodyMembers } from '../../../server/http/api-request';
+import { parseQuery } from '../../../server/http/query-string';
+import { MetadataSource } from '../../../server/metadata/metadata-source';
+import type { Transport } from '../../framework/api/http-layer';
+import type { WireRequest } from '../../framework/api/wire-request';
+import type { Attributes } from '../../framework/records/model';
+
+/** What happens to a request on its way. */
+export type Fault = { cut: 'before' | 'after' } | { status: number };
+
+/** A request that the server has carried out, as it came. */
+export interface CarriedOut {
+  method: string;
+  /** Behind the version: `Accounts/a1`. */
+  path: string;
+  body: Attributes;
+  isByColleague: boolean;
+}
+
+const DAY = 86_400;
+const EMPTY = { records: { Accounts: [] }, links: {} };
+
+/** The sample server, behind a network that fails when it is told to. */
+export class TestServer {
+  readonly crm = new Crm({ accessTokenLife: DAY, refreshTokenLife: DAY, data: EMPTY });
+  readonly metadata = new MetadataSource({ serverVersion: '13.1.0', edition: 'GOLB', offline: true });
+  readonly done: CarriedOut[] = [];
+  isReachable = true;
+  /** How far the server's clock is ahead of the phone's, in milliseconds. */
+  lead = 0;
+  /** What the n-th next request meets. */
+  fault?: { in: number; fault: Fault };
+  /** Answers are held back while this is set. */
+  isHolding = false;
+  #held: (() => void)[] = [];
+
+  release(): void {
+    this.isHolding = false;
+    const held = this.#held;
+    this.#held = [];
+    for (const deliver of held) deliver();
+  }
+
+  /** The wire of one phone: `isAlive` tells whether there is still somebody at its end. */
+  connect(isAlive: () => boolean): Transport {
+    return (request, onEnd) => {
+      const response = { readyState: 4, status: 0, statusText: '', responseText: '' };
+      let hasEnded = false;
+      const end = (how: Parameters<typeof onEnd>[0]) => {
+        if (hasEnded || !isAlive()) return;
+        hasEnded = true;
+        onEnd(how);
+      };
+      const deliver = (status: number, body: unknown) => {
+        const arrive = () => {
+          if (!this.isReachable) {
+            end('error');
+            return;
+          }
+          Object.assign(response, { status, responseText: JSON.stringify(body ?? null) });
+          end('load');
+        };
+        if (this.isHolding) this.#held.push(arrive);
+        else arrive();
+      };
+      queueMicrotask(async () => {
+        const fault = this.#takeFault();
+        if (!this.isReachable || isCut(fault, 'before')) end('error');
+        else if (fault && 'status' in fault) deliver(fault.status, { error: 'on_purpose' });
+        else {
+          const { status, body } = await this.#answer(toApiRequest(request), false);
+          if (isCut(fault, 'after')) end('error');
+          else deliver(status, body);
+        }
+      });
+      return Object.assign(response, {
+        getResponseHeader: () => 'application/json',
+        getAllResponseHeaders: () => '',
+        abort: () => end('abort'),
+      });
+    };
+  }
+
+  /** A colleague does something at a desk, with a good connection. */
+  async act(
+    line: string,
+    body: Attributes = {},
+    query: ApiRequest['query'] = {},
+  ): Promise<Attributes | undefined> {
+    const [method = '', path = ''] = line.split(' ');
+    const token = this.#colleagueToken;
+    const request = { method, path: `/rest/v11_20/${path}`, query, headers: { 'oauth-token': token }, body };
+    const answer = await this.#answer(request, true);
+    return answer.status === 200 ? Object(answer.body) : undefined;
+  }
+
+  readonly #colleagueToken = this.crm.sessions.open('user-max').access_token;
+
+  #atOwnTime<Result>(work: () => Result): Result {
+    const phoneTime = Date.now();
+    vi.setSystemTime(phoneTime + this.lead);
+    try {
+      return work();
+    } finally {
+      vi.setSystemTime(phoneTime);
+    }
+  }
+
+  #takeFault(): Fault | undefined {
+    const { fault } = this;
+    if (!fault) return undefined;
+    if (fault.in > 0) {
+      fault.in -= 1;
+      return undefined;
+    }
+    this.fault = undefined;
+    return fault.fault;
+  }
+
+  async #answer(request: ApiRequest, isByColleague: boolean): Promise<{ status: number; body: unknown }> {
+    try {
+      const answer = this.#atOwnTime(() => dispatch(this.crm, this.metadata, request));
+      // What an endpoint gives may change after it was sent.
+      const body = structuredClone(await answer);
+      const [, path = ''] = request.path.split(/^\/rest\/v\w+\//);
+      this.done.push({ method: request.method, path, body: bodyMembers(request.body), isByColleague });
+      return { status: 200, body };
+    } catch (error) {
+      return describeError(error);
+    }
+  }
+}
+
+function isCut(fault: Fault | undefined, when: 'before' | 'after'): boolean {
+  return fault !== undefined && 'cut' in fault && fault.cut === when;
+}
+
+function toApiRequest({ method, url, headers, body }: WireRequest): ApiRequest {
+  const [path = '', query = ''] = url.split('?');
+  return {
+    method,
+    path,
+    query: parseQuery(query),
+    headers: Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value])),
+    body: typeof body === 'string' ? JSON.parse(body) : undefined,
+  };
+}
