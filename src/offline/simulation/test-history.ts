@@ -503,6 +503,8 @@ const steps = {
   },
 
   async metadata(history: History, a: number): Promise<void> {
+    // That is rare, and takes long.
+    if (a % 4) return;
     const name = `extra_${a}_c`;
     history.server.metadata.addField('Accounts', { name, type: 'varchar', label: 'Extra' });
   },

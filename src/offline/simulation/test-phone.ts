@@ -152,8 +152,8 @@ export class TestPhone {
 
   #takeMetadata(): void {
     const { metadata } = this.#server;
-    if (this.#tokens.get('meta:hash') === metadata.hash) return;
     this.#tokens.set('meta:hash', metadata.hash);
+    if (app.metadata.getHash() === metadata.hash) return;
     app.metadata.set(structuredClone({ ...metadata.select([]), ...metadata.labels('en_us') }));
   }
 

@@ -24,10 +24,14 @@ export interface CarriedOut {
 const DAY = 86_400;
 const EMPTY = { records: { Accounts: [] }, links: {} };
 
+/** It takes long to describe a server, so all have the same description. */
+const metadata = new MetadataSource({ serverVersion: '13.1.0', edition: 'GOLB', offline: true });
+const firstHash = metadata.hash;
+
 /** The sample server, behind a network that fails when it is told to. */
 export class TestServer {
   readonly crm = new Crm({ accessTokenLife: DAY, refreshTokenLife: DAY, data: EMPTY });
-  readonly metadata = new MetadataSource({ serverVersion: '13.1.0', edition: 'GOLB', offline: true });
+  readonly metadata = metadata;
   readonly done: CarriedOut[] = [];
   isReachable = true;
   /** How far the server's clock is ahead of the phone's, in milliseconds. */
@@ -37,6 +41,10 @@ export class TestServer {
   /** Answers are held back while this is set. */
   isHolding = false;
   #held: (() => void)[] = [];
+
+  constructor() {
+    if (metadata.hash !== firstHash) metadata.reset();
+  }
 
   release(): void {
     this.isHolding = false;
