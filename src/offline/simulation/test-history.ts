@@ -3,6 +3,7 @@ import { expect, vi } from 'vitest';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { membersOf } from '../../framework/utils/members';
 import { isLinkRow, isRefused, type LogRow, SyncActions } from '../sql/log-row';
 import { attempt, MODULES, MOST_WORK, settle, TestPhone } from './test-phone';
 import { type Fault, TestServer } from './test-server';
@@ -138,8 +139,8 @@ export class History {
     let ends = 0;
     send({
       success: (data) => {
-        answer = Object(data);
-        onSuccess?.(Object(data));
+        answer = membersOf(data);
+        onSuccess?.(membersOf(data));
       },
       error: () => {},
       complete: () => {

@@ -8,6 +8,7 @@ import { MetadataSource } from '../../../server/metadata/metadata-source';
 import type { Transport } from '../../framework/api/http-layer';
 import type { WireRequest } from '../../framework/api/wire-request';
 import type { Attributes } from '../../framework/records/model';
+import { membersOf } from '../../framework/utils/members';
 
 /** What happens to a request on its way. */
 export type Fault = { cut: 'before' | 'after' } | { status: number };
@@ -103,7 +104,7 @@ export class TestServer {
     const token = this.#colleagueToken;
     const request = { method, path: `/rest/v11_20/${path}`, query, headers: { 'oauth-token': token }, body };
     const answer = await this.#answer(request, true);
-    return answer.status === 200 ? Object(answer.body) : undefined;
+    return answer.status === 200 ? membersOf(answer.body) : undefined;
   }
 
   readonly #colleagueToken = this.crm.sessions.open('user-max').access_token;
