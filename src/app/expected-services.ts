@@ -59,7 +59,6 @@ declare module './start-up/tarvo' {
 
 declare module '../framework/app' {
   interface Services {
-    calendarDataProvider?: { reset(): void };
     callerId?: CallerId;
     callerIdSetup?: { isRequired(): boolean; setup(done: () => void): void };
     callerIdStorage?: { migratePatchTable(): Promise<void> };

@@ -1,5 +1,6 @@
 import { about } from './about';
 import { actions } from './actions';
+import { calendar } from './calendar';
 import { dashlets } from './dashlets';
 import { dates } from './dates';
 import { device } from './device';
@@ -44,6 +45,7 @@ export const builtInLabels = {
     ...login,
     ...about,
     ...dashlets,
+    ...calendar,
   },
   mod_strings: moduleLabels,
 };

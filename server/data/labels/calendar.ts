@@ -24,6 +24,16 @@ export const calendar = {
     'Failed to load Calendars.',
     'Die Kalender konnten nicht geladen werden.',
   ),
+  LBL_MOBILE_CALENDAR_INCOMPLETE: texts(
+    'Some activities could not be loaded: {{{modules}}}',
+    'Nicht alles konnte geladen werden: {{{modules}}}',
+  ),
+  ERR_MOBILE_CALENDAR_DAY_NOT_LOADED: texts(
+    'This day could not be loaded.',
+    'Dieser Tag konnte nicht geladen werden.',
+  ),
+  LBL_MOBILE_CALENDAR_DAY: texts('Show a day', 'Einen Tag zeigen'),
+  LBL_MOBILE_CALENDAR_AGENDA: texts('Show all days', 'Alle Tage zeigen'),
   LBL_CALENDAR_MY_CALENDARS: texts('My calendars', 'Meine Kalender'),
   LBL_CALENDAR_OTHER_CALENDARS: texts('Other calendars', 'Weitere Kalender'),
   LBL_SEARCH_AND_SELECT: texts('Search and select', 'Suchen und auswählen'),

@@ -1,8 +1,8 @@
-import dayjs, { type ConfigType } from 'dayjs';
+import dayjs, { type ConfigType, type Dayjs } from 'dayjs';
 import { groupBy, sortBy } from 'lodash-es';
 import { app } from '../../framework/app';
+import { calendarConstants } from './calendar-constants';
 
-const SUNDAY = 0;
 const PARTICIPANT_LIMIT = 3;
 
 interface Participant {
@@ -29,11 +29,19 @@ export interface CalendarDays<Item extends Activity> {
 }
 
 /** Helpers of everything that shows a calendar. */
-export const calendar = { getWeekStart, prepareParticipants, pastelColor, convertToListRecords };
+export const calendar = {
+  getWeekStart,
+  prepareParticipants,
+  pastelColor,
+  convertToListRecords,
+  getActivityStart,
+  addDays,
+};
 
 /** The weekday on which the user's week starts, 0 for Sunday. */
 function getWeekStart(): number {
-  return Number(app.settingsStore.getSetting({ store: 'calendar', name: 'weekStart' }) ?? SUNDAY);
+  const chosen = app.settingsStore.getSetting({ store: 'calendar', name: 'weekStart' });
+  return Number(chosen ?? calendarConstants.WEEK_START);
 }
 
 /** The invitees of an activity, its owner first. */
@@ -58,6 +66,20 @@ function pastelColor(text: string): string {
   return `#${channels.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`;
 }
 
+/** The first moment of the day that lies so many days later. On some days clocks go on at midnight: these start at one. */
+function addDays(date: ConfigType, count: number): Dayjs {
+  return dayjs(date).add(count, 'day').startOf('day');
+}
+
+/** When an activity starts, as far as that is known. A task without a start stands shortly before it is due. */
+function getActivityStart({ _module, date_start, date_end }: Activity): Dayjs | undefined {
+  const isDue = !date_start && _module === 'Tasks' && date_end;
+  const start = isDue
+    ? dayjs(date_end).add(calendarConstants.TaskStartShift, 'minute')
+    : dayjs(date_start || null);
+  return start.isValid() ? start : undefined;
+}
+
 /** The days of a period with their activities, and how many days lie between the earliest date and its end. */
 function convertToListRecords<Item extends Activity>(
   start: ConfigType,
@@ -66,31 +88,29 @@ function convertToListRecords<Item extends Activity>(
   dateFormat: string,
   minDate: ConfigType,
 ): CalendarDays<Item> {
+  const firstDay = dayjs(start).startOf('day');
   const activities = Object.entries(recordsByModule).flatMap(([module, items]) =>
-    items.map((item) => ({ item, day: getDay(item, module) })),
+    items.map((item) => {
+      const activity = { ...item, _module: item._module ?? module };
+      return { item, day: getDay(activity, firstDay), start: getActivityStart(activity)?.valueOf() ?? 0 };
+    }),
   );
-  const byDay = groupBy(activities, 'day');
+  const byDay = groupBy(sortBy(activities, 'start'), 'day');
   const records: CalendarDay<Item>[] = [];
-  for (
-    let day = dayjs(start).startOf('day');
-    day.valueOf() <= dayjs(end).valueOf();
-    day = day.add(1, 'day')
-  ) {
+  for (let day = firstDay; !day.isAfter(end); day = addDays(day, 1)) {
     const ofDay = byDay[day.valueOf()]?.map(({ item }) => item) ?? [];
-    records.push({ id: day.valueOf(), dateLabel: day.format(dateFormat), activities: sortByStart(ofDay) });
+    records.push({ id: day.valueOf(), dateLabel: day.format(dateFormat), activities: ofDay });
   }
   return { records, next_offset: dayjs(end).diff(minDate, 'day') };
 }
 
-/** The day of an activity. A task without a start stands on the day when it is due, anything else on none. */
-function getDay(item: Activity, module: string): number | undefined {
-  const date = item.date_start || (module === 'Tasks' ? item.date_end : undefined);
-  return date ? dayjs(date).startOf('day').valueOf() : undefined;
-}
-
-/** Times come with different offsets, so their texts don't order them. What has no start comes last. */
-function sortByStart<Item extends Activity>(items: Item[]): Item[] {
-  return sortBy(items, ({ date_start: start }) =>
-    start ? dayjs(start).valueOf() : Number.POSITIVE_INFINITY,
-  );
+/**
+ * The day on which an activity stands: when it starts. A task that has no start, or was begun before the period, stands
+ * on the day when it is due.
+ */
+function getDay({ _module, date_start, date_end }: Activity, firstDay: Dayjs): number | undefined {
+  const isTask = _module === 'Tasks';
+  const isDue = isTask && (!date_start || dayjs(date_start).isBefore(firstDay));
+  const day = dayjs((isDue ? date_end : date_start) || null).startOf('day');
+  return day.isValid() ? day.valueOf() : undefined;
 }

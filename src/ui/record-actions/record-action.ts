@@ -38,6 +38,9 @@ export interface ActionView {
   relateFields?: FieldDefinition[];
   relationship?: object | null;
 
+  /** The calendar's choice of what it shows. */
+  showSettings?(): unknown;
+
   closeContextMenu?(): void;
   /** Draws the buttons of the actions anew: something has changed for them. */
   _renderActionButtons?(): void;

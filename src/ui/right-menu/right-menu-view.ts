@@ -139,7 +139,8 @@ function findTarget(screen?: MenuScreen): MenuTarget {
     app.componentRegistry.isKindOf(screen, { baseType, module: screen?.module });
   // The search goes through all modules, whatever list it shows at the moment.
   if (screen?._stringType === 'global-search') return { viewType: 'list', view: screen, model: screen.model };
-  if (isOf('list') || screen?.getCurrentList) {
+  const hasOwnMenu = screen?.menuType && !screen.getCurrentList;
+  if (!hasOwnMenu && (isOf('list') || screen?.getCurrentList)) {
     const view = screen?.getCurrentList?.() ?? screen;
     return { viewType: 'list', view, model: view?.collection };
   }

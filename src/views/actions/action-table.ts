@@ -46,6 +46,7 @@ const LIST_ITEM = 'context-menu';
 const CARD = 'toolbar';
 const LIST_SCREEN = 'right-menu-list';
 const RECORD_SCREEN = 'right-menu-detail';
+const CALENDAR_SCREEN = 'right-menu-calendar';
 const FORM = 'edit-menu';
 
 const convertLeadAction: ActionRow = {
@@ -201,6 +202,15 @@ export const screenActions: ActionRow[] = [
     isQuickAction: true,
     stateHandlers: { isVisible: canCreateInList },
     handler: goTo('create'),
+  },
+  {
+    name: 'create',
+    types: [CALENDAR_SCREEN],
+    rank: 999,
+    label: 'LBL_MOBILE_CALENDAR_SETTINGS',
+    iconKey: 'actions.settings',
+    isQuickAction: true,
+    handler: (calendar: ActionView) => calendar.showSettings?.(),
   },
   {
     name: 'create-parent',

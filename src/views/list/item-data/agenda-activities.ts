@@ -1,5 +1,7 @@
+import dayjs from 'dayjs';
 import { calendar } from '../../../app/utils/calendar';
-import { formatDate } from '../../../framework/format/date-formats';
+import { membersOf } from '../../../framework/utils/members';
+import { getPersonBadge, type RecordBadge } from './record-badge';
 
 /** An activity of one day, as the calendar has it. */
 export interface AgendaActivity {
@@ -9,44 +11,56 @@ export interface AgendaActivity {
   _module: string;
   date_start?: string;
   date_end?: string;
-  date_due?: string;
   color?: string;
-  originalItem: { assignedUserId?: string; invitees?: { id?: string }[] };
+  /** As the server sent it. */
+  originalItem: Record<string, unknown>;
 }
 
-const MINUTE = 60_000;
-/** A task is shown this long before it is due. */
-const TASK_LENGTH = 15 * MINUTE;
+export interface Participant {
+  name: string;
+  badge: RecordBadge;
+}
 
-/** The activities of a day with their times. The last one of each hour has a line below it. */
+const SHOWN_PARTICIPANTS = 3;
+
+/** The first of those who take part, beginning with whose activity it is. */
+export function describeParticipants({ originalItem }: AgendaActivity): Participant[] {
+  const { assignedUserId, invitees } = originalItem;
+  const people = (Array.isArray(invitees) ? invitees : []).map(membersOf).map((person) => ({
+    id: String(person.id),
+    name: String(person.name ?? ''),
+  }));
+  return calendar
+    .prepareParticipants({ assignedUserId: String(assignedUserId), invitees: people })
+    .slice(0, SHOWN_PARTICIPANTS)
+    .map(({ id, name }) => ({ name, badge: getPersonBadge(id, name) }));
+}
+
+/** The activities of a day with their times, in the user's format. The last one of each hour has a line below it. */
 export function prepareActivities(activities: AgendaActivity[], timeFormat: string) {
-  const starts = activities.map(getStart);
+  const starts = activities.map(calendar.getActivityStart);
   return activities.map((activity, index) => {
     const start = starts[index];
     const next = starts[index + 1];
-    const end = activity.date_end ? new Date(activity.date_end) : start;
-    const minutes = Math.round(((end?.getTime() ?? 0) - (start?.getTime() ?? 0)) / MINUTE);
+    const length = start && activity.date_end ? dayjs(activity.date_end).diff(start, 'minute', true) : 0;
+    // Some records end before they start, or at no time.
+    const minutes = Math.max(0, Math.round(length) || 0);
     const durationHours = Math.trunc(minutes / 60);
     const durationMinutes = minutes % 60;
-    const startLabel = formatDate(start, timeFormat);
+    const startLabel = start?.format(timeFormat) ?? '';
     return {
       id: activity.id,
       name: activity.name,
       description: activity.description,
       module: activity._module,
       color: activity.color,
-      participants: calendar.prepareParticipants(activity.originalItem),
+      participants: describeParticipants(activity),
       startLabel,
       durationHours,
       durationMinutes,
       isFullTimeLabel: Boolean(startLabel && minutes),
       isFullDuration: Boolean(durationHours && durationMinutes),
-      isOutlined: next !== undefined && next.getHours() !== start?.getHours(),
+      isOutlined: next !== undefined && next.hour() !== start?.hour(),
     };
   });
-}
-
-function getStart({ _module, date_start, date_due }: AgendaActivity): Date | undefined {
-  if (date_start) return new Date(date_start);
-  return _module === 'Tasks' && date_due ? new Date(Date.parse(date_due) - TASK_LENGTH) : undefined;
 }

@@ -1,3 +1,4 @@
+import dayjs from 'dayjs';
 import { calendar } from '../../../app/utils/calendar';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import type { InnerListView } from '../inner-list-view';
@@ -70,6 +71,7 @@ export const builtInProviders: ProviderDefinition[] = [
         model: record,
         itemId: record.id,
         dateLabel: record.get('dateLabel'),
+        isToday: Number(record.id) === dayjs().startOf('day').valueOf(),
         activities: prepareActivities(activities, view.timeFormat),
       };
     },

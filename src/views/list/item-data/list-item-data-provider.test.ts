@@ -54,9 +54,9 @@ test('the agenda of a day tells when activities begin, how long they take, and w
     at('09:10', '10:40'),
     at('09:40'),
     at('10:05', '11:05'),
-    { ...task, date_due: '2026-03-05T14:00:00' },
+    { ...task, date_end: '2026-03-05T14:00:00' },
   ];
-  const shown = prepareActivities(activities, 'H:i').map((activity) =>
+  const shown = prepareActivities(activities, 'HH:mm').map((activity) =>
     [activity.startLabel, activity.durationHours, activity.durationMinutes, activity.isOutlined].join(' '),
   );
   expect(shown).toEqual(['09:10 1 30 false', '09:40 0 0 true', '10:05 1 0 true', '13:45 0 0 false']);

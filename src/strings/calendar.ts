@@ -1,0 +1,20 @@
+/** The calendar. */
+export const calendar = {
+  LBL_MOBILE_CALENDAR_TODAY: 'Today',
+  LBL_MOBILE_CALENDAR_DAY: 'Show a day',
+  LBL_MOBILE_CALENDAR_AGENDA: 'Show all days',
+  LBL_MOBILE_CALENDAR_EVENT_ALL_DAY: 'All day',
+  LBL_MOBILE_CALENDAR_CREATE_TITLE: 'Schedule an activity',
+  LBL_MOBILE_CALENDAR_CREATE_MSG: 'Add {{{moduleName}}}',
+  LBL_MOBILE_CALENDAR_SETTINGS: 'Calendar Settings',
+  LBL_MOBILE_CALENDAR_MODULES: 'Events to display',
+  LBL_MOBILE_CALENDAR_WEEK_START: 'Week start day',
+  LBL_MOBILE_CALENDAR_ERROR_NO_MODULE: 'Please enable at least one event type.',
+  LBL_MOBILE_CALENDAR_INITIALIZATION_ERROR: 'Failed to load Calendars.',
+  LBL_MOBILE_CALENDAR_INCOMPLETE: 'Some activities could not be loaded: {{{modules}}}',
+  ERR_MOBILE_CALENDAR_DAY_NOT_LOADED: 'This day could not be loaded.',
+  LBL_CALENDAR_MY_CALENDARS: 'My calendars',
+  LBL_CALENDAR_OTHER_CALENDARS: 'Other calendars',
+  LBL_SEARCH_AND_SELECT: 'Search and select {{module}}',
+  LBL_ALL_MODULES: 'All Modules',
+};

@@ -1,0 +1,243 @@
+import type { EventHandler } from 'backbone';
+import dayjs from 'dayjs';
+import type { HeaderConfig } from '../../app/screens/header-config';
+import { app } from '../../framework/app';
+import { ContainerView } from '../../ui/container/container-view';
+import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import { ActionsBarView } from '../../ui/header/actions-bar-view';
+import type { TarvoView } from '../../ui/tarvo-view';
+import { CalendarListView } from './agenda/calendar-list-view';
+import { CalendarToolbarView } from './calendar-toolbar-view';
+import { CalendarDayView } from './day/calendar-day-view';
+import { CalendarDatePickerView, DisplayMode } from './picker/calendar-date-picker-view';
+
+interface IntervalChange {
+  first: number;
+  active: number;
+  isManualScroll: boolean;
+}
+
+const ALERT = 'calendar_init';
+
+/** The calendar: all days below each other, or one day hour by hour, with a bar and a date picker above. */
+export class CalendarView extends ContainerView {
+  override _stringType = 'calendar';
+  override template = 'calendar';
+  override className = 'calendar';
+  readonly menuType = 'calendar';
+  /** The agenda is on show; otherwise one day is. */
+  isListVisible = true;
+  isDatePickerExpanded = false;
+  #wasLoaded = false;
+
+  override initialize(options: ContainerViewOptions): void {
+    super.initialize(options);
+    if (!this.isReady) this.#prepare();
+  }
+
+  // Its parts
+
+  /** There is a server whose activities can be shown. */
+  get isReady(): boolean {
+    return Boolean(app.calendarDataProvider?.isInitialized);
+  }
+
+  /** Without a server's word on the calendars there is nothing but the header. */
+  async #prepare(): Promise<void> {
+    app.alert.show(ALERT, {
+      level: 'load',
+      messages: app.lang.get('LBL_LOADING'),
+      closeable: false,
+      autoClose: false,
+    });
+    await app.calendarDataProvider?.initialize();
+    app.alert.dismiss(ALERT);
+    if (this.disposed) return;
+    if (!this.isReady) {
+      const messages = app.lang.get('LBL_MOBILE_CALENDAR_INITIALIZATION_ERROR');
+      app.alert.show(ALERT, { level: 'error', messages, autoClose: true });
+      return;
+    }
+    this.initViewDefs(this.options);
+    if (!this._rendered) return;
+    this.render();
+    this.onAfterShow();
+    await this.loadData();
+  }
+
+  override getViewDefs(): ViewDefinition[] {
+    if (!this.isReady) return [];
+    const onItemFocus = (day: number) => this.#followAgenda(day);
+    const actions = [
+      {
+        label: 'LBL_MOBILE_CALENDAR_TODAY',
+        handler: () => this.#selectDate(dayjs().startOf('day').valueOf()),
+      },
+      { isSeparator: true },
+      { icon: 'calendar.refresh', handler: () => this.loadData() },
+    ];
+    return [
+      { viewId: 'toolbar', view: CalendarToolbarView },
+      { viewId: 'datePicker', view: CalendarDatePickerView },
+      { viewId: 'list', view: CalendarListView, onItemFocus },
+      { viewId: 'dayView', view: CalendarDayView },
+      { viewId: 'footer', view: ActionsBarView, actions },
+    ].map((definition) => ({ module: 'Calendar', ...definition }));
+  }
+
+  get #toolbar(): CalendarToolbarView | undefined {
+    return this.getViews().find((view) => view instanceof CalendarToolbarView);
+  }
+
+  get #picker(): CalendarDatePickerView | undefined {
+    return this.getViews().find((view) => view instanceof CalendarDatePickerView);
+  }
+
+  get #agenda(): CalendarListView | undefined {
+    return this.getViews().find((view) => view instanceof CalendarListView);
+  }
+
+  get #dayView(): CalendarDayView | undefined {
+    return this.getViews().find((view) => view instanceof CalendarDayView);
+  }
+
+  override headerConfig(config: HeaderConfig = {}): HeaderConfig {
+    return { ...config, title: app.lang.get('LBL_MOBILE_CALENDAR'), rightMenu: true, mainMenu: true };
+  }
+
+  override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
+    const events = super.getChildViewEvents(child);
+    if (child instanceof CalendarToolbarView) {
+      return {
+        ...events,
+        'toggle:date:picker': this.#expandPicker,
+        'toggle:view:mode': this.#switchMode,
+        'action:create': this.#create,
+        search: this.#search,
+      };
+    }
+    if (!(child instanceof CalendarDatePickerView)) return events;
+    return { ...events, 'interval:change': this.#onPickerScroll, 'selection:change': this.#openDate };
+  }
+
+  // Drawing
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    if (!this.isReady) return;
+    const collections = [this.#agenda, this.#dayView].flatMap((view) => view?.collection ?? []);
+    this.#picker?.trackChanges(collections);
+    this.#showParts();
+  }
+
+  get #isPickerVisible(): boolean {
+    return this.isDatePickerExpanded || !this.isListVisible;
+  }
+
+  #showParts(): void {
+    const isVisible = {
+      datePicker: this.#isPickerVisible,
+      list: this.isListVisible,
+      dayView: !this.isListVisible,
+    };
+    for (const [id, isShown] of Object.entries(isVisible)) {
+      this.$(`[data-container-id="${id}"]`).toggleClass('hide', !isShown);
+    }
+    const isMonth = this.isListVisible || this.isDatePickerExpanded;
+    this.#picker?.switchMode(isMonth ? DisplayMode.MONTH : DisplayMode.WEEK);
+    this.#dayView?.onReveal();
+  }
+
+  // Loading
+
+  /** Loads what is on show. */
+  override async loadData(): Promise<void> {
+    if (!this.isReady) return;
+    this.#wasLoaded = true;
+    await this._loadView(this.isListVisible ? this.#agenda : this.#dayView);
+  }
+
+  /** Whoever comes back has often just changed something. */
+  override onAfterShow(): void {
+    super.onAfterShow();
+    if (this.#wasLoaded) this.loadData();
+  }
+
+  async #search(text: string): Promise<void> {
+    const [shown, hidden] = this.isListVisible
+      ? [this.#agenda, this.#dayView]
+      : [this.#dayView, this.#agenda];
+    if (hidden) hidden.query = text;
+    await shown?.search(text);
+    this.#toolbar?.hideSearchProgress();
+  }
+
+  // Days
+
+  /** The day that the user looks at. */
+  get #focusedDate(): number {
+    const day = this.isListVisible ? this.#agenda?.getFocusedListItem() : this.#picker?.selectedDate;
+    return day ?? dayjs().startOf('day').valueOf();
+  }
+
+  #selectDate(day: number): void {
+    this.#picker?.setSelectedDate(day);
+    this.#openDate(day);
+  }
+
+  #openDate(day: number): void {
+    this.#toolbar?.setDate(day);
+    if (this.isListVisible) this.#agenda?.focusDate(day);
+    else this.#dayView?.openDay(day);
+  }
+
+  /** Whoever scrolls the picker goes to the first day of the week or month. */
+  #onPickerScroll({ first, active, isManualScroll }: IntervalChange): void {
+    if (!isManualScroll) return;
+    this.#picker?.setSelectedDate(first, true);
+    this.#toolbar?.setDate(active);
+  }
+
+  #followAgenda(day: number): void {
+    this.#toolbar?.setDate(day);
+    if (this.#isPickerVisible) this.#picker?.setSelectedDate(day);
+  }
+
+  #expandPicker(isExpanded: boolean): void {
+    const day = this.#focusedDate;
+    this.isDatePickerExpanded = isExpanded;
+    this.#showParts();
+    this.#picker?.setSelectedDate(day);
+  }
+
+  /** The other view shows the day that this one has shown. */
+  #switchMode(isListMode: boolean): void {
+    const day = this.#focusedDate;
+    this.isListVisible = isListMode;
+    this.isDatePickerExpanded = false;
+    this.#toolbar?.setExpanded(false);
+    this.#showParts();
+    this.#selectDate(day);
+  }
+
+  // New activities
+
+  /** A new activity takes place on the day that the user looks at, at this time of day; never in the past. */
+  #create(module: string): void {
+    const now = dayjs().second(0).millisecond(0);
+    const focused = dayjs(this.#focusedDate).hour(now.hour()).minute(now.minute());
+    const start = focused.isAfter(now) ? focused : now;
+    const { dateStartField, dateEndField } = app.calendarDataProvider?.getDateFieldsNames(module) ?? {};
+    app.controller.navigate({
+      url: app.router.buildRoute(module, undefined, 'create'),
+      initiator: this.navigationName,
+      data: {
+        defaultFieldsValues: {
+          ...(dateStartField && { [dateStartField]: start.toISOString() }),
+          ...(dateEndField &&
+            module === 'Tasks' && { [dateEndField]: start.add(30, 'minute').toISOString() }),
+        },
+      },
+    });
+  }
+}

@@ -1,0 +1,133 @@
+import { groupBy, isNil, omitBy, uniq } from 'lodash-es';
+import { calendarConstants } from '../../../app/utils/calendar-constants';
+import { app } from '../../../framework/app';
+import { membersOf } from '../../../framework/utils/members';
+import { textHelpers } from '../../../ui/template-helpers/text-helpers';
+import type { CalendarActivity, DateFields, Period } from './calendar-activity';
+import type { CalendarBackEnd, LoadedActivities } from './calendar-back-end';
+import type { RequestTracker } from './request-tracker';
+import {
+  type CalendarGroup,
+  mergeCalendars,
+  NO_CALENDARS,
+  readCalendars,
+  type UserCalendar,
+  type UserCalendars,
+} from './user-calendars';
+
+const { CalendarFilters, CalendarTypes } = calendarConstants;
+const { MY, OTHER } = CalendarFilters;
+const SETTING = { store: 'calendar', name: 'userCalendars' } as const;
+
+/** The calendars of the user and of others, from servers that have such. */
+export class ServerCalendarProvider implements CalendarBackEnd {
+  readonly #requests: RequestTracker;
+  #calendars = NO_CALENDARS;
+
+  constructor(requests: RequestTracker) {
+    this.#requests = requests;
+  }
+
+  // Which calendars there are, and which are shown
+
+  async loadConfiguration(): Promise<void> {
+    const [mine, others] = await Promise.all([this.loadCalendars(MY), this.loadCalendars(OTHER)]);
+    const stored = this.getLocalCalendars();
+    this.saveUserCalendars({
+      [MY]: mergeCalendars(mine, stored[MY], MY),
+      [OTHER]: mergeCalendars(others, stored[OTHER], OTHER),
+    });
+  }
+
+  applyConfiguration(): void {
+    this.#calendars = this.getLocalCalendars();
+  }
+
+  /** Has the server describe the user's calendars, or those of others that the device remembers. */
+  async loadCalendars(calendarFilter: CalendarGroup, others?: UserCalendar[]): Promise<UserCalendar[]> {
+    const answer = await this.#requests.track(
+      app.api.callAsync('create', app.api.buildURL('Calendar/calendars'), {
+        calendarType: CalendarTypes.MAIN,
+        calendarFilter,
+        viewSource: 'main-panel',
+        layout: 'main-scheduler',
+        recordModule: 'Calendar',
+        calendars: calendarFilter === MY ? [] : (others ?? this.getLocalCalendars()[OTHER]),
+      }),
+    );
+    return readCalendars(answer);
+  }
+
+  getLocalCalendars(): UserCalendars {
+    return app.settingsStore.getSetting(SETTING) ?? NO_CALENDARS;
+  }
+
+  saveUserCalendars(value: UserCalendars): void {
+    app.settingsStore.setSetting({ ...SETTING, value });
+  }
+
+  get #allCalendars(): UserCalendar[] {
+    return [...this.#calendars[MY], ...this.#calendars[OTHER]];
+  }
+
+  getCandidateModules(): string[] {
+    const { nonCalendarableModules } = app.config.modules;
+    const modules = uniq(this.#allCalendars.map(({ module = '' }) => module));
+    return modules.filter((module) => !nonCalendarableModules.includes(module));
+  }
+
+  getDateFieldsNames(module: string): DateFields | undefined {
+    const calendar = this.#allCalendars.find((each) => each.module === module);
+    if (!calendar) return undefined;
+    return { dateStartField: calendar.start_field ?? '', dateEndField: calendar.end_field ?? '' };
+  }
+
+  // What takes place
+
+  /** The server doesn't search, so the names are searched here. */
+  async loadActivities(period: Period, _modules: string[], query: string): Promise<LoadedActivities> {
+    const calendarConfigurations = this.#allCalendars
+      .filter(({ selected }) => selected)
+      .map(({ id, calendarId, userId, teamId }) => ({ id, calendarId, userId, teamId }));
+    const answer = await this.#requests.track(
+      app.api.callAsync('create', app.api.buildURL('Calendar/getEvents'), {
+        calendarConfigurations,
+        startDate: period.startDate.toISOString(),
+        endDate: period.endDate.toISOString(),
+      }),
+    );
+    const { data } = membersOf(answer);
+    const activities = (Array.isArray(data) ? data : []).map(readEvent);
+    const isWanted = ({ name }: CalendarActivity) => name.toLowerCase().includes(query.toLowerCase());
+    return { moduleRecords: groupBy(activities.filter(isWanted), '_module') };
+  }
+
+  /** Users and teams in one list, to choose whose calendar to add. */
+  getUsersAndTeamsUrl({ max_num, order_by, module_list, query, fields }: Record<string, unknown>): string {
+    const params = {
+      view: 'list',
+      max_num: max_num ?? app.config.fetchLimit.maxPageSize,
+      order_by: order_by ?? 'date_modified:desc',
+      module_list,
+      q: query,
+      fields,
+    };
+    return app.api.buildURL('Calendar/usersAndTeams', '', null, omitBy(params, isNil));
+  }
+}
+
+/** Its description is markup, of which only the text is shown. */
+function readEvent(value: unknown): CalendarActivity {
+  const event = membersOf(value);
+  const color = String(event.color ?? '');
+  return {
+    id: String(event.id),
+    name: String(event.title ?? ''),
+    description: textHelpers.html2text(String(event.timeline_event_template ?? '')),
+    date_start: String(event.start ?? ''),
+    date_end: String(event.end ?? ''),
+    color: CSS.supports('color', color) ? color : undefined,
+    originalItem: event,
+    _module: String(event.module),
+  };
+}

@@ -1,0 +1,140 @@
+import dayjs from 'dayjs';
+import { range } from 'lodash-es';
+import { buildRoute } from '../../../app/utils/routes';
+import { app } from '../../../framework/app';
+import type { DomEvents } from '../../../framework/components/element-owner';
+import type { BeanCollection } from '../../../framework/records/bean-collection';
+import { Context } from '../../../framework/records/context';
+import { TarvoView, type TarvoViewOptions } from '../../../ui/tarvo-view';
+import { loadDays } from '../data/load-days';
+import { type DayLayout, getPosition, HOUR_HEIGHT, HOURS, layOutDay } from './day-layout';
+
+const EMPTY: DayLayout = { dayActivities: [], allDayActivities: [] };
+/** So much of the timeline is in sight before the current time, in hours. */
+const HOURS_BEFORE_NOW = 3;
+
+/** One day hour by hour, with overlapping activities side by side. */
+export class CalendarDayView extends TarvoView {
+  declare collection: BeanCollection;
+  override template = 'calendar-day';
+  override className = 'calendar-day';
+  readonly timeLineGrid = range(HOURS).map((hour) => dayjs().startOf('day').hour(hour).format('h A'));
+  /** What the activities are searched for. */
+  query = '';
+  #day = dayjs().startOf('day').valueOf();
+  #layout = EMPTY;
+  #hasScrolledToNow = false;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .calendar-activity-bar': this.#onActivityClick,
+      'click .calendar-day__retry': () => this.loadData(),
+      ...own,
+    });
+  }
+
+  /** The days of the agenda stay as they are. */
+  override initViewContext({ module }: TarvoViewOptions): Context {
+    return new Context({ module }).prepare();
+  }
+
+  override initialize(options: TarvoViewOptions): void {
+    super.initialize(options);
+    this.collection.offlineReadDisabled = true;
+  }
+
+  /** Shows another day. */
+  async openDay(day: number): Promise<void> {
+    if (day !== this.#day) this.#show(EMPTY);
+    this.#day = day;
+    await this.loadData();
+  }
+
+  async search(query: string): Promise<void> {
+    this.query = query;
+    await this.loadData();
+  }
+
+  /** Loads the day anew. What goes wrong stands on the day itself. */
+  override async loadData(): Promise<void> {
+    const endpoint = loadDays({
+      interval: 'day',
+      startDate: this.#day,
+      query: this.query,
+      onLoad: (activities) => this.#show(layOutDay(activities, getLineHeight())),
+    });
+    this.#setState('loading');
+    const isLoading = () => this.$el.hasClass('calendar-day--loading');
+    await super.loadData({ forceFetch: true, endpoint, message: null }).catch(() => this.#setState('failed'));
+    if (isLoading() && !this.collection.getFetchRequest()) this.#setState();
+  }
+
+  override abortActiveRequests(): boolean {
+    const isLoading = Boolean(this.collection.getFetchRequest());
+    this.collection.abortFetchRequest();
+    return isLoading;
+  }
+
+  #setState(state?: 'loading' | 'failed'): void {
+    this.$el
+      .toggleClass('calendar-day--loading', state === 'loading')
+      .toggleClass('calendar-day--failed', state === 'failed');
+  }
+
+  // Drawing
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.#show(this.#layout);
+  }
+
+  /** Only the activities are drawn anew: the timeline stays where the user has scrolled it. */
+  #show(layout: DayLayout): void {
+    this.#layout = layout;
+    this.$('.calendar-day__all-day').html(app.template.render('calendar-day-allday-items', layout));
+    this.$('.timeline__activities').html(app.template.render('calendar-day-items', layout));
+    this.#markNow();
+  }
+
+  #markNow(): void {
+    const now = dayjs();
+    const isNear = now.minute() <= 15 || now.minute() >= 45;
+    this.$('.timeline-grid__hour--now')
+      .toggleClass('hide', !now.isSame(this.#day, 'day'))
+      .toggleClass('timeline-grid__hour--overlap', isNear)
+      .css('top', getPosition(now))
+      .children('.timeline-grid__label')
+      .text(now.format('h:mm A'));
+  }
+
+  /** The day has come into sight. The first time, the hours before now are out of the way. */
+  onReveal(): void {
+    const timeline = this.el.querySelector('.timeline');
+    if (!timeline?.clientHeight || this.#hasScrolledToNow) return;
+    this.#hasScrolledToNow = true;
+    const hour = dayjs().hour();
+    if (hour * HOUR_HEIGHT > 0.6 * timeline.clientHeight) {
+      timeline.scrollTop = (hour - HOURS_BEFORE_NOW) * HOUR_HEIGHT;
+    }
+  }
+
+  #onActivityClick({ currentTarget }: JQuery.ClickEvent): void {
+    const { dayActivities, allDayActivities } = this.#layout;
+    const found = [...dayActivities, ...allDayActivities].find(
+      ({ data }) => data.id === currentTarget.dataset.id,
+    );
+    if (!found) return;
+    const { _module: module, id } = found.data;
+    app.controller.navigate(buildRoute({ module, id }, { hash: { appendRoot: true } }));
+  }
+
+  protected override _dispose(): void {
+    const { context } = this;
+    super._dispose();
+    context.clear();
+  }
+}
+
+function getLineHeight(): number {
+  return Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+}

@@ -1,0 +1,47 @@
+import dayjs from 'dayjs';
+import { calendar } from '../../../app/utils/calendar';
+import type { TarvoViewOptions } from '../../../ui/tarvo-view';
+import { type DayItem, getMonth, getWeek } from './day-intervals';
+import { type Direction, type SnapItem, SnapScrollerView } from './snap-scroller-view';
+
+export interface CalendarScrollerOptions extends TarvoViewOptions {
+  initialDate: number;
+  /** How many activities there are on a day, by its id. */
+  eventsMap: Map<number, number>;
+}
+
+/** A strip of days, with marks for today and for the days on which something takes place. */
+abstract class CalendarScrollerView extends SnapScrollerView {
+  declare options: CalendarScrollerOptions;
+  override minValue = 0;
+
+  override initialize(options: CalendarScrollerOptions): void {
+    super.initialize(options);
+    this.showInterval(options.initialDate);
+  }
+
+  override getAdditionalClass({ id }: SnapItem): string {
+    const isToday = dayjs().isSame(id, 'day');
+    const hasEvents = Boolean(this.options.eventsMap.get(id));
+    return `${isToday ? 'calendar-scroller__today' : ''} ${hasEvents ? 'has_events' : ''}`;
+  }
+}
+
+/** One week beside the other. */
+export class CalendarWeekScrollerView extends CalendarScrollerView {
+  override className = 'snap-scroller calendar-week-scroller';
+
+  getInterval(id: number, direction: Direction): DayItem[] {
+    return getWeek(id, direction, calendar.getWeekStart());
+  }
+}
+
+/** One month below the other. */
+export class CalendarMonthScrollerView extends CalendarScrollerView {
+  override className = 'snap-scroller calendar-month-scroller';
+  override isVertical = true;
+
+  getInterval(id: number, direction: Direction): DayItem[] {
+    return getMonth(id, direction, calendar.getWeekStart());
+  }
+}

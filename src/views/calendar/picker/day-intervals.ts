@@ -1,0 +1,41 @@
+import dayjs, { type Dayjs } from 'dayjs';
+import { range } from 'lodash-es';
+import { calendar } from '../../../app/utils/calendar';
+import { calendarConstants } from '../../../app/utils/calendar-constants';
+import { getStartOfWeek } from '../data/date-range';
+import type { Direction, SnapItem } from './snap-scroller-view';
+
+const { WEEK_LENGTH } = calendarConstants;
+const STEPS: Record<Direction, number> = { back: -1, current: 0, forward: 1 };
+
+/** A day of the date picker. Its id is its first millisecond. */
+export interface DayItem extends SnapItem {
+  /** For those who don't see where it stands. */
+  title: string;
+  /** Where a month begins in its first week, counted from 1. */
+  column?: number;
+}
+
+function toItem(day: Dayjs): DayItem {
+  return { id: day.valueOf(), label: day.format('D'), title: day.format('dddd, D MMMM YYYY') };
+}
+
+/** The week of a day, or the one beside it. */
+export function getWeek(id: number, direction: Direction, weekStart: number): DayItem[] {
+  const start = calendar.addDays(getStartOfWeek(id, weekStart), STEPS[direction] * WEEK_LENGTH);
+  return range(WEEK_LENGTH).map((count) => toItem(calendar.addDays(start, count)));
+}
+
+/** The same for a month. */
+export function getMonth(id: number, direction: Direction, weekStart: number): DayItem[] {
+  const start = dayjs(id).startOf('month').add(STEPS[direction], 'month').startOf('month');
+  const column = ((start.day() - weekStart + WEEK_LENGTH) % WEEK_LENGTH) + 1;
+  const days = range(start.daysInMonth()).map((count) => toItem(calendar.addDays(start, count)));
+  return days.map((day, index) => (index ? day : { ...day, column }));
+}
+
+/** The month that an interval stands for: of two, the one with more of its days. */
+export function getActiveDay(first: number, last: number): number {
+  const isSplit = !dayjs(first).isSame(last, 'month');
+  return isSplit && dayjs(last).date() > WEEK_LENGTH / 2 ? last : first;
+}

@@ -1,0 +1,200 @@
+import { clamp, debounce } from 'lodash-es';
+import { app } from '../../../framework/app';
+import type { DomEvents } from '../../../framework/components/element-owner';
+import { StaticView } from '../../../ui/static-view';
+
+export type Direction = 'current' | 'forward' | 'back';
+
+/** Something in the strip that can be selected. Further members are for the template. */
+export interface SnapItem {
+  /** Grows from one item to the next. */
+  id: number;
+  label: string;
+}
+
+/** Intervals that are in the page at the same time. */
+const WINDOW = 10;
+/** Coming so near to an end of the window has it go on ... */
+const MARGIN = 2;
+/** ... by so many intervals. */
+const STEP = 5;
+/** The strip has come to rest after this time without a movement, in milliseconds. */
+const REST = 200;
+
+/**
+ * A strip without an end that is scrolled one interval at a time. It says "scroll:finish" with the interval in view,
+ * and "selection:change" when the user selects an item. The page's own scroll snapping does the movement.
+ */
+export abstract class SnapScrollerView extends StaticView {
+  override template = 'snap-scroller';
+  override className = 'snap-scroller';
+  /** Scrolls up and down, not sideways. */
+  isVertical = false;
+  /** No interval ends before this. */
+  minValue = Number.NEGATIVE_INFINITY;
+  #intervals: SnapItem[][] = [];
+  /** Which of them is in view. */
+  #index = 0;
+  #selectedId?: number;
+  #isDrawn = false;
+  /** The strip gets its size when it is shown, and another one when the phone is turned. */
+  readonly #resizes = new ResizeObserver(() => this.#align());
+  readonly #onScroll = debounce(() => this.#finishScroll(), REST);
+
+  /** The items of the interval with that id, of the next one or of the one before. */
+  abstract getInterval(id: number, direction: Direction): SnapItem[];
+
+  /** Classes of an item that can change while it is in the page. */
+  getAdditionalClass(_item: SnapItem): string {
+    return '';
+  }
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .snap-scroller__item': ({ currentTarget }: JQuery.ClickEvent) =>
+        this.setSelectedItem(Number(currentTarget.dataset.id), true),
+      ...own,
+    });
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.#resizes.disconnect();
+    const container = this.#container;
+    if (!container) return;
+    this.#isDrawn = false;
+    container.addEventListener('scroll', this.#onScroll, { passive: true });
+    this.#resizes.observe(container);
+  }
+
+  protected override _dispose(): void {
+    this.#resizes.disconnect();
+    this.#onScroll.cancel();
+    super._dispose();
+  }
+
+  // The window of intervals
+
+  /** Starts the strip anew with the interval of an item in view, and others on both sides. */
+  showInterval(id: number): void {
+    const before = this.#generate(id, 'back', WINDOW / 2);
+    this.#intervals = [...before, ...this.#generate(id, 'current', WINDOW - before.length)];
+    this.#index = before.length;
+    this.#draw();
+  }
+
+  #generate(id: number, direction: Direction, count: number): SnapItem[][] {
+    const intervals: SnapItem[][] = [];
+    let anchor = id;
+    let way = direction;
+    while (intervals.length < count) {
+      const items = this.getInterval(anchor, way);
+      const [first, last] = [items[0], items.at(-1)];
+      if (!first || !last || last.id < this.minValue) break;
+      intervals.push(items);
+      if (way === 'current') way = 'forward';
+      anchor = way === 'back' ? first.id : last.id;
+    }
+    return way === 'back' ? intervals.reverse() : intervals;
+  }
+
+  /** Adds intervals where the user comes near an end; those at the other end make way. */
+  #extend(): void {
+    const first = this.#intervals[0]?.[0];
+    const last = this.#intervals.at(-1)?.at(-1);
+    if (!first || !last) return;
+    if (this.#index >= WINDOW - MARGIN) {
+      this.#intervals = [...this.#intervals.slice(STEP), ...this.#generate(last.id, 'forward', STEP)];
+      this.#index -= STEP;
+    } else if (this.#index <= MARGIN) {
+      const before = this.#generate(first.id, 'back', STEP);
+      if (!before.length) return;
+      this.#intervals = [...before, ...this.#intervals].slice(0, WINDOW);
+      this.#index += before.length;
+    } else {
+      return;
+    }
+    this.#draw();
+  }
+
+  // On the page
+
+  get #container(): HTMLElement | null {
+    return this.el.querySelector('.snap-scroller__container');
+  }
+
+  /** Length of an interval; 0 while the strip is hidden. */
+  get #size(): number {
+    const container = this.#container;
+    return (this.isVertical ? container?.clientHeight : container?.clientWidth) ?? 0;
+  }
+
+  #draw(): void {
+    const container = this.#container;
+    this.#isDrawn = Boolean(container && this.#size);
+    if (!container || !this.#isDrawn) return;
+    container.innerHTML = app.template.render('snap-scroller-intervals', { intervals: this.#intervals });
+    this.forceUpdate();
+    this.#align();
+  }
+
+  /** Puts the interval in view where it belongs. */
+  #align(): void {
+    if (!this.#size) return;
+    if (!this.#isDrawn) {
+      this.#draw();
+      return;
+    }
+    const offset = this.#index * this.#size;
+    // From right to left the browser counts below zero.
+    const left = getComputedStyle(this.el).direction === 'rtl' ? -offset : offset;
+    this.#container?.scrollTo({ ...(this.isVertical ? { top: offset } : { left }), behavior: 'instant' });
+  }
+
+  /** Gives the items the classes that they should have by now. */
+  forceUpdate(): void {
+    const items = new Map(this.#intervals.flat().map((item) => [item.id, item]));
+    for (const element of this.el.querySelectorAll<HTMLElement>('.snap-scroller__item')) {
+      const item = items.get(Number(element.dataset.id));
+      const isSelected = item?.id === this.#selectedId;
+      const selected = isSelected ? 'snap-scroller__item_selected' : '';
+      element.className = `snap-scroller__item ${selected} ${item ? this.getAdditionalClass(item) : ''}`;
+      element.ariaPressed = String(isSelected);
+    }
+  }
+
+  // Scrolling
+
+  #finishScroll(): void {
+    const container = this.#container;
+    if (!container || !this.#size) return;
+    const offset = Math.abs(this.isVertical ? container.scrollTop : container.scrollLeft);
+    this.#goTo(Math.round(offset / this.#size), false);
+  }
+
+  #goTo(index: number, isAutoScroll: boolean): void {
+    const target = clamp(index, 0, this.#intervals.length - 1);
+    if (target === this.#index) return;
+    this.#index = target;
+    if (isAutoScroll) this.#align();
+    this.#extend();
+    const interval = this.#intervals[this.#index] ?? [];
+    this.trigger('scroll:finish', { first: interval[0]?.id, last: interval.at(-1)?.id, isAutoScroll });
+  }
+
+  // Selecting
+
+  getSelectedItem(): number | undefined {
+    return this.#selectedId;
+  }
+
+  /** Selects an item and brings it into view, however far away it is. */
+  setSelectedItem(id: number, isNotified = false): void {
+    this.#selectedId = id;
+    const index = this.#intervals.findIndex((items) => items.some((item) => item.id === id));
+    if (index < 0) this.showInterval(id);
+    else this.#goTo(index, true);
+    this.forceUpdate();
+    if (isNotified) this.trigger('selection:change', id);
+  }
+}
