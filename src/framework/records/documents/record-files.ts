@@ -67,7 +67,9 @@ function applyFileAnswer(
   answer: Record<string, unknown>,
   { isSilent }: UploadOptions,
 ): void {
-  record.set(field, membersOf(answer[field]).name, { silent: isSilent });
+  // Two pictures can have the same name. The record's own value tells them apart.
+  const value = membersOf(answer.record)[field] ?? membersOf(answer[field]).name;
+  record.set(field, value, { silent: isSilent });
   if (answer.record) record.set('date_modified', membersOf(answer.record).date_modified);
 }
 
