@@ -8,6 +8,7 @@ import { measureFieldRules } from './field-rules.ts';
 import { type Figure, misses, printFigures } from './figures.ts';
 import { measureLists } from './lists.ts';
 import { measurePictures } from './pictures.ts';
+import { measureQuotes } from './quotes.ts';
 import { enlargeForm, measureRecords } from './records.ts';
 import { measureReports } from './reports.ts';
 import { measureServer } from './server.ts';
@@ -38,6 +39,7 @@ const openingList = figures.find(({ what }) => what === 'Opening a list of 20')?
 figures.push(...(await measureReports(page, openingList)));
 figures.push(...(await measurePictures(page)));
 figures.push(...(await measureFieldRules(browser, options)));
+figures.push(...(await measureQuotes(page)));
 printFigures(figures);
 await browser.close();
 await app.close();
