@@ -34,6 +34,7 @@ export async function convertLead(view: ActionView, lead: TarvoBean): Promise<vo
     warn('LBL_OPERATION_NOT_AVAILABLE_OFFLINE');
     return;
   }
+  const screen = app.controller.getScreenContext();
   const whole = await readWhole(lead);
   if (!whole) return;
   if (whole.get('status') === 'Converted') {
@@ -41,7 +42,9 @@ export async function convertLead(view: ActionView, lead: TarvoBean): Promise<vo
     return;
   }
   const wizard = await app.areas.loadViewForUser('lead-conversion');
-  if (!wizard) return;
+  // The user may have gone on meanwhile, or tapped twice.
+  const isLeft = screen !== app.controller.getScreenContext();
+  if (!wizard || isLeft || app.controller.layoutManager.isDynamicLayoutLoaded()) return;
   const onConverted = () => {
     lead.set('status', 'Converted');
     if (view instanceof RecordCardView) lead.fetch();

@@ -1,0 +1,59 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { startApp } from '../../test-app';
+import {
+  type ConversionModule,
+  createFromLead,
+  getDependentModules,
+  populateRecord,
+} from './conversion-modules';
+
+beforeEach(() => {
+  startApp({ user: { acl: { Contacts: { fields: { department: { write: 'no', create: 'no' } } } } } });
+});
+
+test('a new record begins with what the lead says, as far as both mean the same', () => {
+  const lead = app.data.createBean('Leads', {
+    ...{ id: 'l1', last_name: 'Lee', title: '', department: 'Kitchen', account_name: 'Mill' },
+    ...{
+      status: 'New',
+      date_entered: '2026-01-01',
+      phone_work: '1',
+      email: [{ email_address: 'a@mill.example' }],
+    },
+  });
+  const contact = createFromLead({ module: 'Contacts', copyData: true }, lead);
+  expect(contact.attributes).toMatchObject({ last_name: 'Lee', email: lead.get('email') });
+  expect(contact.get('email')).not.toBe(lead.get('email'));
+  for (const name of ['id', 'title', 'department', 'date_entered']) expect(contact.get(name)).toBeFalsy();
+  const fieldMapping = { name: 'account_name', phone_office: 'phone_work' };
+  const account = createFromLead({ module: 'Accounts', copyData: true, fieldMapping }, lead);
+  expect(account.attributes).toMatchObject({ name: 'Mill', phone_office: '1' });
+  expect(createFromLead({ module: 'Accounts', fieldMapping }, lead).get('name')).toBeUndefined();
+});
+
+test.each<[what: string, source: Attributes, isNews: boolean]>([
+  ['nothing', { website: '' }, false],
+  ['the same', { website: 'mill.example' }, false],
+  ['another value', { website: 'bakery.example' }, true],
+  ['a number', { website: 0 }, true],
+  ['a flag', { website: false }, true],
+])('a chosen record that says %s', (_what, source, isNews) => {
+  const target = app.data.createBean('Accounts', { website: 'mill.example' });
+  expect(populateRecord(app.data.createBean('Accounts', source), target, { website: 'website' })).toBe(
+    isNews,
+  );
+  expect(target.get('website')).toBe(isNews ? source.website : 'mill.example');
+});
+
+test('a step can depend on another by way of a third, and on itself', () => {
+  const modules: ConversionModule[] = [
+    { module: 'Accounts', dependentModules: { Opportunities: {} } },
+    { module: 'Contacts', dependentModules: { Accounts: {} } },
+    { module: 'Opportunities', dependentModules: { Contacts: {} } },
+    { module: 'Notes' },
+  ];
+  expect([...getDependentModules(modules, 'Accounts')]).toEqual(['Contacts', 'Opportunities', 'Accounts']);
+  expect(getDependentModules(modules, 'Notes').size).toBe(0);
+});

@@ -1,0 +1,32 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { startApp } from '../../test-app';
+import { describeProduct } from './new-quote';
+
+beforeEach(() => {
+  startApp();
+});
+
+const item = {
+  id: 'i1',
+  name: 'Oven',
+  likely_case: 70,
+  quantity: 2,
+  quote_id: 'old',
+  date_entered: '2026-01-01',
+};
+const noDiscount = { discount_amount: 0, discount_select: true };
+
+test.each<[what: string, source: Attributes, product: Attributes]>([
+  ['without a price', {}, { ...noDiscount, discount_price: 70, name: 'Oven' }],
+  ['with a price', { discount_price: 30 }, { ...noDiscount, discount_price: 30 }],
+  ['of a product', { product_template_name: 'Deck oven' }, { name: 'Deck oven' }],
+  ['with a discount in per cent', { discount_amount: 5, discount_select: true }, { discount_select: true }],
+  ['with an amount off', { discount_amount: 5, discount_select: false }, { discount_select: false }],
+])('a revenue line item %s is quoted', (_what, source, product) => {
+  const values = describeProduct(app.data.createBean('RevenueLineItems', { ...item, ...source }));
+  expect(values).toMatchObject({ revenuelineitem_id: 'i1', quantity: 2, ...product });
+  expect(values.product_template_name).toBe(values.name);
+  for (const name of ['id', 'quote_id', 'date_entered']) expect(values).not.toHaveProperty(name);
+});
