@@ -19,6 +19,7 @@ import * as tooltip from './parts/tooltip';
 import { pieChart } from './pie/pie-chart';
 import { pie } from './pie/pie-model';
 import { scatter } from './scatter/scatter-model';
+import { areValuesDiscrete, transform } from './transform/transform';
 import * as utility from './utility';
 
 /*
@@ -39,4 +40,5 @@ export const fravel = {
   language,
   models: { axis, funnel, gauge, headers, line, menu, multibar, pie, scatter, scroller },
   charts: { bubbleChart, funnelChart, gaugeChart, lineChart, multibarChart, paretoChart, pieChart },
+  transform: Object.assign(transform, { areValuesDiscrete }),
 };

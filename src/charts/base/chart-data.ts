@@ -28,6 +28,8 @@ export interface ChartProperties {
   seriesName?: string;
   groupType?: string;
   seriesType?: string;
+  /** How many colours the chart needs. */
+  colorLength?: number;
   /** Of the drawn series together. Charts of slices write it. */
   total?: number;
   count?: number;
