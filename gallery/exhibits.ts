@@ -1,8 +1,16 @@
-import type { ChartData, Direction } from '../src/charts/base/chart-data.ts';
+import type { Direction } from '../src/charts/base/chart-data.ts';
 import { drawOn } from '../src/charts/base/draw-on.ts';
 import type { Drawable } from '../src/charts/base/selections.ts';
 import type { loadCharts } from '../src/charts/load-charts.ts';
-import { type DataKind, getClosing, getDays, getForecast, getQuarters, getStages } from './sample-data.ts';
+import {
+  type DataKind,
+  getClosing,
+  getDays,
+  getForecast,
+  getQuarters,
+  getStages,
+  getTeam,
+} from './sample-data.ts';
 
 interface Circumstances {
   charts: Awaited<ReturnType<typeof loadCharts>>;
@@ -99,16 +107,30 @@ export const exhibits: Exhibit[] = [
       return show(element, charts.charts.gaugeChart().direction(direction), shown);
     },
   },
+  {
+    name: 'Tree',
+    draw(element, { charts, data }) {
+      const chart = charts.charts.treeChart().nodeSize({ width: 120, height: 50 });
+      chart.nodeRenderer((content, { data: { name } }, width, height) => {
+        const text = charts.utility.stringEllipsify(name, content, width);
+        content
+          .append('text')
+          .attr('x', width / 2)
+          .attr('y', height / 2 + 6)
+          .attr('text-anchor', 'middle')
+          .text(text);
+      });
+      return show(element, chart, getTeam(data));
+    },
+  },
 ];
 
 /** Calls a chart on an element as its callers do. */
-function show<Item, Chart extends { (elements: Bound<Item>): void; render(): void }>(
+function show<Data, Chart extends { (elements: Drawable<SVGSVGElement, Data>): void; render(): void }>(
   element: SVGSVGElement,
   chart: Chart,
-  data: ChartData<Item>,
+  data: Data,
 ): Chart {
   drawOn(element, chart, data);
   return chart;
 }
-
-type Bound<Item> = Drawable<SVGSVGElement, ChartData<Item>>;

@@ -1,4 +1,5 @@
 import type { ChartData, ChartSeries } from '../src/charts/base/chart-data.ts';
+import type { TreeData } from '../src/charts/tree/tree-layout.ts';
 
 export const DATA_KINDS = ['usual', 'empty', 'one point', 'negative', 'long labels', 'huge'] as const;
 
@@ -122,4 +123,17 @@ export function getClosing(kind: DataKind): ChartData<Record<string, unknown>> {
     stage: `${STAGES[index % 4]}${kind === 'long labels' ? `: ${LONG}` : ''}`,
   }));
   return { properties: { title: 'Closing soon', xDataType: 'datetime', yDataType: 'currency' }, data: deals };
+}
+
+/** Who reports to whom. */
+export function getTeam(kind: DataKind): TreeData {
+  const sizes: Partial<Record<DataKind, number[]>> = { empty: [], 'one point': [1], huge: [5, 6] };
+  const addPeople = (id: string, name: string, [count = 0, ...below]: number[]): TreeData => ({
+    id,
+    name: kind === 'long labels' ? `${name}: ${LONG}` : name,
+    children: Array.from({ length: count }, (_, index) =>
+      addPeople(`${id}-${index}`, `${below.length > 0 ? 'Head' : 'Seller'} ${index + 1}`, below),
+    ),
+  });
+  return addPeople('team', 'Director', sizes[kind] ?? [2, 2]);
 }

@@ -3,9 +3,9 @@ import { drawOn } from './base/draw-on';
 import type { Drawable } from './base/selections';
 
 /** Draws a chart into a page of a test, as its callers do. */
-export function drawOnPage<Item>(
-  chart: (elements: Drawable<SVGSVGElement, ChartData<Item>>) => void,
-  data: ChartData<Item>,
+export function drawOnPage<Data = ChartData>(
+  chart: (elements: Drawable<SVGSVGElement, Data>) => void,
+  data: Data,
   { width = 360, height = 360 } = {},
 ): SVGSVGElement {
   const place = document.createElement('div');

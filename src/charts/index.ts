@@ -20,6 +20,7 @@ import { pieChart } from './pie/pie-chart';
 import { pie } from './pie/pie-model';
 import { scatter } from './scatter/scatter-model';
 import { areValuesDiscrete, transform } from './transform/transform';
+import { treeChart } from './tree/tree-chart';
 import * as utility from './utility';
 
 /*
@@ -39,6 +40,15 @@ export const fravel = {
   tooltip,
   language,
   models: { axis, funnel, gauge, headers, line, menu, multibar, pie, scatter, scroller },
-  charts: { bubbleChart, funnelChart, gaugeChart, lineChart, multibarChart, paretoChart, pieChart },
+  charts: {
+    bubbleChart,
+    funnelChart,
+    gaugeChart,
+    lineChart,
+    multibarChart,
+    paretoChart,
+    pieChart,
+    treeChart,
+  },
   transform: Object.assign(transform, { areValuesDiscrete }),
 };

@@ -1,12 +1,11 @@
 import { select } from 'd3-selection';
-import type { ChartData, ChartSeries } from './chart-data';
 import type { Drawable } from './selections';
 
 /** Draws a chart into an element, which keeps the data for later drawings. */
-export function drawOn<Item = ChartSeries>(
+export function drawOn<Data>(
   element: SVGSVGElement,
-  chart: (elements: Drawable<SVGSVGElement, ChartData<Item>>) => void,
-  data: ChartData<Item>,
+  chart: (elements: Drawable<SVGSVGElement, Data>) => void,
+  data: Data,
 ): void {
   select<SVGSVGElement, unknown>(element).datum(data).call(chart);
 }

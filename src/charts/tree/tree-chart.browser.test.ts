@@ -1,0 +1,44 @@
+import { expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { drawOnPage, getTexts } from '../chart-test-page';
+import { fravel } from '../index';
+
+const getTeam = () => ({
+  id: 1,
+  children: [{ id: 2, children: [{ id: 4 }, { id: 5 }] }, { id: 3 }],
+});
+
+/** Draws a tree whose cards show their ids. */
+function drawTeam() {
+  const write = vi.fn((content, { data }) => content.append('text').text(data.id));
+  const chart = fravel.charts.treeChart().nodeRenderer(write);
+  const element = drawOnPage(chart, getTeam());
+  return { chart, element, write, getShown: () => getTexts(element, '.fv-card text').sort().join('') };
+}
+
+it('folds what is below a node, and opens it again', async () => {
+  const { element, write, getShown } = drawTeam();
+  expect([getShown(), element.querySelectorAll('.link').length]).toEqual(['12345', 4]);
+  const [, second] = element.querySelectorAll('.fv-expcoll:not([display])');
+  if (second) await userEvent.click(second);
+  expect([getShown(), element.querySelectorAll('.link').length]).toEqual(['123', 2]);
+  if (second) await userEvent.click(second);
+  expect(getShown()).toBe('12345');
+  // What a card shows is drawn once.
+  expect(write).toHaveBeenCalledTimes(5);
+});
+
+it('shows a part of the tree, and all of it', () => {
+  const { chart, getShown } = drawTeam();
+  chart.filter(2);
+  expect(getShown()).toBe('245');
+  chart.filter('nobody');
+  expect(getShown()).toBe('245');
+  chart.showall();
+  expect(getShown()).toBe('12345');
+});
+
+it('zooms as far as it is allowed', () => {
+  const { chart } = drawTeam();
+  expect([chart.zoomLevel(5), chart.zoomStep(-10), chart.zoomScale()]).toEqual([2, 0.25, 0.25]);
+});
