@@ -1,5 +1,5 @@
 import { gzipSync } from 'node:zlib';
-import type { Page, Request } from 'playwright';
+import type { Page } from 'playwright';
 import { readStoredValue, restart } from '../tests/device-store.ts';
 import { type Figure, median } from './figures.ts';
 
@@ -10,18 +10,17 @@ interface Start {
   /** When the first records could be seen. */
   shown?: number;
   longestTask: number;
+  /** What had to be there before the screen could open. Afterwards scripts are fetched ahead of need. */
+  scripts: string[];
 }
 
 /** From a stored login to the first screen: the time, what holds it up most, and the scripts it needs. */
-export async function measureStart(page: Page): Promise<Figure[]> {
+export async function measureStart(
+  page: Page,
+  { mode = '', scriptGoal = 350 }: { mode?: string; scriptGoal?: number } = {},
+): Promise<Figure[]> {
   await page.addInitScript(watchStart);
   const starts: Start[] = [];
-  const scripts = new Set<string>();
-  const noteScript = (request: Request) => {
-    const isOfPhone = request.url().includes('database-worker');
-    if (request.resourceType() === 'script' && !isOfPhone) scripts.add(request.url());
-  };
-  page.on('request', noteScript);
   const metadata = await readStoredValue(page, 'meta:data');
   const parsing: number[] = [];
   for (let run = 0; run < RUNS; run++) {
@@ -30,13 +29,13 @@ export async function measureStart(page: Page): Promise<Figure[]> {
     starts.push(await page.evaluate(() => Reflect.get(window, 'start')));
     parsing.push(await page.evaluate(parse, metadata));
   }
-  page.off('request', noteScript);
 
   const yardstick = { what: 'parsing the metadata', value: median(parsing) };
+  const scripts = new Set(starts.flatMap((start) => start.scripts));
   const sizes = await Promise.all([...scripts].map(getCompressedSize));
   return [
     {
-      what: 'Start with a stored login',
+      what: `Start with a stored login${mode}`,
       value: median(starts.map(({ shown = Number.NaN }) => shown)),
       unit: 'ms',
       yardstick,
@@ -51,7 +50,7 @@ export async function measureStart(page: Page): Promise<Figure[]> {
       what: 'Its scripts, compressed',
       value: sizes.reduce((sum, size) => sum + size, 0),
       unit: 'kB',
-      goal: 350,
+      goal: scriptGoal,
     },
   ];
 }
@@ -64,13 +63,18 @@ async function getCompressedSize(address: string): Promise<number> {
 
 /** Runs in the page before everything else. */
 function watchStart(): void {
-  const start: Start = { longestTask: 0 };
+  const start: Start = { longestTask: 0, scripts: [] };
   Reflect.set(window, 'start', start);
   new PerformanceObserver((list) => {
     const durations = list.getEntries().map(({ duration }) => duration);
     if (!start.shown) start.longestTask = Math.max(start.longestTask, ...durations);
   }).observe({ type: 'longtask', buffered: true });
   const observer = new MutationObserver(() => {
+    if (!start.scripts.length && document.querySelector('#content > :not(.background)')) {
+      const names = performance.getEntriesByType('resource').map(({ name }) => name);
+      // A phone has a database of its own.
+      start.scripts = names.filter((name) => name.endsWith('.js') && !/database-worker|sqlite/.test(name));
+    }
     if (!document.querySelector('article')) return;
     observer.disconnect();
     // The next frame shows them, and the task after it finds the page ready for a touch.

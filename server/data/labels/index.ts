@@ -5,6 +5,7 @@ import { device } from './device.ts';
 import { errors } from './errors.ts';
 import { general } from './general.ts';
 import { listLabels } from './lists.ts';
+import { offlineLabels } from './offline.ts';
 import { records } from './records.ts';
 import { sales } from './sales.ts';
 import { settings } from './settings.ts';
@@ -13,6 +14,7 @@ import { time } from './time.ts';
 
 /** The texts of the server's label file that belong to no module. */
 export const appStrings: Record<string, Texts> = {
+  ...offlineLabels,
   ...general,
   ...records,
   ...sales,

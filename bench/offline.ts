@@ -1,0 +1,191 @@
+import type { Browser, Page } from 'playwright';
+import { startApp } from '../build/start-app.ts';
+import { createSampleData } from '../server/data/index.ts';
+import type { SampleServerOptions } from '../server/index.ts';
+import type { App } from '../src/framework/app.ts';
+import { enter } from '../tests/sign-in.ts';
+import { type Figure, median } from './figures.ts';
+import { forgetScreens } from './measure.ts';
+import { measureStart } from './start.ts';
+
+const RUNS = 11;
+const CONTACTS = 3000;
+const PAGE = 300;
+
+const LIST = { address: '#Contacts', selector: 'article', count: 20 };
+
+/** Downloads contacts, and uses them without a network beside an app that asks a server on the same machine. */
+export async function measureOfflineMode(browser: Browser, options: object): Promise<Figure[]> {
+  const { records } = createSampleData({ large: true });
+  const { Accounts = [], Contacts = [] } = records;
+  const data = {
+    records: {
+      Accounts,
+      Contacts: Contacts.slice(0, CONTACTS).map((contact) => ({ ...contact, assigned_user_id: 'user-max' })),
+    },
+    links: {},
+  };
+  const online = await openApp(browser, options, { data });
+  const offline = await openApp(browser, options, { data, offline: true });
+  const figures = await measureDownload(offline.page);
+  figures.push(...(await measureStart(offline.page, { mode: ' with offline mode', scriptGoal: 410 })));
+  await offline.page.context().setOffline(true);
+  const contact = { address: `#Contacts/${Contacts[0]?.id}`, selector: '.record-summary__fields', count: 1 };
+  for (const [what, measure] of [
+    ['a list', (page: Page) => measureScreen(page, LIST)],
+    ['a record', (page: Page) => measureScreen(page, contact)],
+    ['a search', (page: Page) => page.evaluate(search)],
+  ] as const) {
+    const [value, yardstick] = [await repeat(offline.page, measure), await repeat(online.page, measure)];
+    figures.push({
+      what: `Without a network: ${what}`,
+      value,
+      unit: 'ms',
+      yardstick: { what: 'from the server', value: yardstick },
+      goal: 2,
+    });
+  }
+  for (const { page, close } of [online, offline]) {
+    await page.context().close();
+    await close();
+  }
+  return figures;
+}
+
+async function openApp(browser: Browser, options: object, server: SampleServerOptions) {
+  const { address, close } = await startApp(server);
+  const page = await (await browser.newContext({ ...options, baseURL: address })).newPage();
+  page.context().setDefaultTimeout(120_000);
+  await page.addInitScript('console.log = () => {}');
+  await page.goto('/');
+  await enter(page);
+  if (server.offline) await page.getByRole('button', { name: 'Download' }).waitFor();
+  return { page, close };
+}
+
+/** The list is opened again and again while one page after the other is stored. */
+async function measureDownload(page: Page): Promise<Figure[]> {
+  const before = await measureHeap(page);
+  await page.evaluate(hurry, CONTACTS / PAGE);
+  await page.getByRole('button', { name: 'Download' }).click();
+  const isDone = () => page.getByText('Your records are on this device.').isVisible();
+  // Before the first contacts are here, the list has nothing to show.
+  while ((await page.evaluate(countContacts)) < PAGE) await page.waitForTimeout(50);
+  const during: number[] = [];
+  while (!(await isDone())) during.push(await measureScreen(page, LIST));
+  await page.getByRole('button', { name: 'OK' }).click();
+  const after = await measureHeap(page);
+  const idle = await repeat(page, (each) => measureScreen(each, LIST));
+  const stored = await page.evaluate(storePages, { pages: 5, size: PAGE });
+  const [storing, replacing] = [median(stored.map(([own]) => own)), median(stored.map(([, bare]) => bare))];
+  return [
+    {
+      what: 'Opening a list during the download',
+      value: median(during),
+      unit: 'ms',
+      yardstick: { what: 'that alone, and storing a page', value: idle + storing },
+      goal: 2,
+    },
+    {
+      what: `Storing ${PAGE} contacts`,
+      value: storing,
+      unit: 'ms',
+      yardstick: { what: 'replacing their rows', value: replacing },
+      goal: 3,
+    },
+    {
+      what: `Memory with ${CONTACTS} contacts downloaded`,
+      value: after,
+      unit: 'kB',
+      yardstick: { what: 'before', value: before },
+      goal: 1.5,
+    },
+  ];
+}
+
+async function measureHeap(page: Page): Promise<number> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('HeapProfiler.collectGarbage');
+  const { usedSize } = await session.send('Runtime.getHeapUsage');
+  await session.detach();
+  return usedSize / 1000;
+}
+
+async function repeat(page: Page, measure: (page: Page) => Promise<number>): Promise<number> {
+  const times: number[] = [];
+  for (let run = 0; run < RUNS; run++) times.push(await measure(page));
+  return median(times);
+}
+
+async function measureScreen(page: Page, screen: typeof LIST): Promise<number> {
+  await forgetScreens(page);
+  return openScreen(page, screen);
+}
+
+/** How long it takes until a screen has its elements, by the clock on the wall: others do part of the work. */
+function openScreen(page: Page, screen: typeof LIST): Promise<number> {
+  return page.evaluate(
+    ({ address, selector, count }) =>
+      new Promise<number>((resolve) => {
+        const start = performance.now();
+        const observer = new MutationObserver(() => {
+          if (document.querySelectorAll(selector).length < count) return;
+          observer.disconnect();
+          resolve(performance.now() - start);
+        });
+        observer.observe(document.body, { childList: true, subtree: true });
+        location.hash = address;
+      }),
+    screen,
+  );
+}
+
+// These run in the page, and find the app where extensions do.
+
+function hurry(pages: number): void {
+  const { offline } = (Reflect.get(window, 'app') as App).config;
+  offline.bulkLoad.requestDelay = 0;
+  offline.bulkLoad.complete.numPages.modules.Contacts = pages;
+}
+
+async function countContacts(): Promise<number> {
+  const { storage } = (Reflect.get(window, 'app') as App).offline ?? {};
+  return (await storage?.space.getStats(['Contacts']))?.count.Contacts ?? 0;
+}
+
+function search(): Promise<number> {
+  const { api } = Reflect.get(window, 'app') as App;
+  const start = performance.now();
+  return new Promise((resolve, reject) => {
+    const success = () => resolve(performance.now() - start);
+    api.search({ q: 'an', module_list: 'Contacts', max_num: 20 }, { success, error: reject });
+  });
+}
+
+/** Stores pages of new contacts, and the rows that come of it once more by plain statements. */
+async function storePages({ pages, size }: { pages: number; size: number }): Promise<[number, number][]> {
+  const { storage } = (Reflect.get(window, 'app') as App).offline ?? {};
+  const transact = (statements: object[]): Promise<Record<string, unknown>[][]> =>
+    new Promise((resolve, reject) => {
+      const answer = (rows: unknown) => resolve(rows as Record<string, unknown>[][]);
+      window.nativeBridge?.exec(answer, reject, 'Database', 'transaction', ['tarvo-prod', statements]);
+    });
+  const time = async (run: () => Promise<unknown>) => {
+    const start = performance.now();
+    await run();
+    return performance.now() - start;
+  };
+  const models = (await storage?.records.list('Contacts', { max_num: size })) ?? [];
+  const times: [number, number][] = [];
+  for (let page = 0; page < pages; page++) {
+    const records = models.map((model, index) => ({ ...model, id: `page-${page}-${index}` }));
+    const storing = await time(async () => storage?.copies.save({ module: 'Contacts', records }));
+    const sql = `SELECT * FROM Contacts WHERE id LIKE 'page-${page}-%'`;
+    const [rows = []] = await transact([{ sql, params: [] }]);
+    const columns = Object.keys(rows[0] ?? {});
+    const replace = `REPLACE INTO Contacts (${columns.map((name) => `"${name}"`)}) VALUES (${columns.map(() => '?')})`;
+    const statements = rows.map((row) => ({ sql: replace, params: Object.values(row) }));
+    times.push([storing, await time(() => transact(statements))]);
+  }
+  return times;
+}

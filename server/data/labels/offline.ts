@@ -1,0 +1,86 @@
+import { offline } from '../../../src/strings/offline.ts';
+import type { Texts } from '../../module-definition.ts';
+import { texts } from '../../modules/texts.ts';
+
+const german: Partial<Record<keyof typeof offline, string>> = {
+  LBL_OFFLINE_MENU_SETTINGS: 'Offline',
+  LBL_OFFLINE_DEBUG_SETTINGS: 'Offline für Entwickler',
+  LBL_BULK_LOAD_OFFLINE_RECORDS: 'Datensätze auf diesem Gerät',
+  LBL_TX_LOG: 'Wartende Änderungen',
+  LBL_TX_LOG_DETAIL: 'Änderung',
+
+  LBL_ALWAYS_OFFLINE_MODE: 'Immer offline arbeiten',
+  LBL_OFFLINE_STATUS_ONLINE: 'Verbunden',
+  LBL_OFFLINE_STATUS_BAD_NETWORK: 'Der Server ist nicht erreichbar',
+  LBL_OFFLINE_STATUS_OFFLINE: 'Keine Verbindung.',
+  LBL_OFFLINE_STATUS_NO_PENDING_TX: 'Alle Änderungen sind gesendet',
+  LBL_OFFLINE_STATUS_PENDING_TX: 'Änderungen warten darauf, gesendet zu werden',
+  LBL_OFFLINE_STATUS_SYNC_FAILED: 'Manche Änderungen ließen sich nicht senden',
+  LBL_OFFLINE_LAST_SYNC_TS: 'Zuletzt abgeglichen: {{ts}}',
+  LBL_OFFLINE_SYNCING: 'Wird abgeglichen',
+  LBL_OFFLINE_DATA_ENCRYPTION_ENABLED: 'Die Datensätze auf diesem Gerät sind verschlüsselt.',
+
+  LBL_BULK_LOAD_PREFETCH_MESSAGE:
+    'Laden Sie Ihre Datensätze auf dieses Gerät, und arbeiten Sie überall damit, mit oder ohne Verbindung.',
+  LBL_BULK_LOAD_NOT_RIGHT_NOW: 'Jetzt nicht',
+  LBL_BULK_LOAD_USE_CELLULAR: 'Mobile Daten nutzen',
+  LBL_BULK_LOAD_CONNECTION_USE_MESSAGE: 'Sonst wird nur über WLAN geladen.',
+  LBL_BULK_LOAD_BTN_DOWNLOAD: 'Laden',
+  LBL_BULK_LOAD_BTN_PAUSE: 'Anhalten',
+  LBL_BULK_LOAD_BTN_RESUME: 'Weiter',
+  LBL_BULK_LOAD_DOWNLOAD_SETTINGS: 'Laden',
+  LBL_BULK_LOAD_STATUS_DOWNLOADING: '{{module}} werden geladen ({{count}})',
+  LBL_BULK_LOAD_STATUS_IDLE: 'Es wird nichts geladen',
+  LBL_BULK_LOAD_STATUS_WAITING_FOR_CONNECTION: 'Wartet auf eine Verbindung',
+  LBL_BULK_LOAD_STATUS_PAUSED: 'Angehalten',
+  LBL_BULK_LOAD_STATUS_STOPPING: 'Wird angehalten ...',
+  LBL_BULK_LOAD_PAUSED_MESSAGE: 'Ihre Datensätze werden weiter geladen, wenn Sie die App öffnen.',
+  LBL_BULK_LOAD_COMPLETED_MESSAGE: 'Ihre Datensätze sind auf diesem Gerät.',
+  LBL_BULK_LOAD_ERROR_CONFIRM: 'Manche Datensätze ließen sich nicht laden. Noch einmal versuchen?',
+  LBL_OFFLINE_LAST_DOWNLOAD: 'Zuletzt geladen',
+  LBL_OFFLINE_TOTAL_RECORDS: 'Datensätze auf diesem Gerät',
+
+  LBL_ACTION_CREATE: 'NEU',
+  LBL_ACTION_UPDATE: 'GEÄNDERT',
+  LBL_ACTION_DELETE: 'GELÖSCHT',
+  LBL_ACTION_LINK: 'VERKNÜPFT',
+  LBL_ACTION_UNLINK: 'GETRENNT',
+  LBL_ACTION_FAVORITE: 'FAVORIT',
+  LBL_ACTION_FOLLOW: 'GEFOLGT',
+  LBL_ACTION_CREATE_EXPLANATION: '{{module}} „{{name}}“ angelegt',
+  LBL_ACTION_CREATE_RELATED_EXPLANATION:
+    '{{module}} „{{name}}“ zu {{relatedModule}} „{{relatedName}}“ angelegt',
+  LBL_ACTION_UPDATE_EXPLANATION: '{{module}} „{{name}}“ geändert',
+  LBL_ACTION_DELETE_EXPLANATION: '{{module}} „{{name}}“ gelöscht',
+  LBL_ACTION_LINK_EXPLANATION: '{{module}} „{{name}}“ mit {{relatedModule}} „{{relatedName}}“ verknüpft',
+  LBL_ACTION_UNLINK_EXPLANATION: '{{module}} „{{name}}“ von {{relatedModule}} „{{relatedName}}“ getrennt',
+  LBL_ACTION_FAVORITE_EXPLANATION: '{{module}} „{{name}}“ ist jetzt Favorit',
+  LBL_ACTION_UNFAVORITE_EXPLANATION: '{{module}} „{{name}}“ ist kein Favorit mehr',
+  LBL_ACTION_FOLLOW_EXPLANATION: 'Sie folgen {{module}} „{{name}}“',
+  LBL_ACTION_UNFOLLOW_EXPLANATION: 'Sie folgen {{module}} „{{name}}“ nicht mehr',
+  LBL_RECORD_DELETED: '(gelöscht)',
+  ERR_OFFLINE_SYNC_CONFLICT: 'Jemand hat denselben Datensatz geändert',
+  ERR_MOBILE_METADATA_CHANGED: 'Der Server wurde anders eingerichtet.',
+  LBL_ROLLBACK_BUTTON: 'Zurücknehmen',
+  LBL_OFFLINE_ROLLBACK_PROMPT: 'Soll diese Änderung zurückgenommen werden?',
+  LBL_OFFLINE_ROLLBACK_SUCCESS: 'Die Änderung ist zurückgenommen.',
+  LBL_OFFLINE_ROLLBACK_FAILED: 'Die Änderung ließ sich nicht zurücknehmen.',
+  LBL_OFFLINE_TRANSACTION_DELETED: 'Die Änderung ist gelöscht.',
+  LBL_OFFLINE_TRANSACTION_DELETE_ERROR: 'Die Änderung ließ sich nicht löschen.',
+  LBL_OFFLINE_TRANSACTION_SYNCED: 'Diese Änderung ist gesendet',
+  LBL_OFFLINE_SYNC_IN_PROGRESS: 'Ihre Änderungen werden gerade gesendet. Bitte gleich noch einmal versuchen.',
+
+  LBL_OFFLINE_DB_CLEANING_IN_PROGRESS: 'Ältere Datensätze werden von diesem Gerät entfernt ...',
+  LBL_OFFLINE_DB_CLEANING_COMPLETED: 'Ältere Datensätze sind von diesem Gerät entfernt.',
+  ERR_OFFLINE_DB_CLEANING_ERROR: 'Ältere Datensätze ließen sich nicht von diesem Gerät entfernen.',
+  ERR_OFFLINE_OUT_OF_SPACE: 'Auf diesem Gerät ist kein Platz für weitere Datensätze.',
+  ERR_OFFLINE_CLEAN_UP_CONFIRMATION: 'Um Platz zu schaffen, werden ältere Datensätze vom Gerät entfernt.',
+};
+
+/** Working without a connection. What has no German text yet is English in both languages. */
+export const offlineLabels: Record<string, Texts> = Object.fromEntries(
+  Object.entries({ ...offline, ...german }).map(([key, translated]) => [
+    key,
+    texts(offline[key as keyof typeof offline], translated), // `german` has no other keys
+  ]),
+);
