@@ -173,6 +173,8 @@ export class DashboardsManager {
   /** Has dashlets of a type shown by a class of an extension. */
   registerDashlet(type: string, dashletClass: DashletClass): void {
     this.#customTypes.set(type, dashletClass);
+    // The dashboards were read without them.
+    if (this.#isStarted) this.fetchDashboards().catch(logError);
   }
 
   getDashletTypeRegistry(): ReadonlyMap<string, DashletClass> {

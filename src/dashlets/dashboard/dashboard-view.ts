@@ -170,7 +170,15 @@ export class DashboardView extends SwitchContainerView {
     if (index < 0) this.#showTiles();
     else if (index !== this.activeIndex) this.#open(index);
     this.updateHeader();
+    this.el.classList.toggle('dashboard--beside-record', this.#isBesideRecord);
     super.onAfterShow();
+  }
+
+  /** On a tablet, the record that was opened from a dashlet has most of the room. */
+  get #isBesideRecord(): boolean {
+    const { isRootScreen, isRecordVisible } =
+      this.layout instanceof TarvoLayout ? this.layout.getDefinition() : {};
+    return Boolean(isRootScreen && isRecordVisible);
   }
 
   #open(index: number): void {

@@ -1,0 +1,23 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { startApp } from '../../test-app';
+import { findDashletState, storeDashletState } from './dashlet-states';
+
+beforeEach(() => void startApp());
+
+const getVisibility = (dashboardId?: string) => findDashletState({ dashboardId, dashletId: 'x' })?.visibility;
+
+test('the same dashlet on another dashboard has choices of its own', () => {
+  storeDashletState({ dashboardId: 'a', dashletId: 'x', visibility: 'user' });
+  storeDashletState({ dashboardId: 'b', dashletId: 'x', visibility: 'group' });
+  storeDashletState({ dashboardId: 'a', dashletId: 'x', visibility: 'group' });
+  storeDashletState({ dashletId: 'x', visibility: 'user' });
+  expect(['a', 'b', undefined].map(getVisibility)).toEqual(['group', 'group', 'user']);
+});
+
+test('choices that can not be read count as none', () => {
+  app.settingsStore.setSetting({ store: 'settings', name: 'dashlet_states', value: '[{' });
+  expect(getVisibility('a')).toBeUndefined();
+  storeDashletState({ dashboardId: 'a', dashletId: 'x', visibility: 'user' });
+  expect(getVisibility('a')).toBe('user');
+});
