@@ -15,6 +15,6 @@ export const calendar = {
   ERR_MOBILE_CALENDAR_DAY_NOT_LOADED: 'This day could not be loaded.',
   LBL_CALENDAR_MY_CALENDARS: 'My calendars',
   LBL_CALENDAR_OTHER_CALENDARS: 'Other calendars',
-  LBL_SEARCH_AND_SELECT: 'Search and select {{module}}',
+  LBL_SEARCH_AND_SELECT: 'Search and select {{{module}}}',
   LBL_ALL_MODULES: 'All Modules',
 };

@@ -36,7 +36,7 @@ export const calendar = {
   LBL_MOBILE_CALENDAR_AGENDA: texts('Show all days', 'Alle Tage zeigen'),
   LBL_CALENDAR_MY_CALENDARS: texts('My calendars', 'Meine Kalender'),
   LBL_CALENDAR_OTHER_CALENDARS: texts('Other calendars', 'Weitere Kalender'),
-  LBL_SEARCH_AND_SELECT: texts('Search and select', 'Suchen und auswählen'),
+  LBL_SEARCH_AND_SELECT: texts('Search and select {{{module}}}', '{{{module}}} suchen und auswählen'),
   LBL_ALL_MODULES: texts('All Modules', 'Alle Module'),
 
   LBL_REPEAT_TYPE: texts('Repeats', 'Wiederholung'),

@@ -2,6 +2,7 @@ import type { EventHandler } from 'backbone';
 import dayjs from 'dayjs';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import { ActionsBarView } from '../../ui/header/actions-bar-view';
@@ -10,6 +11,7 @@ import { CalendarListView } from './agenda/calendar-list-view';
 import { CalendarToolbarView } from './calendar-toolbar-view';
 import { CalendarDayView } from './day/calendar-day-view';
 import { CalendarDatePickerView, DisplayMode } from './picker/calendar-date-picker-view';
+import { type CalendarSettingChanges, CalendarSettingsView } from './settings/calendar-settings-view';
 
 interface IntervalChange {
   first: number;
@@ -218,6 +220,34 @@ export class CalendarView extends ContainerView {
     this.#toolbar?.setExpanded(false);
     this.#showParts();
     this.#selectDate(day);
+  }
+
+  // Settings
+
+  showSettings(): void {
+    if (!this.isReady) return;
+    const [settings] = app.controller.loadScreen({
+      view: CalendarSettingsView,
+      context: new Context({ module: 'Calendar', create: true }).prepare(),
+      headerConfig: { title: app.lang.get('LBL_MOBILE_CALENDAR_SETTINGS'), save: true, cancel: true },
+      isDynamic: true,
+      fullScreen: true,
+    });
+    if (!(settings instanceof CalendarSettingsView)) return;
+    this.listenTo(settings, 'calendar:settings:change', this.#applySettings);
+  }
+
+  /** The calendar loads anew as soon as it is back in sight. */
+  #applySettings(changes: CalendarSettingChanges): void {
+    app.calendarDataProvider?.applyUserConfiguration();
+    if ('weekStart' in changes) {
+      this.isDatePickerExpanded = false;
+      this.#toolbar?.setExpanded(false);
+      this.#picker?.applySettings();
+      this.#showParts();
+    }
+    this.#toolbar?.updateActionsVisibility();
+    app.controller.disposeDynamic();
   }
 
   // New activities

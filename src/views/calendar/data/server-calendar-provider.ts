@@ -1,4 +1,4 @@
-import { groupBy, isNil, omitBy, uniq } from 'lodash-es';
+import { groupBy, uniq } from 'lodash-es';
 import { calendarConstants } from '../../../app/utils/calendar-constants';
 import { app } from '../../../framework/app';
 import { membersOf } from '../../../framework/utils/members';
@@ -100,19 +100,6 @@ export class ServerCalendarProvider implements CalendarBackEnd {
     const activities = (Array.isArray(data) ? data : []).map(readEvent);
     const isWanted = ({ name }: CalendarActivity) => name.toLowerCase().includes(query.toLowerCase());
     return { moduleRecords: groupBy(activities.filter(isWanted), '_module') };
-  }
-
-  /** Users and teams in one list, to choose whose calendar to add. */
-  getUsersAndTeamsUrl({ max_num, order_by, module_list, query, fields }: Record<string, unknown>): string {
-    const params = {
-      view: 'list',
-      max_num: max_num ?? app.config.fetchLimit.maxPageSize,
-      order_by: order_by ?? 'date_modified:desc',
-      module_list,
-      q: query,
-      fields,
-    };
-    return app.api.buildURL('Calendar/usersAndTeams', '', null, omitBy(params, isNil));
   }
 }
 

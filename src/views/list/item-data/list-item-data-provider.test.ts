@@ -59,5 +59,5 @@ test('the agenda of a day tells when activities begin, how long they take, and w
   const shown = prepareActivities(activities, 'HH:mm').map((activity) =>
     [activity.startLabel, activity.durationHours, activity.durationMinutes, activity.isOutlined].join(' '),
   );
-  expect(shown).toEqual(['09:10 1 30 false', '09:40 0 0 true', '10:05 1 0 true', '13:45 0 0 false']);
+  expect(shown).toEqual(['09:10 1 30 false', '09:40 0 0 true', '10:05 1 0 true', '13:45 0 15 false']);
 });
