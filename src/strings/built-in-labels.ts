@@ -20,6 +20,7 @@ import { pickers } from './pickers';
 import { records } from './records';
 import { sales } from './sales';
 import { serverLabels, serverLists, serverModuleLabels } from './server-labels';
+import { settings } from './settings';
 import { validation } from './validation';
 
 /** The app's own texts, for the time before the first sync and where a server has none. */
@@ -44,6 +45,7 @@ export const builtInLabels = {
     ...pickers,
     ...login,
     ...about,
+    ...settings,
     ...dashlets,
     ...calendar,
   },

@@ -11,6 +11,5 @@ declare module './component-registry' {
     'maps-filtered-list': ViewClass;
     'notification-settings': ViewClass;
     'runtime-filters-item': ViewClass;
-    settings: ViewClass;
   }
 }

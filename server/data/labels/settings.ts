@@ -41,4 +41,38 @@ export const settings = {
     'Receive notifications when you are mentioned in comment log entries.',
     'Melden, wenn mich jemand in einem Kommentar erwähnt.',
   ),
+
+  LBL_MOBILE_FONT_SIZE: texts('Font Size', 'Schriftgröße'),
+  LBL_MOBILE_LANGUAGE: texts('Language', 'Sprache'),
+  LBL_MOBILE_COLOR_THEME: texts('Theme', 'Farben'),
+  LBL_MOBILE_THEME_SYSTEM: texts('As on the phone', 'Wie das Telefon'),
+  LBL_MOBILE_THEME_LIGHT: texts('Light', 'Hell'),
+  LBL_MOBILE_THEME_DARK: texts('Dark', 'Dunkel'),
+  LBL_MOBILE_EMAIL_CLIENT: texts('Email App', 'E-Mail-App'),
+  LBL_MOBILE_EMAIL_IN_APP: texts('This app', 'Diese App'),
+  LBL_MOBILE_EMAIL_PHONE: texts("The phone's email app", 'Die E-Mail-App des Telefons'),
+  LBL_MOBILE_LOG_LEVEL: texts('Log Level', 'Umfang des Protokolls'),
+  LBL_MOBILE_DEFAULT_DASHLET: texts('Selected Dashlet', 'Gewähltes Dashlet'),
+  LBL_ALL_DASHLETS: texts('All Dashlets', 'Alle Dashlets'),
+  LBL_OFFLINE_MODE: texts('Offline Mode', 'Offline-Modus'),
+  LBL_OFFLINE_ENABLE_PROMPT: texts(
+    'Are you sure you want to turn on offline support?',
+    'Offline-Modus einschalten?',
+  ),
+  LBL_OFFLINE_DISABLE_PROMPT: texts(
+    'Do you want to turn off offline support? All changes pending synchronization will be lost.',
+    'Offline-Modus ausschalten? Alle Änderungen, die noch nicht gesendet sind, gehen verloren.',
+  ),
+  ERR_OFFLINE_NO_CONNECTION_ENABLE_ERROR: texts(
+    'Failed to enable offline mode. Unable to reach the server.',
+    'Der Offline-Modus lässt sich nicht einschalten: Der Server ist nicht erreichbar.',
+  ),
+  LBL_SECURE_MODE_IOS_TEXT: texts(
+    'Enable this setting to hide the contents of Korvel Mobile when the app is in the background.',
+    'Verbirgt die Inhalte von Korvel Mobile, solange die App im Hintergrund ist.',
+  ),
+  LBL_SECURE_MODE_ANDROID_TEXT: texts(
+    'Enable this setting to hide the contents of Korvel Mobile when the app is in the background and to prevent screenshots of the app at any time.',
+    'Verbirgt die Inhalte von Korvel Mobile, solange die App im Hintergrund ist, und verhindert Bildschirmfotos.',
+  ),
 };

@@ -2,9 +2,10 @@ import { app } from '../../framework/app';
 import type { Emitter } from '../../framework/emitter';
 import type { AppEvents } from '../../framework/event-hub';
 import type { NativeMessage } from '../../plugins/native-calls';
+import { setSecureModeState } from '../device/secure-mode';
 import { hideSplashScreen } from '../device/splash-screen';
 import { setHTMLDirection } from '../device/text-direction';
-import { logProd } from '../logger';
+import { logError, logProd } from '../logger';
 import { checkAppBuild } from './build-check';
 import { callNamespacedListeners } from './namespaced-events';
 import { onEncryptionComplete, onEncryptionStart, onOfflineFailure } from './offline-events';
@@ -83,6 +84,7 @@ function onStart(): void {
 
 function onLoginSuccess(): void {
   app.loginManager.handleLoginSuccess();
+  setSecureModeState().catch(logError);
   syncApp();
 }
 

@@ -40,3 +40,41 @@ export const about: ModuleMetadata = {
   },
   layouts: {},
 };
+
+/** What users choose for themselves. The screen adds the start screen and its switches. */
+export const settings: ModuleMetadata = {
+  _hash: 'SettingsHash',
+  fields: defineFields({
+    fontSize: {
+      type: 'enum',
+      vname: 'LBL_MOBILE_FONT_SIZE',
+      options: {
+        tiny: 'LBL_FONTSIZE_TINY',
+        small: 'LBL_FONTSIZE_SMALL',
+        normal: 'LBL_FONTSIZE_NORMAL',
+        large: 'LBL_FONTSIZE_LARGE',
+        larger: 'LBL_FONTSIZE_LARGER',
+        huge: 'LBL_FONTSIZE_HUGE',
+        extra_huge: 'LBL_FONTSIZE_EXTRA_HUGE',
+      },
+    },
+    language: { type: 'enum', vname: 'LBL_MOBILE_LANGUAGE', options: 'available_language_dom' },
+    colorTheme: {
+      type: 'enum',
+      vname: 'LBL_MOBILE_COLOR_THEME',
+      options: { 0: 'LBL_MOBILE_THEME_SYSTEM', 1: 'LBL_MOBILE_THEME_LIGHT', 2: 'LBL_MOBILE_THEME_DARK' },
+    },
+    emailClient: {
+      type: 'enum',
+      vname: 'LBL_MOBILE_EMAIL_CLIENT',
+      options: { korvel: 'LBL_MOBILE_EMAIL_IN_APP', external: 'LBL_MOBILE_EMAIL_PHONE' },
+    },
+    logging: {
+      type: 'enum',
+      vname: 'LBL_MOBILE_LOG_LEVEL',
+      options: { dev: 'dev', prod: 'prod', error: 'error' },
+    },
+  }),
+  views: { settings: defineView('fontSize', 'language', 'colorTheme', 'emailClient', 'logging') },
+  layouts: {},
+};

@@ -1,5 +1,5 @@
 import type { LabelFile, Metadata, ModuleFlags, Relationship } from '../metadata-types';
-import { about, login } from './app-screens';
+import { about, login, settings } from './app-screens';
 import { calendar } from './calendar';
 import { documentMerges } from './document-merges';
 import { documentTemplates } from './document-templates';
@@ -67,6 +67,7 @@ export function createBaseMetadata({ app_strings, mod_strings }: LabelFile): Met
     },
     modules: {
       About: about,
+      Settings: settings,
       Login: login,
       Activities: activities,
       Comments: comments,

@@ -1,0 +1,37 @@
+/** What users choose for themselves: how the app looks and behaves. */
+export const settings = {
+  LBL_MOBILE_FONT_SIZE: 'Font Size',
+  LBL_FONTSIZE_TINY: 'Tiny',
+  LBL_FONTSIZE_SMALL: 'Small',
+  LBL_FONTSIZE_NORMAL: 'Normal (default)',
+  LBL_FONTSIZE_LARGE: 'Large',
+  LBL_FONTSIZE_LARGER: 'Larger',
+  LBL_FONTSIZE_HUGE: 'Huge',
+  LBL_FONTSIZE_EXTRA_HUGE: 'Extra huge',
+  LBL_MOBILE_LANGUAGE: 'Language',
+  LBL_MOBILE_COLOR_THEME: 'Theme',
+  LBL_MOBILE_THEME_SYSTEM: 'As on the phone',
+  LBL_MOBILE_THEME_LIGHT: 'Light',
+  LBL_MOBILE_THEME_DARK: 'Dark',
+  LBL_MOBILE_EMAIL_CLIENT: 'Email App',
+  LBL_MOBILE_EMAIL_IN_APP: 'This app',
+  LBL_MOBILE_EMAIL_PHONE: "The phone's email app",
+  LBL_MOBILE_LOG_LEVEL: 'Log Level',
+  LBL_MOBILE_DEFAULT_VIEW: 'Start Screen',
+  LBL_MOBILE_SPECIFIC_MODULE: 'Specific Module',
+  LBL_MOBILE_DEFAULT_MODULE: 'Selected Module',
+  LBL_MOBILE_SPECIFIC_DASHBOARD: 'Specific Dashboard',
+  LBL_MOBILE_DEFAULT_DASHBOARD: 'Selected Dashboard',
+  LBL_MOBILE_DEFAULT_DASHLET: 'Selected Dashlet',
+  LBL_ALL_DASHLETS: 'All Dashlets',
+  LBL_OFFLINE_MODE: 'Offline Mode',
+  LBL_OFFLINE_ENABLE_PROMPT: 'Are you sure you want to turn on offline support?',
+  LBL_OFFLINE_DISABLE_PROMPT:
+    'Do you want to turn off offline support? All changes pending synchronization will be lost.',
+  ERR_OFFLINE_NO_CONNECTION_ENABLE_ERROR: 'Failed to enable offline mode. Unable to reach the server.',
+  LBL_SECURE_MODE: 'Enhanced Security Mode',
+  LBL_SECURE_MODE_IOS_TEXT:
+    'Enable this setting to hide the contents of Korvel Mobile when the app is in the background.',
+  LBL_SECURE_MODE_ANDROID_TEXT:
+    'Enable this setting to hide the contents of Korvel Mobile when the app is in the background and to prevent screenshots of the app at any time.',
+};

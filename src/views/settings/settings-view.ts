@@ -1,0 +1,201 @@
+import { pick } from 'lodash-es';
+import { setFontSize } from '../../app/device/font-size';
+import { isSecureModeEnabled } from '../../app/device/secure-mode';
+import { getUserColorTheme } from '../../app/device/theme';
+import { logError } from '../../app/logger';
+import { getUserEmailClient } from '../../app/start-up/email-client';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { getBiometry } from '../../login/biometric/biometry';
+import { keepFocus } from '../../ui/keep-focus';
+import { StaticView } from '../../ui/static-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { getFirstPanelFields } from '../../ui/view-field-lists';
+import { isChanged, type SettingsForm, settingSteps, showTheme, toTheme } from './setting-steps';
+import {
+  completeStartScreen,
+  getStartScreenFields,
+  isStartScreenPart,
+  parseStartScreen,
+  type StartScreen,
+} from './start-screen';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    settings: typeof SettingsView;
+  }
+}
+
+const PANEL = 'app:sync';
+
+/** How the app looks and behaves for this user. Nothing is stored before Save; Cancel takes back what was tried. */
+export class SettingsView extends StaticView {
+  declare model: TarvoBean;
+  override _stringType = 'settings';
+  override template = 'settings';
+  override className = 'view__edit view__settings';
+  override fallbackFieldTemplate = 'edit';
+  override _bodyScroll = true;
+  #before: Attributes = {};
+  #isLeft = false;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'change [role=switch]': ({ target }) => this.#switch(target), ...own });
+  }
+
+  override initialize(options: TarvoViewOptions): void {
+    const { language } = app.user.get('preferences') ?? {};
+    options.model = app.data.createBean('Settings', {
+      language,
+      fontSize: app.loginManager.getSetting('fontSize') ?? app.config.ui.defaultFontSize,
+      colorTheme: String(getUserColorTheme()),
+      emailClient: getUserEmailClient(),
+      logging: app.config.logger.logLevel,
+      offline: Boolean(app.offlineEnabled),
+      touchId: app.localSecurityManager.isTouchIdForLoginSetup(),
+      secureMode: isSecureModeEnabled(),
+      ...(app.supportedFeatures.settingsDefaultView &&
+        parseStartScreen(app.loginManager.getSetting('default_view'))),
+    });
+    this.#before = { ...options.model.attributes };
+    super.initialize(options);
+    this.listenTo(this.model, 'change', this.onSettingChange);
+  }
+
+  override isEditView(): boolean {
+    return true;
+  }
+
+  override getDisplayFields(): ViewField[] {
+    const { configurableFontSize, showLogLevelSetting } = app.config.ui;
+    const hidden = [!configurableFontSize && 'fontSize', !showLogLevelSetting && 'logging'];
+    return getFirstPanelFields(this.meta).filter(({ name }) => !hidden.includes(name ?? ''));
+  }
+
+  // For the template
+
+  get startScreenFields(): ViewField[] {
+    return app.supportedFeatures.settingsDefaultView ? getStartScreenFields(this.#startScreen) : [];
+  }
+
+  get biometry() {
+    const isSupported = app.localSecurityManager.isTouchIdAuthenticationSupported();
+    return isSupported && !app.loginManager.getSetting('isIdm') ? getBiometry() : undefined;
+  }
+
+  get hasOfflineSwitch(): boolean {
+    const { enabled, debug } = app.config.offline;
+    const isAllowed = app.config.offlineEnabled || debug.ignoreEnabled;
+    return Boolean(enabled && isAllowed && app.supportedFeatures.offline);
+  }
+
+  get isNative(): boolean {
+    return app.isNative;
+  }
+
+  get secureModeText(): string {
+    return app.platform.ios ? 'LBL_SECURE_MODE_IOS_TEXT' : 'LBL_SECURE_MODE_ANDROID_TEXT';
+  }
+
+  // What the user tries
+
+  get #startScreen(): StartScreen {
+    return pick(this.model.attributes, Object.keys(this.model.attributes).filter(isStartScreenPart));
+  }
+
+  onSettingChange(): void {
+    const changed = Object.keys(this.model.changed);
+    if (changed.includes('colorTheme')) showTheme(toTheme(this.model.get('colorTheme'))).catch(logError);
+    if (changed.some(isStartScreenPart)) this.#followStartScreen();
+  }
+
+  /** The parts that belong to another choice give way to those of the new one. */
+  #followStartScreen(): void {
+    const chosen = this.#startScreen;
+    const next = completeStartScreen(chosen);
+    for (const name of Object.keys(chosen)) if (!(name in next)) this.model.unset(name, { silent: true });
+    this.model.set(next, { silent: true });
+    keepFocus(this.$el, () => this.render());
+  }
+
+  async #switch(input: HTMLInputElement): Promise<void> {
+    const { name, checked } = input;
+    this.model.set(name, checked);
+    if (name !== 'touchId' || !checked) return;
+    if (await app.localSecurityManager.performTouchIdSetup().catch(() => false)) return;
+    this.model.set(name, false);
+    if (!this.disposed) input.checked = false;
+  }
+
+  // Save and Cancel
+
+  onHeaderSaveClick(): boolean {
+    this.save().catch(logError);
+    return true;
+  }
+
+  onHeaderCancelClick(): void {
+    this.cancel();
+  }
+
+  /** Stores what has changed, one setting after the other. After a failure the screen stays. */
+  async save(): Promise<void> {
+    const form: SettingsForm = { values: { ...this.model.attributes }, before: this.#before };
+    const isOfflineChanged = form.values.offline !== form.before.offline;
+    if (isOfflineChanged && !(await confirmOfflineMode(Boolean(form.values.offline)))) {
+      form.values.offline = form.before.offline;
+    }
+    const steps = settingSteps.filter((step) => isChanged(step, form));
+    setFontSize(String(form.values.fontSize));
+    const hasPanel = steps.some(({ isSlow }) => isSlow?.(form));
+    if (hasPanel) app.overlayManager.show(PANEL, { template: 'preloader-panel' });
+    try {
+      for (const step of steps) {
+        await step.apply(form);
+        this.#before = { ...this.#before, ...pickChanged(form, step) };
+      }
+    } finally {
+      if (hasPanel) app.overlayManager.hide(PANEL);
+    }
+    this.#isLeft = true;
+    const isOfflineOn = app.offlineEnabled && form.values.offline !== form.before.offline;
+    const leave = () => {
+      app.tarvo.mainMenu?.render();
+      app.controller.goUp();
+    };
+    if (isOfflineOn && app.bulkLoader) app.bulkLoader.setupBulkLoad(leave);
+    else leave();
+  }
+
+  /** Takes back what the user has tried. */
+  cancel(): void {
+    this.#isLeft = true;
+    setFontSize(app.loginManager.getSetting('fontSize'));
+    app.localSecurityManager.resetTempCredential();
+    if (this.model.get('colorTheme') !== this.#before.colorTheme) {
+      showTheme(toTheme(this.#before.colorTheme)).catch(logError);
+    }
+  }
+
+  /** Back and the menu leave the screen without a button. */
+  protected override _dispose(): void {
+    if (!this.#isLeft) this.cancel();
+    super._dispose();
+  }
+}
+
+function pickChanged({ values }: SettingsForm, step: (typeof settingSteps)[number]): Attributes {
+  const { names } = step;
+  return pick(
+    values,
+    Object.keys(values).filter((name) => (Array.isArray(names) ? names.includes(name) : names(name))),
+  );
+}
+
+function confirmOfflineMode(isOn: boolean): Promise<boolean> {
+  const message = app.lang.get(isOn ? 'LBL_OFFLINE_ENABLE_PROMPT' : 'LBL_OFFLINE_DISABLE_PROMPT');
+  return app.dialogs.showConfirm(message);
+}

@@ -1,0 +1,110 @@
+import { app } from '../../framework/app';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+
+/** What the parts of the stored start screen stand for: "Dashboards:<id>:<dashlet>" has one of each. */
+const PARTS = ['default_view', 'default_module', 'default_dashboard', 'default_dashlet'] as const;
+
+type Part = (typeof PARTS)[number];
+
+export type StartScreen = Partial<Record<Part, string>>;
+
+/** Stands for all dashlets of a dashboard, and is not stored. */
+const ALL_DASHLETS = '-1';
+
+const LABELS: Record<Part, string> = {
+  default_view: 'LBL_MOBILE_DEFAULT_VIEW',
+  default_module: 'LBL_MOBILE_DEFAULT_MODULE',
+  default_dashboard: 'LBL_MOBILE_DEFAULT_DASHBOARD',
+  default_dashlet: 'LBL_MOBILE_DEFAULT_DASHLET',
+};
+
+/** What can be chosen for a part once those before it are; nothing when it has no place there. */
+function getOptions(part: Part, chosen: StartScreen): Record<string, string> | undefined {
+  switch (part) {
+    case 'default_view':
+      return getScreens();
+    case 'default_module':
+      return chosen.default_view === 'Modules' ? getModules() : undefined;
+    case 'default_dashboard':
+      return chosen.default_view === 'Dashboards' ? getHomeDashboards() : undefined;
+    case 'default_dashlet':
+      return chosen.default_view === 'Dashboards' ? getDashlets(chosen.default_dashboard) : undefined;
+  }
+}
+
+function getScreens(): Record<string, string> {
+  const { calendar, dashboards, activities } = app.supportedFeatures;
+  const hasCalendar = calendar && app.componentRegistry.hasOwnView({ baseType: 'list', module: 'Calendar' });
+  return {
+    Modules: 'LBL_MOBILE_SPECIFIC_MODULE',
+    ...(hasCalendar && { Calendar: 'LBL_MOBILE_CALENDAR' }),
+    ...(dashboards && { Search: 'LBL_MOBILE_GLOBAL_SEARCH' }),
+    ...(dashboards &&
+      Object.keys(getHomeDashboards()).length && { Dashboards: 'LBL_MOBILE_SPECIFIC_DASHBOARD' }),
+    ...(activities && { Activities: 'LBL_ACTIVITY_STREAM' }),
+  };
+}
+
+function getModules(): Record<string, string> {
+  const names = app.metadata.getModuleNames({ filter: ['visible', 'display_tab'], access: 'list' });
+  return Object.fromEntries(names.map((name) => [name, app.lang.getModuleName(name, { plural: true })]));
+}
+
+function getHomeDashboards(): Record<string, string> {
+  const dashboards = app.tarvo.dashboards?.getDashboards({ type: 'home' }) ?? [];
+  return Object.fromEntries(
+    dashboards.map((each) => [each.id, app.lang.get(String(each.get('name')), 'Home')]),
+  );
+}
+
+function getDashlets(dashboardId = ''): Record<string, string> {
+  const { dashboards } = app.tarvo;
+  const dashlets = dashboards?.getDashboardDashlets(dashboardId) ?? [];
+  const titles = dashlets.map(({ id, view }) => [id, dashboards?.getDashletTitle(view) ?? '']);
+  return { [ALL_DASHLETS]: 'LBL_ALL_DASHLETS', ...Object.fromEntries(titles) };
+}
+
+/** Completes a choice: what doesn't fit goes, and what is missing gets the first of its options. */
+export function completeStartScreen(chosen: StartScreen): StartScreen {
+  const complete: StartScreen = {};
+  for (const part of PARTS) {
+    const options = getOptions(part, complete);
+    const value = chosen[part];
+    if (options) complete[part] = value && value in options ? value : Object.keys(options)[0];
+  }
+  return complete;
+}
+
+/** Reads a stored start screen. One that no longer exists gives way to the app's own. */
+export function parseStartScreen(stored = app.config.ui.defaultViewScheme): StartScreen {
+  const parts = stored.split(':');
+  const read: StartScreen = {};
+  for (const part of PARTS) {
+    const options = getOptions(part, read);
+    const value = options && parts.shift();
+    if (!options || value === undefined) continue;
+    if (!(value in options)) {
+      const { defaultViewScheme } = app.config.ui;
+      return stored === defaultViewScheme ? {} : parseStartScreen(defaultViewScheme);
+    }
+    read[part] = value;
+  }
+  return completeStartScreen(read);
+}
+
+/** The text that is stored: the chosen parts in their order. */
+export function composeStartScreen(chosen: StartScreen): string {
+  const values = PARTS.map((part) => chosen[part]);
+  return values.filter((value) => value && value !== ALL_DASHLETS).join(':');
+}
+
+/** A field for every part that has a place now. */
+export function getStartScreenFields(chosen: StartScreen): ViewField[] {
+  return PARTS.flatMap((name) => {
+    const options = getOptions(name, chosen);
+    const field = { name, type: 'enum', label: LABELS[name], options, sort_alpha: name === 'default_view' };
+    return options ? [field] : [];
+  });
+}
+
+export const isStartScreenPart = (name: string): boolean => PARTS.some((part) => part === name);

@@ -1,0 +1,50 @@
+import { logError } from '../../app/logger';
+import { Stores } from '../../app/stores/settings-store';
+import { isOnline } from '../../app/utils/connection';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+
+const ALERT = 'offline_enable_error';
+
+/** Turns offline mode on or off. Turning it on needs a connection; off, everything that it has stored goes. */
+export async function switchOfflineMode(isOn: boolean): Promise<void> {
+  if (isOn && !isOnline()) {
+    showNoConnection();
+    throw new Error(ALERT);
+  }
+  rememberSwitch(isOn);
+  if (isOn) await start();
+  else await stop();
+}
+
+async function start(): Promise<void> {
+  try {
+    await app.offlineProvider?.start();
+  } catch (error) {
+    logError(error);
+    rememberSwitch(false);
+    if (!(error instanceof HttpError)) return;
+    if (!error.status) {
+      app.alert.dismiss('offline_error');
+      showNoConnection();
+    }
+    await stop();
+  }
+}
+
+async function stop(): Promise<void> {
+  await Promise.all([
+    app.tarvo.dashboards?.cleanDashletsCache(),
+    app.offlineProvider?.stop({ dropStorage: true }),
+  ]);
+}
+
+function rememberSwitch(isOn: boolean): void {
+  if (app.offline) app.offline.userEnabled = isOn;
+  app.settingsStore.setSetting({ store: Stores.SETTINGS, name: 'offlineEnabled', value: isOn });
+}
+
+function showNoConnection(): void {
+  const messages = app.lang.get('ERR_OFFLINE_NO_CONNECTION_ENABLE_ERROR');
+  app.alert.show(ALERT, { level: 'error', messages, autoClose: true });
+}
