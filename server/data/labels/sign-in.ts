@@ -21,6 +21,10 @@ export const signIn = {
   ),
   LBL_USE_HTTPS: texts('Use secure connection', 'Sichere Verbindung'),
   LBL_UPDATE: texts('Update', 'Übernehmen'),
+  LBL_MDM_CONFIRM_CHANGE: texts(
+    'Application configuration has changed from Mobile Device Manager. Please re-login to apply changes.',
+    'Ihre Firma hat die Einstellungen der App geändert. Melden Sie sich neu an, um sie zu übernehmen.',
+  ),
   LBL_RECONFIGURE_LOGIN_SETTINGS_CONFIRM: texts(
     'Login settings have been reconfigured.',
     'Die Anmeldung wurde neu eingerichtet.',

@@ -1,6 +1,6 @@
+import { getBiometry } from '../../app/device/biometry';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
-import { getBiometry } from './biometry';
 
 const BUSY_KEY = 'wait_to_verify_password';
 /** The phone's dialog hides what is typed. */

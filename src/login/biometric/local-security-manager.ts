@@ -1,9 +1,9 @@
 import { mapValues } from 'lodash-es';
+import { getBiometry } from '../../app/device/biometry';
 import { readSetting, writeSettings } from '../../app/stores/general-settings';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import { membersOf } from '../../framework/utils/members';
-import { getBiometry } from './biometry';
 import { confirmPassword } from './confirm-password';
 import { forgetCredentials, isEnrolled, releasePassword, storeCredentials } from './stored-credentials';
 

@@ -1,7 +1,7 @@
+import { getBiometry } from '../../app/device/biometry';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { TarvoView } from '../../ui/tarvo-view';
-import { getBiometry } from './biometry';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {

@@ -1,9 +1,9 @@
+import { type Biometry, getBiometry } from '../../app/device/biometry';
 import type { RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { Context } from '../../framework/records/context';
 import { stripHttpPrefix } from '../../framework/utils/urls';
-import { type Biometry, getBiometry } from '../biometric/biometry';
 import type { LoginConfig } from '../login-config';
 import { showBusy } from './busy-button';
 import { LoginSettingsScreenView } from './login-settings-screen-view';

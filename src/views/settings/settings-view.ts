@@ -1,4 +1,5 @@
 import { pick } from 'lodash-es';
+import { getBiometry } from '../../app/device/biometry';
 import { setFontSize } from '../../app/device/font-size';
 import { isSecureModeEnabled } from '../../app/device/secure-mode';
 import { getUserColorTheme } from '../../app/device/theme';
@@ -9,7 +10,6 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { getBiometry } from '../../login/biometric/biometry';
 import { keepFocus } from '../../ui/keep-focus';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
