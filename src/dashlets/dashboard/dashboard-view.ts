@@ -170,15 +170,15 @@ export class DashboardView extends SwitchContainerView {
     if (index < 0) this.#showTiles();
     else if (index !== this.activeIndex) this.#open(index);
     this.updateHeader();
-    this.el.classList.toggle('dashboard--beside-record', this.#isBesideRecord);
+    this.el.classList.toggle('show-paginator', this.#hasPager);
     super.onAfterShow();
   }
 
-  /** On a tablet, the record that was opened from a dashlet has most of the room. */
-  get #isBesideRecord(): boolean {
+  /** On a tablet, the record that was opened from a dashlet has most of the room: none is left for the pager. */
+  get #hasPager(): boolean {
     const { isRootScreen, isRecordVisible } =
       this.layout instanceof TarvoLayout ? this.layout.getDefinition() : {};
-    return Boolean(isRootScreen && isRecordVisible);
+    return this.currentView !== undefined && this.tiles.length > 1 && !(isRootScreen && isRecordVisible);
   }
 
   #open(index: number): void {
@@ -237,10 +237,6 @@ export class DashboardView extends SwitchContainerView {
       },
     };
     super.createSwitcher();
-  }
-
-  get hasSeveral(): boolean {
-    return this.tiles.length > 1;
   }
 
   /** A swipe only goes to another address, which then shows the dashlet. */
