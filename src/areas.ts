@@ -31,7 +31,7 @@ export const areas = {
     load: () => import('./views/developer-tools'),
   },
   errorEmulator: { load: () => import('./offline/dev') },
-  offline: { load: () => import('./offline') },
+  offline: { load: () => import('./offline/session') },
   offlineScreens: {
     views: [
       'offline',

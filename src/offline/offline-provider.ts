@@ -3,8 +3,8 @@ import { Stores } from '../app/stores/settings-store';
 import { app } from '../framework/app';
 import { SerialQueue } from '../framework/utils/serial-queue';
 import type { OfflineMode } from './offline-mode';
-import type { OfflineSession } from './offline-session';
 import { isConnectivityError } from './requests/failures';
+import type { OfflineSession } from './session/offline-session';
 import { OfflineError } from './storage/offline-error';
 
 declare module '../framework/app' {

@@ -1,5 +1,5 @@
-import { app } from '../framework/app';
-import { NOBODY_ASKED } from './requests/failures';
+import { app } from '../../framework/app';
+import { NOBODY_ASKED } from '../requests/failures';
 
 export { openOfflineSession } from './offline-session';
 

@@ -1,17 +1,17 @@
-import { logError, logProd } from '../app/logger';
-import { app } from '../framework/app';
-import type { DataManager } from '../framework/records/data-manager';
-import { openDatabase, type SqlDatabase } from '../plugins/sql-database';
-import { BulkLoader } from './bulk/bulk-loader';
-import { OfflineCleanUp } from './offline-clean-up';
-import { buildOfflineLayers, type OfflineLayers } from './offline-layers';
-import type { OfflineMode } from './offline-mode';
-import { OfflineBean, OfflineBeanCollection, OfflineMixedBeanCollection } from './offline-records';
-import { prepareTables } from './prepare-tables';
-import { StatusMonitor } from './status-monitor';
-import { OfflineError } from './storage/offline-error';
+import { logError, logProd } from '../../app/logger';
+import { app } from '../../framework/app';
+import type { DataManager } from '../../framework/records/data-manager';
+import { openDatabase, type SqlDatabase } from '../../plugins/sql-database';
+import { BulkLoader } from '../bulk/bulk-loader';
+import { OfflineCleanUp } from '../offline-clean-up';
+import { buildOfflineLayers, type OfflineLayers } from '../offline-layers';
+import type { OfflineMode } from '../offline-mode';
+import { OfflineBean, OfflineBeanCollection, OfflineMixedBeanCollection } from '../offline-records';
+import { prepareTables } from '../prepare-tables';
+import { StatusMonitor } from '../status-monitor';
+import { OfflineError } from '../storage/offline-error';
 
-declare module '../framework/event-hub' {
+declare module '../../framework/event-hub' {
   interface AppEvents {
     'offline:toggled': [isOn: boolean];
   }
