@@ -617,7 +617,7 @@ export class EditView extends RecordView implements ActionHandlers {
     revealFirstError(this.el);
     const others = isAnswer(error) ? [error.responseText] : describeHiddenErrors(this, error);
     const messages = [app.lang.get('ERR_MOBILE_VALIDATION'), ...others];
-    app.alert.show('validation_error', { level: 'error', messages, autoClose: true });
+    app.alert.show('validation_error', { level: 'error', messages, autoClose: true, forceUpdate: true });
   }
 
   /** Marks the values that the server has refused. */

@@ -52,7 +52,7 @@ export class OpportunitiesEditView extends EditTabsView {
     const parentModel = this.context.get('model');
     if (definition.view !== RliCollectionEditView || !parentModel) return super.getViewContext(definition);
     const place = { module: MODULE, link: LINE_ITEMS, parentModule: parentModel.module, parentModel };
-    const collection = app.data.createRelatedCollection(parentModel, LINE_ITEMS);
+    const collection = parentModel.getRelatedCollection(LINE_ITEMS);
     return new Context({ ...place, create: true, collection });
   }
 

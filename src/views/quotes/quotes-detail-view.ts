@@ -3,7 +3,7 @@ import { getQuotesQLIFooterFields } from '../../app/utils/quotes';
 import { app } from '../../framework/app';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import type { ActionHandlers, ComponentActions } from '../../ui/component-actions';
+import type { ComponentAction } from '../../ui/component-actions';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import { DetailView } from '../detail/detail-view';
 import { RecordCardView } from '../detail/record-card-view';
@@ -14,7 +14,7 @@ import { getQuoteDataView } from './quotes-edit-view';
 const LINE_ITEMS = 'qli-bundles-summary';
 
 /** The screen of one quote, with a tab for its line items. */
-export class QuotesDetailView extends DetailView implements ActionHandlers {
+export class QuotesDetailView extends DetailView {
   override getDataView(): string {
     return getQuoteDataView('detail');
   }
@@ -60,10 +60,15 @@ export class QuotesDetailView extends DetailView implements ActionHandlers {
 
   // What can be done with a line item
 
-  onQuoteItemAction({ modelId, action }: ComponentActions['quote:item:action']): boolean {
-    if (action === 'edit') this.editQli({ modelId });
+  /** The tab with the line items leaves to the screen what needs more than that. */
+  override propagateComponentAction(action: ComponentAction): void {
+    if (action.name !== 'quote:item:action' || !action.options) {
+      super.propagateComponentAction(action);
+      return;
+    }
+    const { modelId, action: wanted } = action.options;
+    if (wanted === 'edit') this.editQli({ modelId });
     else this.deleteQli({ modelId });
-    return true;
   }
 
   editQli({ modelId }: { modelId: string }): void {

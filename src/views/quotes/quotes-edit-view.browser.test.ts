@@ -6,35 +6,7 @@ import { enterArea } from '../../ui/areas/area-loader';
 import { getEditForm } from '../edit/edit-view';
 import quotes from '.';
 import { QuoteLineItems } from './quote-line-items';
-
-const money = { currency_id: '-99', base_rate: 1 };
-const inGroup = (bundle: object, ...records: object[]) => ({
-  _module: 'ProductBundles',
-  _link: 'product_bundles',
-  ...{ subtotal: 100, deal_tot: 0, new_sub: 100 },
-  ...money,
-  ...bundle,
-  product_bundle_items: { records, next_offset: { products: -1, product_bundle_notes: -1 } },
-});
-const product = (id: string, values: object) => ({
-  ...{ id, _module: 'Products', _link: 'products', position: 0, discount_amount: 0, discount_select: true },
-  ...{ name: id, subtotal: 100, total_amount: 100, deal_calc: 0, quantity: 1, discount_price: 100 },
-  ...money,
-  ...values,
-});
-const comment = { id: 'note', _module: 'ProductBundleNotes', _link: 'product_bundle_notes', position: 1 };
-const quote = {
-  ...{ id: 'q1', name: 'Ovens', date_modified: '2026-12-01T10:00:00Z', ...money, shipping: 0 },
-  ...{ subtotal: 200, deal_tot: 0, new_sub: 200, tax: 0, total: 200, taxrate_value: 0 },
-  ...{ date_quote_expected_closed: '2027-01-01', billing_account_id: 'a1', billing_account_name: 'Bakery' },
-  bundles: {
-    records: [
-      inGroup({ id: 'g1', default_group: true, position: 0 }, product('Oven', {}), comment),
-      inGroup({ id: 'g2', name: 'Extras', position: 1 }, product('Table', {})),
-    ],
-    next_offset: { product_bundles: -1 },
-  },
-};
+import { quote } from './test-quote';
 
 let network: FakeNetwork;
 const showConfirm = vi.fn(async () => false);
@@ -68,11 +40,11 @@ const getTotal = () => document.querySelector('.qli-totals__total')?.textContent
 
 test('the totals follow each entry', async () => {
   await open();
-  expect(getTotal()).toContain('200.00');
+  expect(getTotal()).toContain('300.00');
   enter('quantity', '3');
-  expect(getTotal()).toContain('400.00');
+  expect(getTotal()).toContain('500.00');
   enter('discount_amount', '50');
-  expect(getTotal()).toContain('250.00');
+  expect(getTotal()).toContain('350.00');
 });
 
 test('what was entered in line items is given up by the user only, and is there again after a new sign-in', async () => {
@@ -96,7 +68,12 @@ test('what was entered in line items is given up by the user only, and is there 
   expect(again.groups).toHaveLength(1);
   expect(
     again.groups.flatMap((group) => again.getItems(group)).map(({ attributes }) => attributes),
-  ).toMatchObject([{ name: 'Oven', quantity: 3 }, { description: 'Oak' }, { name: 'Table' }]);
+  ).toMatchObject([
+    { name: 'Oven', quantity: 3 },
+    { name: 'Chair' },
+    { description: 'Oak' },
+    { name: 'Table' },
+  ]);
   expect(again.hasChanges()).toBe(true);
 });
 

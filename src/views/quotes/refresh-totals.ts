@@ -1,9 +1,13 @@
 import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import { sendRequest } from '../edit/save-progress';
 import type { QuoteLineItems } from './quote-line-items';
 
-/** Has the server add up a quote again, now that all of its line items are there. */
+const MODULE = 'Quotes';
+
+/** Has the server add up a quote again, now that all of its line items are there, and keeps the result on the device. */
 export async function refreshTotals(quote: TarvoBean, { products }: QuoteLineItems): Promise<void> {
   const requests = products.map(({ id }) =>
     app.tarvo.buildBulkRequest({
@@ -13,5 +17,18 @@ export async function refreshTotals(quote: TarvoBean, { products }: QuoteLineIte
     }),
   );
   if (!requests.length) return;
-  await sendRequest((callbacks) => app.api.call('create', app.api.buildURL('bulk'), { requests }, callbacks));
+  const answers = await sendRequest((callbacks) =>
+    app.api.call('create', app.api.buildURL('bulk'), { requests }, callbacks),
+  );
+  const parts: unknown[] = Array.isArray(answers) ? answers : [];
+  const quotes = parts.map(readQuote).filter((each) => each !== undefined);
+  const last = quotes.at(-1);
+  if (last && app.offlineEnabled)
+    await app.offline?.storage?.copies.save({ module: MODULE, records: [last] });
+}
+
+function readQuote(answer: unknown): Attributes | undefined {
+  const { status, contents } = membersOf(answer);
+  const { id, ...quote } = membersOf(membersOf(contents).related_record);
+  return status === 200 && id ? { id: String(id), ...quote } : undefined;
 }

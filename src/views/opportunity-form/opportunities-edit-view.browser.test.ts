@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import type { UserAttributes } from '../../framework/access/user';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import { openForm } from '../actions/dynamic-forms';
+import { getEditForm } from '../edit/edit-view';
+import opportunityForm from '.';
+import { RliCollectionEditView } from './rli-collection-edit-view';
+
+function start(user?: UserAttributes): void {
+  startScreens({ user });
+  enterArea(opportunityForm);
+}
+
+async function open() {
+  app.controller.navigate('Opportunities/create');
+  const find = () => getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  await expect.poll(find).toBeDefined();
+  const form = find();
+  if (!form?.model) throw new Error('There is no form.');
+  return { deal: form.model, items: getItems(form.parts) };
+}
+
+function getItems(parts: unknown): RliCollectionEditView {
+  if (!(parts instanceof RliCollectionEditView)) throw new Error('There are no line items.');
+  return parts;
+}
+
+test('line items begin with the customer, add up to the amount, and are there again after a new sign-in', async () => {
+  start();
+  const { deal, items } = await open();
+  deal.set({ account_id: 'a1', account_name: 'Bakery' });
+  for (const likely_case of [70, 30]) {
+    items.addNewRLItem();
+    items.collection.last()?.set({ likely_case });
+  }
+  document.querySelector<HTMLElement>('.line-item__delete')?.click();
+  items.addNewRLItem();
+  expect(deal.get('amount')).toBe('30');
+
+  app.controller.clean({ disposeAll: true });
+  const { items: again } = await open();
+  expect(again.collection.map(({ attributes }) => attributes)).toMatchObject([
+    { account_name: 'Bakery', likely_case: 30 },
+    { account_name: 'Bakery' },
+  ]);
+  expect(document.querySelectorAll('.line-item')).toHaveLength(2);
+});
+
+test('whoever needs a line item hears that there is none', async () => {
+  start();
+  const options = { isRliRequired: true, serverSync: false };
+  const form = await openForm('Opportunities', { create: true }, undefined, options);
+  expect(await form?.save()).toEqual({ result: 'invalid' });
+  expect(document.querySelector('#alerts')?.textContent).toContain('Line items cannot be empty.');
+});
+
+test('without the right to make line items there is no tab for them', async () => {
+  start({ acl: { RevenueLineItems: { create: 'no' } } });
+  app.controller.navigate('Opportunities/create');
+  await expect.poll(() => document.querySelector('[name="name"]')).not.toBeNull();
+  expect(document.querySelectorAll('.tab')).toHaveLength(0);
+});

@@ -1,0 +1,57 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import quotes from '.';
+import { quote } from './test-quote';
+
+let network: FakeNetwork;
+const showConfirm = vi.fn(async () => true);
+
+beforeEach(async () => {
+  network = startScreens();
+  enterArea(quotes);
+  app.dialogs.showConfirm = showConfirm;
+  app.controller.navigate('Quotes/q1');
+  await network.answer('Quotes/q1', quote);
+  document.querySelector<HTMLElement>('.tab[data-tab-index="1"]')?.click();
+});
+
+const readRows = () =>
+  [...document.querySelectorAll('.qli-summary')].map((group) => [
+    group.querySelector('h2')?.textContent ?? '',
+    ...[...group.querySelectorAll('.qli-row')].map((row) =>
+      [row.querySelector('.qli-item__number'), row.querySelector('bdi')]
+        .map((part) => part?.textContent)
+        .join(' '),
+    ),
+  ]);
+
+/** Opens the menu of a line item and chooses an entry. */
+function choose(id: string, index: number): void {
+  app.dialogs.showActionSheet = async (_labels, options) => options?.onSelectCb?.(index);
+  document.querySelector<HTMLElement>(`[data-model-id="${id}"] .qli-item__menu`)?.click();
+}
+
+test('line items are numbered within their groups, comments are not', () => {
+  expect(readRows()).toEqual([
+    ['', '1 Oven', ' Oak', '2 Chair'],
+    ['Extras', '1 Table'],
+  ]);
+});
+
+test('a deleted line item brings the quote with its new totals', async () => {
+  choose('Table', 1);
+  await network.answer('Products/Table', {});
+  await network.answer('Quotes/q1', { ...quote, total: 100, bundles: { records: [] } });
+  expect(showConfirm).toHaveBeenCalledOnce();
+  expect(readRows()).toEqual([]);
+  expect(document.querySelector('.qli-sum--total')?.textContent).toContain('100.00');
+});
+
+test('a line item is edited in the form of the quote', async () => {
+  choose('Table', 0);
+  await network.answer('Quotes/q1', quote);
+  expect(document.querySelector('.tab--active')?.textContent).toContain('Line Items');
+});
