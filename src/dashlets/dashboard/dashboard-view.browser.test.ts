@@ -72,3 +72,17 @@ test('a dashlet says that it has nothing, or that it failed, and then can be tri
   await page.getByRole('button', { name: 'Try again' }).click();
   await expect.element(page.getByText('Rain')).toBeVisible();
 });
+
+test('a dashlet loads once when it is shown, and again when a record was saved meanwhile', async () => {
+  open('Dashboards/d1/x0');
+  await expect.element(page.getByText('Rain')).toBeVisible();
+  open('Search');
+  open('Dashboards/d1/x0');
+  await expect.element(getTitle()).toHaveTextContent('<i>weather 0');
+  expect(load).toHaveBeenCalledTimes(1);
+  open('Search');
+  const loadParams = { partialLoad: true, modules: ['Accounts'] };
+  app.controller.layoutManager.invalidateLayouts({ dashboard: { loadParams } });
+  open('Dashboards/d1/x0');
+  await expect.poll(() => load.mock.calls.length).toBe(2);
+});

@@ -68,6 +68,7 @@ export class DashboardView extends SwitchContainerView {
   #parentModel?: TarvoBean;
   #isParentMissing = false;
   #parentArrival?: Promise<unknown>;
+  readonly #loading = new Set<TarvoView>();
   /** The dashlet that was opened from its tile. */
   #invokedId?: string;
 
@@ -271,23 +272,33 @@ export class DashboardView extends SwitchContainerView {
 
   // Loading
 
-  /** A dashlet loads when it is shown. After a record was saved, those load again that may show it. */
+  /**
+   * Loads the dashlet on show again: when the app was left for a while, or when a record was saved that it may show. The
+   * others load when they are shown.
+   */
   override async loadData({ partialLoad, modules = [], ...options }: ReloadOptions = {}): Promise<void> {
-    if (!partialLoad) return;
-    this._eachView((dashlet) => {
-      const { module } = dashlet.options;
-      const mayShowIt = !module || module === 'Dashboards' || modules.includes(module);
-      if (dashlet._rendered && mayShowIt) this._loadView(dashlet, { partialLoad, modules, ...options });
-    });
+    // There are no records of the dashboard itself: from now on the screen hears what has changed elsewhere.
+    if (this.collection) this.collection.dataFetched = true;
+    const { currentView: dashlet } = this;
+    if (!dashlet || this.#loading.has(dashlet)) return;
+    const { module } = dashlet.options;
+    const mayShowIt = !module || module === 'Dashboards' || modules.includes(module);
+    if (partialLoad && mayShowIt) await this._loadView(dashlet, { partialLoad, modules, ...options });
+    else if (!partialLoad) await this._loadView(dashlet, { ...options, forceFetch: true });
   }
 
   /** A dashlet can rely on its record being there. One that fails says so on its own page. */
   override async _loadView(child: ViewSlot, options?: LoadOptions): Promise<void> {
+    if (!child) return;
+    child._dataObsolete = false;
+    this.#loading.add(child);
     try {
       await this.#loadParent();
-      if (!child?.disposed) await super._loadView(child, options);
+      if (!child.disposed) await super._loadView(child, options);
     } catch (error) {
       if (child instanceof DashletView) child.showFailure(error);
+    } finally {
+      this.#loading.delete(child);
     }
   }
 
