@@ -108,6 +108,7 @@ const LINE_COLORS = { c1: '#1A8221', c2: '#62B464' };
 /** The area of a point of radius 6. */
 const POINT_SIZE = 36 * Math.PI;
 const LEAST_LABEL = 75;
+const WIDEST_GROUP = 120;
 
 const bold = (value: unknown) => `<b>${escapeHtml(value)}</b>`;
 
@@ -155,6 +156,9 @@ export function paretoChart(): ParetoChart {
     const isMoney = properties.yDataType === 'currency';
     const quotas = readQuotas(properties, (value) => settings.quotaValueFormat(value, 2, isMoney));
     setAxes(prepared.groups, x.group);
+    // A few groups spread over the plot, as far as their bars don't become blocks.
+    const groupWidth = Math.min(WIDEST_GROUP, width / Math.max(1, prepared.groups.length));
+    bars.baseDimension(bars.stacked() ? groupWidth : groupWidth / (series.length + 1));
     bars.forceY([0, prepared.top]).clipEdge(settings.clipEdge).width(width).height(height);
     barsGroup.call(bars);
     const { inner, ...plot } = fitAxes({

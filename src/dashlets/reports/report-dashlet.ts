@@ -49,7 +49,7 @@ export class ReportDashlet extends DashletView {
 
   override getViewDefs({ meta, parentModel, dashboardId }: DashletViewOptions): ViewDefinition[] {
     const { chartType, reportType } = meta?.view ?? {};
-    const shared = { meta, parentModel, dashboardId, source: this.source, isStateDisabled: true };
+    const shared = { meta, parentModel, dashboardId, source: this.source };
     const hasChart = chartType && chartType !== 'none';
     return [
       ...(hasChart ? [{ ...shared, viewId: 'chart', view: ReportChartView }] : []),
