@@ -161,6 +161,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   async isValid(): Promise<boolean> {
     const columns = mapValues(getItemColumns(), getFields);
     const results: boolean[] = [];
+    for (const item of this.products) callAfterItself(item);
     for (const group of this.groups) {
       addCollectionFieldValidator(group, columns);
       const fields = group.get('default_group') ? [ITEMS] : [ITEMS, 'name'];
@@ -253,6 +254,17 @@ function getLink(item: TarvoBean): ItemLink {
 
 export function isProduct({ module }: TarvoBean): boolean {
   return module === 'Products';
+}
+
+/**
+ * A line item without a product from the list shows its own name in the place of that. What the app fills in here is no
+ * change of the line item.
+ */
+export function callAfterItself(item: TarvoBean): void {
+  const name = item.get('name');
+  if (item.get(PRODUCT) || !name) return;
+  item.set({ [PRODUCT]: name }, { silent: true });
+  if (item.id) item.setSyncedAttributes({ ...item.getSynced(), [PRODUCT]: name });
 }
 
 /** The fields of line items and of comments. */
