@@ -6,7 +6,7 @@ import type { AreaRow } from './ui/areas/area';
  * views, so that menus and actions can tell what there is.
  */
 export const areas = {
-  emails: { load: () => import('./views/emails') },
+  emails: { views: [{ baseType: 'edit', module: 'Emails' }], load: () => import('./views/emails') },
   addressEdit: { views: ['address-edit'], load: () => import('./views/address-edit') },
   about: { views: ['about'], load: () => import('./views/about') },
   appointments: {

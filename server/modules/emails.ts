@@ -90,7 +90,6 @@ export const emails: ModuleDefinition = {
     ),
   },
   settings: recordSettings('teal', 'qicon-email-lg'),
-  tab: false,
 };
 
 /** The people in an email, each with the address that was used. */

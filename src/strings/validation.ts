@@ -5,6 +5,7 @@ export const validation = {
   ERROR_MINVALUE: 'This value must be {0} or more.',
   ERROR_MAX_FIELD_LENGTH: 'This value must have {0} characters or fewer.',
   ERROR_MIN_FIELD_LENGTH: 'This value must have {0} characters or more.',
+  ERROR_INTERVAL_INVALID: 'Repeat interval must be between 1 and 99',
   ERROR_NUMBER: 'This value must be a number.',
   ERROR_DATETIME: 'This value must be a valid date.',
   ERROR_IS_BEFORE: 'This date must be before {0}.',

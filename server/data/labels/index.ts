@@ -2,6 +2,7 @@ import type { Texts } from '../../module-definition.ts';
 import { calendar } from './calendar.ts';
 import { dashboardLabels } from './dashboards.ts';
 import { device } from './device.ts';
+import { emailLabels } from './emails.ts';
 import { errors } from './errors.ts';
 import { general } from './general.ts';
 import { listLabels } from './lists.ts';
@@ -23,6 +24,7 @@ export const appStrings: Record<string, Texts> = {
   ...calendar,
   ...dashboardLabels,
   ...settings,
+  ...emailLabels,
   ...errors,
   ...time,
   ...signIn,

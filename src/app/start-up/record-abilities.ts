@@ -5,12 +5,7 @@ export function canCreateModule(module: string): boolean {
   const { nonCreatableModules } = app.config.modules;
   const isKnown = app.metadata.getModuleNames().includes(module);
   const isAllowed = isKnown && app.acl.hasAccess('create', module);
-  return isAllowed && !nonCreatableModules.includes(module) && hasForm(module);
-}
-
-/** Whether the app has a form for records of the module. The common one does for all but e-mails. */
-export function hasForm(module: string): boolean {
-  return module !== 'Emails' || app.componentRegistry.hasOwnView({ baseType: 'edit', module });
+  return isAllowed && !nonCreatableModules.includes(module);
 }
 
 /** Whether the user may create a record that belongs to another one through its link. */

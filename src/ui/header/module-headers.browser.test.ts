@@ -52,24 +52,6 @@ function openEmail(state: string) {
   return model;
 }
 
-test.each<[state: string, change: object, isKept: boolean | undefined, action: string, endState: string]>([
-  ['Draft', {}, undefined, 'header:cancel:click', 'Draft'],
-  ['Archived', { name: 'Bye' }, undefined, 'header:cancel:click', 'Archived'],
-  ['Draft', { name: 'Bye' }, false, 'header:cancel:click', 'Draft'],
-  ['Ready', { name: 'Bye' }, true, 'header:save:click', 'Draft'],
-])(
-  'leaving a %s email with the changes %j, draft kept: %s, does %s',
-  async (state, change, isKept, action, end) => {
-    showConfirm.mockResolvedValue(isKept);
-    const email = openEmail(state);
-    email.set(change);
-    tap('cancel');
-    await expect.poll(() => onAction.mock.calls).toEqual([[action]]);
-    expect(showConfirm).toHaveBeenCalledTimes(isKept === undefined ? 0 : 1);
-    expect(email.get('state')).toBe(end);
-  },
-);
-
 test('an email is sent with a connection only', () => {
   const email = openEmail('Draft');
   app.network.type = 'none';

@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
+import { answerMail, canBeAnswered } from './answer-mail';
 import { closeAndSave, closeRecord } from './close-record';
 import {
   canCreateInList,
@@ -49,6 +50,40 @@ const RECORD_SCREEN = 'right-menu-detail';
 const CALENDAR_SCREEN = 'right-menu-calendar';
 const FORM = 'edit-menu';
 
+/** An email that was sent can be answered and passed on. */
+const emailActions: ActionRow[] = [
+  {
+    name: 'reply-email',
+    types: [LIST_ITEM, CARD, RECORD_SCREEN],
+    modules: ['Emails'],
+    rank: 1,
+    label: 'LBL_EMAIL_REPLY',
+    iconKey: 'actions.reply',
+    stateHandlers: { isVisible: canBeAnswered },
+    handler: answerMail('reply'),
+  },
+  {
+    name: 'replyAll-email',
+    types: [LIST_ITEM, CARD, RECORD_SCREEN],
+    modules: ['Emails'],
+    rank: 2,
+    label: 'LBL_EMAIL_REPLY_ALL',
+    iconKey: 'actions.reply-all',
+    stateHandlers: { isVisible: canBeAnswered },
+    handler: answerMail('replyAll'),
+  },
+  {
+    name: 'forward-email',
+    types: [LIST_ITEM, CARD, RECORD_SCREEN],
+    modules: ['Emails'],
+    rank: 3,
+    label: 'LBL_EMAIL_FORWARD',
+    iconKey: 'actions.forward',
+    stateHandlers: { isVisible: canBeAnswered },
+    handler: answerMail('forward'),
+  },
+];
+
 const convertLeadAction: ActionRow = {
   name: 'convert',
   types: [LIST_ITEM, CARD, RECORD_SCREEN],
@@ -62,6 +97,7 @@ const convertLeadAction: ActionRow = {
 
 /** For a record in a list, or on its card. */
 export const recordActions: ActionRow[] = [
+  ...emailActions,
   convertLeadAction,
   {
     name: 'edit',
@@ -170,6 +206,7 @@ export const recordActions: ActionRow[] = [
 
 /** For the whole screen of a list or of a record. */
 export const screenActions: ActionRow[] = [
+  ...emailActions,
   convertLeadAction,
   SwitchAction.getAction({ rank: 1 }),
   {

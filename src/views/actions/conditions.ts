@@ -1,4 +1,3 @@
-import { hasForm } from '../../app/start-up/record-abilities';
 import { supportsFavorite } from '../../app/utils/modules';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -12,7 +11,7 @@ export function canMarkFavorite({ module = '' }: ActionView, record: TarvoBean):
 }
 
 export function canEdit(_view: ActionView, record: TarvoBean): boolean {
-  return hasForm(record.module) && isEditActionVisible(record);
+  return isEditActionVisible(record);
 }
 
 export function isEditActionVisible(record: TarvoBean): boolean {

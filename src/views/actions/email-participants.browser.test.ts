@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
-import { EditView } from '../edit/edit-view';
 import { mailRecord } from './contact-actions';
 import { convertToEmailParticipants, extractRecordEmailAddress, sendEmailAction } from './email-participants';
 import { setUpActions } from './test-actions';
@@ -74,17 +73,9 @@ test('without a connection no mail is begun', () => {
   expect(app.deviceServices.sendEmail).not.toHaveBeenCalled();
 });
 
-test('the app writes mails itself when the user wants that and it can', () => {
+test('the app writes mails itself when the user wants that', () => {
   Object.assign(app.tarvo, { getUserEmailClient: () => 'korvel' });
   const contact = app.data.createBean('Contacts', { id: 'c1', full_name: 'Ann', email });
-  sendEmailAction(contact, { emailIndex: 3 });
-  expect(app.deviceServices.sendEmail).toHaveBeenCalledWith(['last']);
-
-  app.componentRegistry.registerComponent({
-    baseType: 'edit',
-    module: 'Emails',
-    cmp: class extends EditView {},
-  });
   sendEmailAction(contact, { emailIndex: 3 });
   const [address, target] = vi.mocked(app.controller.navigate).mock.lastCall ?? [];
   expect(address).toBe('#Emails/create');

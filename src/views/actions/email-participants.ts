@@ -1,5 +1,4 @@
 import { pick } from 'lodash-es';
-import { hasForm } from '../../app/start-up/record-abilities';
 import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
 import { type EmailEntry, readAddresses } from '../../fields/email/addresses';
 import { app } from '../../framework/app';
@@ -29,7 +28,7 @@ export interface MailRequest {
 /** Whether mails are written in the app, and not in the phone's own mail app. */
 export function shouldUseKorvelEmailClient(): boolean {
   const isChosen = app.tarvo.getUserEmailClient() === 'korvel';
-  return isChosen && app.acl.hasAccess('edit', 'Emails') && hasForm('Emails');
+  return isChosen && app.acl.hasAccess('edit', 'Emails');
 }
 
 /** The address at an index of the list. Without one, all addresses to which mail may go. */

@@ -8,6 +8,8 @@ export interface GuardedScreen {
   overlayTarget?: HTMLElement;
   hasUnsavedChanges(): boolean;
   discardChanges(): void;
+  /** A question of its own in place of the common one: true gives up what was entered, undefined leaves it to that. */
+  askToDiscard?(): Promise<boolean | undefined>;
 }
 
 /** Sees to it that only the user gives up what was entered. */
@@ -51,13 +53,17 @@ export class LeaveGuard {
 
   async #askToDiscard(): Promise<boolean> {
     this.#isAsking = true;
-    const isDiscarded = await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_UNSAVED_TEXT'), {
-      title: app.lang.get('LBL_MOBILE_UNSAVED_TITLE'),
-      buttonLabels: [app.lang.get('LBL_MOBILE_KEEP_EDITING'), app.lang.get('LBL_MOBILE_DISCARD')],
-      isDestructive: true,
-    });
+    const isDiscarded = (await this.#screen.askToDiscard?.()) ?? (await askToDiscard());
     this.#isAsking = false;
     if (isDiscarded) this.#screen.discardChanges();
     return isDiscarded;
   }
+}
+
+function askToDiscard(): Promise<boolean> {
+  return app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_UNSAVED_TEXT'), {
+    title: app.lang.get('LBL_MOBILE_UNSAVED_TITLE'),
+    buttonLabels: [app.lang.get('LBL_MOBILE_KEEP_EDITING'), app.lang.get('LBL_MOBILE_DISCARD')],
+    isDestructive: true,
+  });
 }

@@ -12,6 +12,7 @@ import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import { convertLead } from '../actions/convert-records';
 import appointments from '../appointments';
+import emails from '../emails';
 import leadConversion from '../lead-conversion';
 import { LeadConversionView } from '../lead-conversion/lead-conversion-view';
 import noteForm from '../note-form';
@@ -27,7 +28,8 @@ const showConfirm = vi.fn(async (_question: string, _options?: object) => true);
 async function start(): Promise<void> {
   await fetch('/_sample/reset', { method: 'POST' });
   startScreens();
-  for (const area of [opportunityForm, quotes, leadConversion, appointments, noteForm]) enterArea(area);
+  for (const area of [opportunityForm, quotes, leadConversion, appointments, noteForm, emails])
+    enterArea(area);
   network = new FaultyNetwork();
   const keyValueStore = createMemoryStore();
   const body = JSON.stringify({ grant_type: 'password', username: 'max', password: 'max' });
@@ -159,6 +161,24 @@ const screens: Record<string, () => Promise<Screen>> = {
       async describe() {
         const { name, attachment_list } = await read(`Notes/${record.id}`);
         return [name, getNames(attachment_list), await count('Notes')];
+      },
+    };
+  },
+
+  async 'a mail with a recipient and a file'() {
+    const { form, record } = await openForm('Emails/create');
+    const [inbox] = [{ _module: 'EmailParticipants', email_address: 'ines@bakery.example' }];
+    record.set({ name: 'Plans', outbound_email_id: 'mail-max' });
+    getList(record, 'to_collection').add(app.emailParticipants.convertToEmailParticipants([inbox], 'to'));
+    const field = form.getField('attachments_collection');
+    if (!(field instanceof MultiAttachmentsField)) throw new Error('There are no attachments.');
+    field.addFiles([new File(['a'], 'a.txt')]);
+    return {
+      save: () => form.save(),
+      async describe() {
+        const { state, to_collection, attachments_collection } = await read(`Emails/${record.id}`);
+        const people = await count('Emails', 'EmailParticipants');
+        return [state, getNames(to_collection), getNames(attachments_collection), people];
       },
     };
   },

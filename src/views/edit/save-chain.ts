@@ -1,5 +1,5 @@
 /** Why a save ended early although nothing went wrong. */
-export type SaveStop = 'unchanged' | 'invalid' | 'duplicate' | 'offline';
+export type SaveStop = 'unchanged' | 'invalid' | 'duplicate' | 'offline' | 'cancelled';
 
 /** How a save ended. */
 export type SaveOutcome = { result: 'saved' | SaveStop } | { result: 'error'; error: unknown };

@@ -1,11 +1,14 @@
+import './email-compose.css';
 import './fields/email-recipients/email-recipients.css';
 import type { Area } from '../../ui/areas/area';
+import { EmailComposeView } from './email-compose-view';
 import { EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
 import { EmailSenderField } from './fields/email-sender/email-sender-field';
 
 /** What it takes to write a mail. */
 const emails: Area = {
+  views: [{ baseType: 'edit', module: 'Emails', cmp: EmailComposeView }],
   fields: [
     { baseType: 'email-attachments', cmp: EmailAttachmentsField },
     { baseType: 'email-recipients', cmp: EmailRecipientsField },

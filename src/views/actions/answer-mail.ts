@@ -1,0 +1,30 @@
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ActionView } from '../../ui/record-actions/record-action';
+import { openForm } from './dynamic-forms';
+
+/** A draft has nobody yet who could be answered. */
+export function canBeAnswered(_view: ActionView, record: TarvoBean): boolean {
+  return record.get('state') === 'Archived' && app.acl.hasAccess('create', 'Emails');
+}
+
+/** Gives the handler that writes a mail from another one. */
+export function answerMail(way: 'reply' | 'replyAll' | 'forward') {
+  return async (_view: ActionView, record: TarvoBean): Promise<void> => {
+    if (!isOnline()) {
+      showOnlineOperationWarning('send_email_warning');
+      return;
+    }
+    // A list knows neither the text nor all of the people.
+    const source = app.data.createBean('Emails', { id: record.id });
+    const isRead = await source.fetchAsync({ view: 'record', params: { skipOfflineRead: true } }).then(
+      () => true,
+      () => false,
+    );
+    if (!isRead) return;
+    const { parentModule, parentModelId } = app.controller.getScreenContext();
+    const place = { parentModule, parentModelId };
+    await openForm('Emails', { create: true, sourceModel: source, [way]: true, ...place });
+  };
+}

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { appendQuote, hasText, hasVariables, replaceText, setSignature, startBody } from './email-body';
+
+const quote = {
+  from: [{ parent_name: '<b>Ines</b>', email_address: 'ines@bakery.example' }],
+  to: [{ email_address: 'sally@crm.example' }],
+  date: '2026-12-01',
+  subject: 'Price < 100 <img src=x onerror=alert(1)>',
+  html: '<p onclick="alert(1)">Hello</p><script>alert(1)</script><div class="signature">Ines</div>',
+};
+
+test('an answer quotes a mail without what could do harm', () => {
+  const body = appendQuote(startBody(), quote);
+  expect(body).not.toMatch(/onclick|<script|<img|<b>/);
+  expect(body).toContain('&lt;b&gt;Ines&lt;/b&gt; &lt;ines@bakery.example&gt;');
+  expect(body).toContain('<strong>To:</strong> sally@crm.example<br>');
+  expect(body).toContain('Price &lt; 100 &lt;img');
+});
+
+test('there is one signature, which stays with the quoted mail when a template is chosen', () => {
+  const signed = setSignature(setSignature(startBody('Hi'), 'Sally'), 'Sales');
+  expect(signed).toBe('<div id="new_message">Hi</div><div class="signature">Sales</div>');
+  const [text, ...rest] = new DOMParser().parseFromString(
+    replaceText(appendQuote(signed, quote), '<p>Thank you</p>'),
+    'text/html',
+  ).body.children;
+  expect(text?.outerHTML).toBe('<div id="new_message"><p>Thank you</p></div>');
+  expect(rest.map(({ className, id }) => className || id)).toEqual(['signature', 'replycontent']);
+  // The one of the quoted mail is none of this mail's.
+  expect(rest[0]?.textContent).toBe('Sales');
+});
+
+test('a mail without text or with placeholders is noticed', () => {
+  expect([startBody(), startBody('<p> </p>'), startBody('Hi')].map(hasText)).toEqual([false, false, true]);
+  expect(['$contact_first_name', 'costs $100', 'US$ a_b'].map((text) => hasVariables(text))).toEqual([
+    true,
+    false,
+    false,
+  ]);
+});

@@ -1,0 +1,438 @@
+import { compact, without } from 'lodash-es';
+import type { HeaderConfig } from '../../app/screens/header-config';
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
+import { getLinkNames } from '../../framework/records/link-names';
+import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { Attributes } from '../../framework/records/model';
+import { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
+import { HeaderView } from '../../ui/header/header-view';
+import { pick } from '../../ui/pick';
+import type { EditViewOptions, SaveRequest } from '../edit/edit-view';
+import type { SaveOutcome, SaveStep, SaveStop } from '../edit/save-chain';
+import { NotesEditView } from '../note-form/notes-edit-view';
+import { appendQuote, hasText, hasVariables, replaceText, setSignature, startBody } from './email-body';
+import { EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
+import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
+
+const ATTACHMENTS = 'attachments_collection';
+const RECIPIENTS = ['to_collection', 'cc_collection', 'bcc_collection'];
+const TEXT = ['name', 'description_html'];
+const ARCHIVE_FIELDS = ['date_sent', 'from_collection'];
+const REQUIRED_IN_ARCHIVE = [...ARCHIVE_FIELDS, 'name'];
+const REST = ['team_name', 'parent_name', 'tag'];
+const ACCOUNT: ViewField = { name: 'outbound_email_id', type: 'enum', label: 'LBL_FROM' };
+const FROM_SOURCE = ['parent', 'parent_id', 'parent_name', 'parent_type', 'team_name'];
+
+/** What the user reads while a mail in this state is saved, and afterwards. */
+const SYNC_LABELS: Record<string, [inProgress: string, finished: string]> = {
+  Ready: ['LBL_MOBILE_EMAIL_SENDING', 'LBL_MOBILE_EMAIL_SENT'],
+  Draft: ['LBL_SAVING', 'LBL_MOBILE_EMAIL_SAVED_DRAFT'],
+};
+
+/** Writes a mail: a new one, an answer, one to be passed on, a draft, or one that was sent elsewhere and is only filed. */
+export class EmailComposeView extends NotesEditView {
+  override template = 'email_compose';
+  /** A mail that was sent elsewhere. */
+  isArchiveCreate = false;
+  isReply = false;
+  isReplyAll = false;
+  isForward = false;
+  showMore = true;
+  topFields: ViewField[] = [];
+  recipientFields: ViewField[] = [];
+  emailFields: ViewField[] = [];
+  restFields: ViewField[] = [];
+  /** The last request to send it got no answer: the server may have sent the mail. */
+  #isUnanswered = false;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .email-compose__more': this.toggleShowMore,
+      'click .btn.signature': this.selectSignature,
+      'click .btn.template': this.selectTemplate,
+      'click .btn.attach': this.#attach,
+      'click .btn.cc': (event: JQuery.TriggeredEvent) => this.toggleRecipientField(event, 'cc_collection'),
+      'click .btn.bcc': (event: JQuery.TriggeredEvent) => this.toggleRecipientField(event, 'bcc_collection'),
+      ...own,
+    });
+  }
+
+  override initialize(options: EditViewOptions): void {
+    const { reply, replyAll, forward } = options.context?.attributes ?? {};
+    this.isArchiveCreate = Boolean(options.data?.isArchiveCreate);
+    this.isReply = Boolean(reply);
+    this.isReplyAll = Boolean(replyAll);
+    this.isForward = Boolean(forward);
+    options.module = 'Emails';
+    super.initialize(options);
+    if (this.model && this.isCreate) this.#fillNewMail(this.model);
+    if (this.hasAccount) this.#checkAccounts();
+  }
+
+  // What a new mail begins with
+
+  #fillNewMail(mail: TarvoBean): void {
+    const { data } = this.options;
+    const given: unknown = this.context.get('sourceModel') ?? data?.sourceModel;
+    const source = given instanceof TarvoBean ? given : undefined;
+    mail.set('description_html', startBody(String(mail.get('description_html') ?? '')));
+    this.prepareInitialModel(mail, source);
+    if (!this.isArchiveCreate) mail.set('state', 'Ready');
+    const isAnswer = this.isReply || this.isReplyAll || this.isForward;
+    const signature = membersOf(app.user.getPreference('signature_default'));
+    if (signature.signature_html) this.applySignature(signature);
+    if (isAnswer && source) this.prepareReply(mail, source);
+    this.#nameAfterCase(mail);
+  }
+
+  prepareInitialModel(mail: TarvoBean, source?: TarvoBean): void {
+    const { recipients, attachmentsCollection } = this.options.data ?? {};
+    const lists = recipients ? membersOf(recipients) : this.#getAnsweredPeople(source);
+    for (const [name, people] of Object.entries(lists)) {
+      const [link = ''] = getLinkNames(mail.getFieldDefinition(name)?.links);
+      const records = Array.isArray(people) ? people.map(toAttributes) : [];
+      getList(mail, name)?.add(app.emailParticipants.convertToEmailParticipants(records, link));
+    }
+    if (attachmentsCollection instanceof Object && 'models' in attachmentsCollection) {
+      const { models } = attachmentsCollection;
+      if (Array.isArray(models)) getList(mail, ATTACHMENTS)?.add(models);
+    }
+    for (const name of FROM_SOURCE) {
+      const value = source?.get(name);
+      if (value !== undefined) mail.set(name, value);
+    }
+  }
+
+  /** An answer goes to the sender, and an answer to all also to those who had a copy. */
+  #getAnsweredPeople(source?: TarvoBean): Attributes {
+    if (source?.module !== 'Emails' || this.isForward) return {};
+    return {
+      to_collection: getPeople(source, 'from_collection'),
+      ...(this.isReplyAll && { cc_collection: getPeople(source, 'cc_collection') }),
+    };
+  }
+
+  prepareReply(mail: TarvoBean, source: TarvoBean): void {
+    if (!this.isForward) mail.set('reply_to_id', source.id);
+    mail.set('name', `${this.isForward ? 'FW' : 'Re'}: ${source.get('name') ?? ''}`);
+    const { date_sent: date, name: subject, description_html: html } = source.attributes;
+    const [from, to] = [getPeople(source, 'from_collection'), getPeople(source, 'to_collection')];
+    mail.set('description_html', appendQuote(this.html, { from, to, date, subject, html }));
+  }
+
+  /** By this subject the server finds the case that an answer belongs to. */
+  #nameAfterCase(mail: TarvoBean): void {
+    const macro = app.metadata.getConfig().inboundEmailCaseSubjectMacro;
+    const given: unknown = this.context.get('parentModel') ?? this.options.data?.parentModel;
+    const { case_number: number, name } = given instanceof TarvoBean ? given.attributes : {};
+    const isForCase = this.context.get('parentModule') === 'Cases';
+    if (macro && isForCase && number) mail.set('name', `${macro.replace('%1', String(number))} ${name}`);
+  }
+
+  // State
+
+  get html(): string {
+    return String(this.model?.get('description_html') ?? '');
+  }
+
+  isArchived(): boolean {
+    return !this.isCreate && this.model?.get('state') === 'Archived';
+  }
+
+  /** The mail is only filed: nothing will be sent. */
+  get #isForArchive(): boolean {
+    return this.isArchiveCreate || this.isArchived();
+  }
+
+  get hasAccount(): boolean {
+    return !this.#isForArchive;
+  }
+
+  get hideSignatureAndTemplate(): boolean {
+    return this.isArchived();
+  }
+
+  get showAttachButton(): boolean {
+    return !this.isArchived() && app.acl.hasAccess('edit', 'Notes');
+  }
+
+  // Fields
+
+  override getDisplayFields(): ViewField[] {
+    const given = [ACCOUNT, ...super.getDisplayFields()];
+    const choose = (names: string[]) =>
+      compact(names.map((name) => given.find((field) => field.name === name))).map((field) =>
+        this.#adapt(field),
+      );
+    const isForArchive = this.#isForArchive;
+    this.topFields = choose(isForArchive ? ARCHIVE_FIELDS : ['outbound_email_id']);
+    this.recipientFields = choose(RECIPIENTS);
+    this.emailFields = choose([...TEXT, ATTACHMENTS]);
+    this.restFields = choose([...(isForArchive ? ['assigned_user_name'] : []), ...REST]);
+    return [...this.topFields, ...this.recipientFields, ...this.emailFields, ...this.restFields];
+  }
+
+  #adapt(field: ViewField): ViewField {
+    const { name = '' } = field;
+    if (name === ATTACHMENTS) return { ...field, type: 'email-attachments' };
+    if (this.isArchiveCreate && REQUIRED_IN_ARCHIVE.includes(name)) return { ...field, required: true };
+    return field;
+  }
+
+  override getMultiAttachmentFields(): ViewField[] {
+    return this.displayFields.filter(({ type }) => type === 'email-attachments');
+  }
+
+  override getFieldsToValidate(): FieldDefinitions {
+    const fields = super.getFieldsToValidate();
+    const required = this.isArchiveCreate ? REQUIRED_IN_ARCHIVE : [];
+    const added = required.map((name) => {
+      return [name, { ...this.model?.getFieldDefinition(name), name, required: true }];
+    });
+    return { ...fields, ...Object.fromEntries(added) };
+  }
+
+  override onBeforeRender(): void {
+    this.displayFields = this.getDisplayFields();
+    super.onBeforeRender();
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    for (const name of RECIPIENTS.slice(1))
+      this.#showRecipients(name, Boolean(getList(this.model, name)?.length));
+    if (!this.isArchived()) return;
+    // What was sent stays as it was.
+    for (const { name } of [...this.topFields, ...this.recipientFields, ...this.emailFields]) {
+      this.getField(name ?? '')?.setDisabled(true);
+    }
+  }
+
+  // Buttons
+
+  toggleRecipientField(_event: JQuery.TriggeredEvent, name: string): void {
+    this.#showRecipients(name, this.getField(name)?.$el.hasClass('hide') ?? false);
+  }
+
+  /** Nobody gets a copy without the user seeing it: a field with people in it is on show. */
+  #showRecipients(name: string, isShown: boolean): void {
+    const field = this.getField(name);
+    if (!(field instanceof EmailRecipientsField)) return;
+    field.$el.toggleClass('hide', !isShown);
+    field.hidden = !isShown;
+    this.$(`.btn.${name.split('_')[0]}`)
+      .toggleClass('highlighted-item', isShown)
+      .attr('aria-pressed', String(isShown));
+    field.render();
+  }
+
+  toggleShowMore(): void {
+    this.showMore = !this.showMore;
+    this.render();
+  }
+
+  #attach(): void {
+    const field = this.getField(ATTACHMENTS);
+    if (field instanceof EmailAttachmentsField) field.addActionClick();
+  }
+
+  async selectSignature(): Promise<void> {
+    const signature = await this.#choose('UserSignatures', 'LBL_MOBILE_EMAIL_CHOOSE_SIGNATURE');
+    if (signature) this.applySignature(signature.attributes);
+  }
+
+  async selectTemplate(): Promise<void> {
+    const template = await this.#choose('EmailTemplates', 'LBL_MOBILE_EMAIL_CHOOSE_TEMPLATE', [
+      'has_variables',
+    ]);
+    if (template) await this.applyTemplate(template.attributes);
+  }
+
+  /** Lets the user choose a record, and reads the whole of it. */
+  async #choose(
+    module: string,
+    label: string,
+    populateListFields?: string[],
+  ): Promise<TarvoBean | undefined> {
+    const [chosen] = (await pick({ module, title: app.lang.get(label), populateListFields })) ?? [];
+    if (!chosen) return undefined;
+    const record = app.data.createBean(module, { id: chosen.id });
+    // The user hears of a failure.
+    const isRead = await record.fetchAsync({ params: { skipOfflineRead: true } }).then(
+      () => true,
+      () => false,
+    );
+    return isRead && !this.disposed ? record : undefined;
+  }
+
+  applySignature({ signature_html }: Attributes): void {
+    this.model?.set('description_html', setSignature(this.html, String(signature_html ?? '')));
+  }
+
+  async applyTemplate({ subject, body_html }: Attributes): Promise<void> {
+    const isConfirmed = await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_EMAIL_CONFIRM_TEMPLATE'), {
+      title: app.lang.get('LBL_WARNING'),
+    });
+    if (!isConfirmed || this.disposed) return;
+    const description_html = replaceText(this.html, String(body_html ?? ''));
+    this.model?.set({ description_html, name: subject, subject });
+  }
+
+  // The accounts to send from
+
+  /** Without an account nothing can be sent; a draft can still be kept. */
+  async #checkAccounts(): Promise<void> {
+    const { model } = this;
+    const request = { inMemory: true, module: 'Emails', field: 'outbound_email_id', shouldRefresh: true };
+    const item = app.enumOptionsManager.getEnumOptions(request);
+    await item.promise?.catch(() => {});
+    if (this.disposed) return;
+    const own = String(model?.get('outbound_email_id') ?? '');
+    const accounts = item.items?.();
+    if (accounts && (!own || own in accounts)) return;
+    if (!isOnline()) {
+      showOnlineOperationWarning('emails-offline');
+      return;
+    }
+    await app.dialogs.showAlert(app.lang.get('LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE'), {
+      title: app.lang.get('LBL_WARNING'),
+    });
+    const header = this.layout?.getComponent('header');
+    if (header instanceof HeaderView) header.setSaveBtnState({ enabled: false });
+  }
+
+  // The header
+
+  headerConfig(config: HeaderConfig = {}): HeaderConfig {
+    const [title, saveLabel] = this.#getTexts();
+    return { ...config, title, saveLabel, save: true, cancel: true };
+  }
+
+  #getTexts(): [title: string, saveLabel: string] {
+    if (this.isArchiveCreate) return [app.lang.get('LBL_ARCHIVE_EMAIL'), 'LBL_ARCHIVE'];
+    if (!this.isArchived()) return [app.lang.get('LBL_MOBILE_EMAIL_COMPOSE'), 'LBL_EMAIL_SEND'];
+    const name = app.lang.getModuleName('Emails');
+    return [app.lang.get('LBL_EDIT', 'Emails', [name]), 'LBL_SAVE_BUTTON_LABEL'];
+  }
+
+  // Saving and sending
+
+  /** One question on leaving: whether what is written becomes a draft. */
+  async askToDiscard(): Promise<boolean | undefined> {
+    if (this.#isForArchive) return undefined;
+    let isClosed = false;
+    const isKept = await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_TITLE'), {
+      title: '',
+      buttonLabels: [
+        app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_CANCEL'),
+        app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_CONFIRM'),
+      ],
+      callback: (button) => {
+        isClosed = !button;
+      },
+    });
+    if (isKept && !this.disposed) {
+      this.model?.set('state', 'Draft');
+      this.save();
+    }
+    return !isKept && !isClosed;
+  }
+
+  override save(extraFields: string[] = [], request?: SaveRequest): Promise<SaveOutcome> {
+    const { model } = this;
+    const [inProgress, finished] = SYNC_LABELS[String(model?.get('state'))] ?? [];
+    if (model) {
+      model.syncLabels =
+        inProgress && finished
+          ? {
+              inProgress: { create: inProgress, update: inProgress },
+              finished: { create: finished, update: finished },
+            }
+          : null;
+      model.isArchiveCreate = this.isArchiveCreate;
+    }
+    return super.save(extraFields, request);
+  }
+
+  /** The server names the user by the id. */
+  override _getChangedFields(): string[] {
+    return without(super._getChangedFields(), 'assigned_user_name');
+  }
+
+  override _getSavingTasks(extraFields: string[]): SaveStep[] {
+    const isDraft = this.model?.get('state') === 'Draft';
+    const check: SaveStep = { name: 'question', run: () => this.#checkBeforeSending() };
+    return [...(isDraft ? [] : [check]), ...super._getSavingTasks(extraFields)];
+  }
+
+  async #checkBeforeSending(): Promise<SaveStop | undefined> {
+    const { model } = this;
+    if (!model) return undefined;
+    if (!RECIPIENTS.some((name) => getList(model, name)?.length)) {
+      model.trigger('error:validation:to_collection', { required: true });
+      const message = app.lang.get('LBL_EMAIL_COMPOSE_ERR_NO_RECIPIENTS');
+      await app.dialogs.showAlert(message, { title: app.lang.get('LBL_ERROR') });
+      return 'cancelled';
+    }
+    const warnings = this.#getWarnings(model.attributes).map((label) => app.lang.get(label, 'Emails'));
+    if (!warnings.length) return undefined;
+    return (await app.dialogs.showConfirm(warnings.join('\n'))) ? undefined : 'cancelled';
+  }
+
+  #getWarnings({ name, description, description_html, parent_id }: Attributes): string[] {
+    const isSubjectMissing = !this.#isForArchive && !String(name ?? '').trim();
+    const missing = isSubjectMissing
+      ? 'LBL_EMAIL_COMPOSE_NO_SUBJECT'
+      : !hasText(description_html) && 'LBL_EMAIL_COMPOSE_NO_BODY';
+    const isOpen = !parent_id && hasVariables(name, description, description_html);
+    return compact([missing, isOpen && 'LBL_NO_RELATED_TO_WITH_TEMPLATE_SEND_ANYWAYS']);
+  }
+
+  /** A mail goes out once: before it is sent again, the server says whether it has gone. */
+  override async _saveModel(fields: string[]): Promise<undefined> {
+    const { model } = this;
+    if (!model || (this.#isUnanswered && (await this.#hasBeenSent(model)))) return;
+    try {
+      await super._saveModel(fields);
+      this.#isUnanswered = false;
+    } catch (error) {
+      const isAnswered = error instanceof HttpError && error.status > 0 && error.status < 500;
+      this.#isUnanswered = !isAnswered && model.get('state') === 'Ready';
+      throw error;
+    }
+  }
+
+  async #hasBeenSent(model: TarvoBean): Promise<boolean> {
+    const id = model.id ?? this.newId;
+    const stored = app.data.createBean('Emails', { id });
+    try {
+      await stored.fetchAsync({ fields: ['state'], params: { skipOfflineRead: true } });
+    } catch (error) {
+      if (error instanceof HttpError && error.status === 404) return false;
+      throw error;
+    }
+    if (stored.get('state') !== 'Archived') return false;
+    model.set({ id, state: 'Archived' });
+    return true;
+  }
+}
+
+function getList(record: TarvoBean | undefined, name: string): MixedBeanCollection | undefined {
+  const value = record?.get(name);
+  return value instanceof MixedBeanCollection ? value : undefined;
+}
+
+function getPeople(source: TarvoBean, name: string): Attributes[] {
+  return (
+    getList(source, name)?.map(({ attributes }) => ({ ...attributes, _module: 'EmailParticipants' })) ?? []
+  );
+}
+
+function toAttributes(person: unknown): Attributes {
+  return person instanceof TarvoBean ? { _module: person.module, ...person.attributes } : membersOf(person);
+}
