@@ -1,3 +1,4 @@
+import { NOTIFICATION } from './push-notifications.ts';
 import { SETTING_CHANGE } from './settings.ts';
 
 /** The part of the window that the device may take. */
@@ -9,6 +10,7 @@ const stage = find('main', HTMLElement);
 const device = find('#device', HTMLFormElement);
 const settings = find('#settings', HTMLFormElement);
 const link = find('#link', HTMLFormElement);
+const notification = find('#notification', HTMLFormElement);
 const profile = find('#profile', HTMLFormElement);
 
 /** An app finds out what it runs on when it starts. */
@@ -41,6 +43,13 @@ function openLink(event: Event): void {
   if (frame.contentWindow) frame.contentWindow.location.hash = String(route);
 }
 
+/** The user taps a notification that names a record. */
+function tapNotification(event: Event): void {
+  event.preventDefault();
+  const [module_name, record_id] = String(new FormData(notification).get('record')).split('/');
+  frame.contentWindow?.dispatchEvent(new CustomEvent(NOTIFICATION, { detail: { module_name, record_id } }));
+}
+
 /** The company changes what it has set for the phone. Fields that are left empty are not set. */
 function applyProfile(event: Event): void {
   event.preventDefault();
@@ -64,6 +73,7 @@ device.addEventListener('change', startApp);
 settings.addEventListener('change', changeSetting);
 link.addEventListener('submit', openLink);
 profile.addEventListener('submit', applyProfile);
+notification.addEventListener('submit', tapNotification);
 find('#events', HTMLElement).addEventListener('click', tellApp);
 const resizing = new ResizeObserver(fitDevice);
 for (const element of [stage, frame]) resizing.observe(element);

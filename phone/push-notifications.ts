@@ -2,16 +2,29 @@ import type { PushEvent } from '../src/plugins/native-calls.ts';
 import { ask } from './dialogs.ts';
 import type { Announcements, Answers } from './stand-in-phone.ts';
 
+/** The user taps a notification of the server, which names a record. */
+export const NOTIFICATION = 'phone:notification';
+
+declare global {
+  interface WindowEventMap {
+    [NOTIFICATION]: CustomEvent<{ module_name: string; record_id: string }>;
+  }
+}
+
 let tellApp: (event: PushEvent) => void = () => {};
 
 export const pushEvents: Announcements['PushNotification'] = {
   initialize(tell) {
     tellApp = tell;
     tell({ name: 'initialize' });
+    window.addEventListener(NOTIFICATION, ({ detail }) => {
+      const data = { notification_type: 'record_assigned', ...detail };
+      tellApp({ name: 'notificationclick', data: { data } });
+    });
   },
 };
 
-/** Shows the app's own notifications. Nobody sends it any from outside. */
+/** Shows the app's own notifications. */
 export const pushNotifications: Answers['PushNotification'] = {
   getUserPermission: () => true,
   getDeviceToken: () => 'stand-in-phone',

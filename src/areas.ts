@@ -51,7 +51,7 @@ export const areas = {
     views: ['list-settings-edit'],
     load: () => import('./views/list-settings'),
   },
-  settings: { views: ['settings'], load: () => import('./views/settings') },
+  settings: { views: ['settings', 'notification-settings'], load: () => import('./views/settings') },
   tutorial: { load: () => import('./views/tutorial') },
   posts: {
     views: ['taggable', { baseType: 'list', module: 'Comments' }],

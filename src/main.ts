@@ -1,3 +1,4 @@
+import { PushNotifications } from './app/push/push-notifications';
 import { Analytics } from './app/reporting/analytics';
 import { CrashReports } from './app/reporting/crash-reports';
 import './styles';
@@ -135,6 +136,7 @@ routeRequestsThroughProxy();
 app.augment('network', new Network());
 app.augment('deviceServices', hasNativeBridge() ? new NativeDeviceServices() : new WebDeviceServices());
 app.augment('telephony', new Telephony());
+app.augment('pushNotifications', new PushNotifications());
 if (hasNativeBridge()) app.augment('keychain', new Keychain());
 app.augment('localFileStore', new LocalFileStore());
 app.augment('Orientation', Orientation);

@@ -7,6 +7,7 @@ import { NavigationHistory } from './app/navigation/navigation-history';
 import { NavigationManager } from './app/navigation/navigation-manager';
 import { Router } from './app/navigation/router';
 import { StepRegistry } from './app/navigation/step-registry';
+import { PushNotifications } from './app/push/push-notifications';
 import { ActiveComponents } from './app/screens/active-components';
 import { TarvoController } from './app/screens/controller';
 import { createTarvo } from './app/start-up/tarvo';
@@ -71,6 +72,7 @@ export function startScreens(options?: TestOptions): FakeNetwork {
   app.isSynced = true;
   app.augment('network', new Network(), true);
   app.augment('deviceServices', new WebDeviceServices());
+  app.augment('pushNotifications', new PushNotifications());
   app.augment('connectorsManager', new ConnectorsManager());
   app.augment('loginManager', new LoginManager());
   app.augment('view', new ViewManager());

@@ -1,7 +1,6 @@
 import type { BeanCollection } from '../framework/records/bean-collection';
 import type { AddressParts } from '../framework/records/record-addresses';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
-import type { LocalNotification } from '../plugins/device-services';
 
 /*
  * Services that the app does without so far, with the members that are called already. Whoever adds one declares
@@ -15,15 +14,6 @@ interface CallerId {
   start(): Promise<void>;
   /** Forgets the callers that the phone knows by name. */
   reset(options: { isHardReset: boolean; isForced: boolean }): Promise<void>;
-}
-
-interface PushNotifications {
-  initialize(): Promise<void>;
-  /** What the server knows this phone by. */
-  readTokenFromCache(): string | undefined;
-  /** Names of the preferences that the user can set. */
-  getSupportedNotificationsTypes(): string[];
-  showLocalNotification(notification: LocalNotification): void;
 }
 
 /** The apps of the phone that can show an address. */
@@ -63,6 +53,5 @@ declare module '../framework/app' {
     callerIdSetup?: { isRequired(): boolean; setup(done: () => void): void };
     callerIdStorage?: { migratePatchTable(): Promise<void> };
     mapsApps?: MapsApps;
-    pushNotifications?: PushNotifications;
   }
 }

@@ -34,7 +34,7 @@ function signOut(isCleared: boolean): Promise<string | undefined> {
     };
     const options = {
       timeout: app.config.loginSettings.logoutTimeout,
-      device_id: app.pushNotifications?.readTokenFromCache(),
+      device_id: app.pushNotifications.readTokenFromCache(),
     };
     app.logout({ success, complete: () => resolve(pageUrl) }, isCleared, options);
   });

@@ -70,6 +70,7 @@ export function startAgain(config: ConfigChanges = {}, network = new FakeNetwork
 
 function createSurroundings() {
   return {
+    pushNotifications: { readTokenFromCache: () => undefined },
     activeComponents: { closeAll: vi.fn() },
     alert: { show: vi.fn(), dismiss: vi.fn(), dismissAll: vi.fn() },
     connectorsManager: { cleanCache: vi.fn() },

@@ -94,7 +94,7 @@ export abstract class DeviceServices {
   }
 
   sendLocalNotification(notification: LocalNotification = {}): void {
-    app.pushNotifications?.showLocalNotification({ title: app.config.brandName, ...notification });
+    app.pushNotifications.showLocalNotification({ title: app.config.brandName, ...notification });
   }
 
   // Addresses

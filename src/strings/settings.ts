@@ -34,4 +34,14 @@ export const settings = {
     'Enable this setting to hide the contents of Korvel Mobile when the app is in the background.',
   LBL_SECURE_MODE_ANDROID_TEXT:
     'Enable this setting to hide the contents of Korvel Mobile when the app is in the background and to prevent screenshots of the app at any time.',
+  LBL_NOTIFICATIONS_CHANNEL: 'Updates',
+  LBL_NOTIFICATIONS_COMMENTLOG_MISSING:
+    'The Comment Log field has not been added to this layout by an administrator. Please contact your Korvel admin.',
+  LBL_PUSH_NOTIFICATIONS_SETTINGS: 'Manage your push notifications',
+  LBL_PUSH_NOTIFICATIONS_SETTINGS_FOOTER:
+    "Control how notifications appear using your device's notification settings.",
+  LBL_NOTIFICATION_ASSIGMENTS: 'Assignments',
+  LBL_NOTIFICATION_ASSIGMENTS_DSC: 'Receive notifications when records are assigned to you.',
+  LBL_NOTIFICATION_MENTIONS: 'Mentions',
+  LBL_NOTIFICATION_MENTIONS_DSC: 'Receive notifications when you are mentioned in comment log entries.',
 };

@@ -9,7 +9,6 @@ declare module './component-registry' {
   interface ViewTypes {
     'callerid-settings': ViewClass;
     'maps-filtered-list': ViewClass;
-    'notification-settings': ViewClass;
     'runtime-filters-item': ViewClass;
   }
 }

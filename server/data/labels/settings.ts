@@ -75,4 +75,17 @@ export const settings = {
     'Enable this setting to hide the contents of Korvel Mobile when the app is in the background and to prevent screenshots of the app at any time.',
     'Verbirgt die Inhalte von Korvel Mobile, solange die App im Hintergrund ist, und verhindert Bildschirmfotos.',
   ),
+  LBL_NOTIFICATIONS_CHANNEL: texts('Updates', 'Neuigkeiten'),
+  LBL_NOTIFICATIONS_COMMENTLOG_MISSING: texts(
+    'The Comment Log field has not been added to this layout by an administrator. Please contact your Korvel admin.',
+    'Auf dieser Seite fehlen die Kommentare. Ihr Administrator kann sie hinzufügen.',
+  ),
+  LBL_PUSH_NOTIFICATIONS_SETTINGS: texts(
+    'Manage your push notifications',
+    'Worüber möchten Sie benachrichtigt werden?',
+  ),
+  LBL_PUSH_NOTIFICATIONS_SETTINGS_FOOTER: texts(
+    "Control how notifications appear using your device's notification settings.",
+    'Wie Benachrichtigungen aussehen, stellen Sie am Telefon ein.',
+  ),
 };

@@ -12,7 +12,7 @@ export function startApp(): void {
   } else {
     app.start();
   }
-  app.pushNotifications?.initialize();
+  app.pushNotifications.initialize();
   if (app.isSynced) openPendingFile();
 }
 

@@ -62,7 +62,7 @@ const appRows: Row[] = [
     icon: 'menu.push-notifications-settings',
     label: 'LNK_NOTIFICATIONS_SETTINGS',
     view: { baseType: 'notification-settings' },
-    isSupported: () => app.pushNotifications?.getSupportedNotificationsTypes().length,
+    isSupported: () => app.pushNotifications.getSupportedNotificationsTypes().length,
   },
   {
     link: '#CallerIdSettings',

@@ -1,0 +1,38 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startApp } from '../../test-app';
+import { PushNotifications, PushStatus } from './push-notifications';
+
+const answers: Record<string, unknown> = {};
+let network: FakeNetwork;
+
+beforeEach(() => {
+  network = startApp({ user: { id: 'sally' } });
+  Object.assign(app, { isNative: true });
+  app.supportedFeatures = { ...app.supportedFeatures, pushNotifications: true };
+  Object.assign(answers, { getUserPermission: true, getDeviceToken: 'new-token' });
+  vi.stubGlobal('window', {
+    nativeBridge: {
+      exec: (success: (answer: unknown) => void, _failure: unknown, _service: string, action: string) =>
+        success(answers[action]),
+    },
+  });
+});
+
+test('a phone that is registered already replaces its registration', async () => {
+  app.cache.set('push_notifications', JSON.stringify({ userId: 'sally', token: 'old-token' }));
+  const push = new PushNotifications();
+  const registering = push.registerForNotifications();
+  await vi.waitFor(() => network.last('MobileDevices'));
+  await network.last('MobileDevices').answer({ records: [{ id: 'd1' }] });
+  await network.last('MobileDevices/d1').answer({ id: 'd1' });
+  await network.last('MobileDevices').answer({ id: 'd2' });
+  expect(await registering).toBe(PushStatus.OK);
+  expect(push.readTokenFromCache()).toBe('new-token');
+});
+
+test('without the permission nothing is sent', async () => {
+  answers.getUserPermission = false;
+  expect(await new PushNotifications().registerForNotifications()).toBe(PushStatus.BLOCKED_BY_USER);
+});

@@ -1,0 +1,195 @@
+import { isNil } from 'lodash-es';
+import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
+import type { LocalNotification } from '../../plugins/device-services';
+import { callNative, listenToNative } from '../../plugins/native-bridge';
+import type { PushEvent } from '../../plugins/native-calls';
+import { logError } from '../logger';
+import { openNotification } from './open-notification';
+
+declare module '../../framework/app' {
+  interface Services {
+    pushNotifications: PushNotifications;
+  }
+}
+
+/** How the phone's registration with the server stands. */
+export const PushStatus = {
+  NOT_INITIALIZED: -1,
+  OK: 0,
+  BLOCKED_BY_USER: 1,
+  INTERNAL_ERROR: 2,
+  TOKEN_REGISTER_ERROR: 3,
+  UNKNOWN_ERROR: 4,
+  NEED_LOGIN: 5,
+} as const;
+
+type Status = (typeof PushStatus)[keyof typeof PushStatus];
+
+/** The user's preferences for what the server tells of. */
+export const NotificationSettings = {
+  USER_MENTIONED: 'mobile_notification_on_mention',
+  RECORD_ASSIGNED: 'mobile_notification_on_assignment',
+} as const;
+
+const CACHE_KEY = 'push_notifications';
+
+/** Fails a registration with the status that it ends in. */
+class RegistrationError extends Error {
+  readonly status: Status;
+
+  constructor(status: Status, cause?: unknown) {
+    super('The phone could not be registered for notifications', { cause });
+    this.status = status;
+  }
+}
+
+/** Registers the phone with the server, which then tells it of what concerns the user. */
+export class PushNotifications {
+  readonly Status = PushStatus;
+  #status: Status = PushStatus.NOT_INITIALIZED;
+  #isStarted = false;
+
+  isSupported(): boolean {
+    return (
+      app.config.pushNotificationLocal.enabled && app.supportedFeatures.pushNotifications && app.isNative
+    );
+  }
+
+  getStatus(): Status {
+    return this.#status;
+  }
+
+  /** Registers the phone at every start; it goes on without notifications when that fails. */
+  async initialize(): Promise<Status> {
+    if (!this.isSupported()) return this.uninitialize();
+    if (!this.#isStarted) await this.#start();
+    return this.registerForNotifications();
+  }
+
+  async uninitialize(): Promise<Status> {
+    app.cache.cut(CACHE_KEY);
+    this.#status = PushStatus.NOT_INITIALIZED;
+    return this.#status;
+  }
+
+  /** The phone calls back for as long as the app runs. */
+  #start(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const onEvent = (event: PushEvent) => {
+        if (event.name !== 'initialize') this.#handle(event);
+        this.#isStarted = true;
+        resolve();
+      };
+      listenToNative(
+        'PushNotification',
+        'initialize',
+        [0, app.lang.get('LBL_NOTIFICATIONS_CHANNEL')],
+        onEvent,
+        reject,
+      );
+    });
+  }
+
+  #handle({ name, data }: PushEvent): void {
+    if (!this.isSupported()) return;
+    if (name === 'notificationclick') openNotification(membersOf(data).data);
+    if (name !== 'tokenreceive') return;
+    if (data) this.registerForNotifications();
+    else this.#status = PushStatus.INTERNAL_ERROR;
+  }
+
+  // Registration
+
+  async registerForNotifications(): Promise<Status> {
+    try {
+      await this.#register();
+      this.#status = PushStatus.OK;
+    } catch (error) {
+      logError(error);
+      this.#status = error instanceof RegistrationError ? error.status : PushStatus.UNKNOWN_ERROR;
+    }
+    return this.#status;
+  }
+
+  async #register(): Promise<void> {
+    if (!app.api.isAuthenticated()) throw new RegistrationError(PushStatus.NEED_LOGIN);
+    const isAllowed = await callNative('PushNotification', 'getUserPermission');
+    if (!isAllowed) throw new RegistrationError(PushStatus.BLOCKED_BY_USER);
+    const token = await callNative('PushNotification', 'getDeviceToken').catch((error) => {
+      throw new RegistrationError(PushStatus.INTERNAL_ERROR, error);
+    });
+    // What another user has registered is theirs.
+    if (this.#readCache().userId !== app.user.id) app.cache.cut(CACHE_KEY);
+    try {
+      await this.#replaceRegistration(token);
+    } catch (error) {
+      throw new RegistrationError(PushStatus.TOKEN_REGISTER_ERROR, error);
+    }
+  }
+
+  async #replaceRegistration(token: string): Promise<void> {
+    const known = this.readTokenFromCache();
+    const id = known && (await this.#findRegistration(known));
+    if (id) await app.api.callAsync('delete', app.api.buildURL('MobileDevices', 'delete', { id }));
+    const registration = { device_id: token, device_platform: this.getServiceProviderName() };
+    await app.api.callAsync('create', app.api.buildURL('MobileDevices', 'create'), registration);
+    app.cache.set(CACHE_KEY, JSON.stringify({ userId: app.user.id, token }));
+  }
+
+  async #findRegistration(token: string): Promise<string | undefined> {
+    const params = { filter: [{ $and: [{ device_id: token }] }] };
+    const url = app.api.buildURL('MobileDevices', 'read', null, params);
+    const answer = await app.api.callAsync<{ records?: { id: string }[] }>('read', url);
+    return answer?.records?.[0]?.id;
+  }
+
+  /** The service that reaches this phone. */
+  getServiceProviderName(): 'android' | 'ios' | 'ios_sandbox' {
+    if (!app.platform.ios) return 'android';
+    return app.config.pushNotificationLocal.isDebug ? 'ios_sandbox' : 'ios';
+  }
+
+  /** What the server knows this phone by. */
+  readTokenFromCache(): string | undefined {
+    const { token } = this.#readCache();
+    return token === undefined ? undefined : String(token);
+  }
+
+  #readCache(): Record<string, unknown> {
+    const text = app.cache.get(CACHE_KEY);
+    if (!text) return {};
+    try {
+      return membersOf(JSON.parse(String(text)));
+    } catch {
+      app.cache.cut(CACHE_KEY);
+      logError('Invalid json was stored for push notifications');
+      return {};
+    }
+  }
+
+  // What the user gets
+
+  /** The preferences that the server has for this user, who can set them. */
+  getSupportedNotificationsTypes(): string[] {
+    if (!this.isSupported()) return [];
+    return Object.values(NotificationSettings).filter((name) => !isNil(app.user.getPreference(name)));
+  }
+
+  /** Stores the user's choice on the server. */
+  async saveKorvelSettings(preferences: Record<string, boolean>): Promise<void> {
+    await new Promise<void>((resolve, reject) => {
+      app.user.updatePreferences(preferences, (error) => (error ? reject(error) : resolve()));
+    });
+    await new Promise<void>((resolve) => app.user.load(() => resolve()));
+    app.userCache.saveUser();
+  }
+
+  showLocalNotification({ title = '', body = '', data, id = '', delay = 0 }: LocalNotification): void {
+    if (this.#status === PushStatus.NOT_INITIALIZED || this.#status === PushStatus.BLOCKED_BY_USER) {
+      logError('Push notifications were not initialized or blocked by a user.');
+      return;
+    }
+    callNative('PushNotification', 'showLocalNotification', title, body, data, id, delay).catch(logError);
+  }
+}

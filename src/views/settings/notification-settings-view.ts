@@ -1,0 +1,78 @@
+import { pickBy } from 'lodash-es';
+import { NotificationSettings } from '../../app/push/push-notifications';
+import { isOnline } from '../../app/utils/connection';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { StaticView } from '../../ui/static-view';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'notification-settings': typeof NotificationSettingsView;
+  }
+}
+
+/** What the server can tell the phone of, in the order in which it is offered. */
+const KINDS = [
+  {
+    name: 'assignments',
+    preference: NotificationSettings.RECORD_ASSIGNED,
+    label: 'LBL_NOTIFICATION_ASSIGMENTS',
+    description: 'LBL_NOTIFICATION_ASSIGMENTS_DSC',
+  },
+  {
+    name: 'mentions',
+    preference: NotificationSettings.USER_MENTIONED,
+    label: 'LBL_NOTIFICATION_MENTIONS',
+    description: 'LBL_NOTIFICATION_MENTIONS_DSC',
+  },
+];
+
+/** What the user wants to be told of. */
+export class NotificationSettingsView extends StaticView {
+  override _stringType = 'notification-settings';
+  override template = 'notification-settings';
+  override className = 'notification-settings scroll';
+  #choices: Record<string, boolean> = {};
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'change [role=switch]': ({ target }) => {
+        this.#choices[target.name] = target.checked;
+      },
+      ...own,
+    });
+  }
+
+  get localFields() {
+    const supported = app.pushNotifications.getSupportedNotificationsTypes();
+    return KINDS.filter(({ preference }) => supported.includes(preference)).map((kind) => ({
+      ...kind,
+      enabled: Boolean(app.user.getPreference(kind.preference)),
+    }));
+  }
+
+  onHeaderSaveClick(): boolean {
+    if (isOnline()) this.save();
+    else this.#tell('warning', 'LBL_OPERATION_NOT_AVAILABLE_OFFLINE');
+    return true;
+  }
+
+  async save(): Promise<void> {
+    const changes = pickBy(this.#choices, (isOn, name) => isOn !== Boolean(app.user.getPreference(name)));
+    if (Object.keys(changes).length) {
+      app.syncAlertManager.showSyncAlert('update');
+      const isSaved = await app.pushNotifications.saveKorvelSettings(changes).then(
+        () => true,
+        () => false,
+      );
+      app.syncAlertManager.hideSyncAlert();
+      if (isSaved) this.#tell('success', 'LBL_SAVED');
+      else this.#tell('error', 'ERR_SYNC_FAILED');
+    }
+    if (!this.disposed) app.controller.goBack();
+  }
+
+  #tell(level: 'success' | 'warning' | 'error', label: string): void {
+    app.alert.show('notification-settings', { level, messages: app.lang.get(label), autoClose: true });
+  }
+}

@@ -1,0 +1,27 @@
+import { expect } from 'vitest';
+import { enter, getTitle, journey, noteRequests } from './journey.ts';
+
+journey.override('server', {
+  data: { records: { Accounts: [{ id: 'bakery', name: 'Harbour Bakery' }] }, links: {} },
+});
+
+journey('the phone is registered, and a tap on a notification opens its record', async ({ page }) => {
+  const requests = noteRequests(page);
+  await enter(page);
+  await getTitle(page, 'Global Search').waitFor();
+  await expect.poll(() => requests).toContain('POST MobileDevices');
+  const tap = (module_name: string, record_id: string) =>
+    page.evaluate((detail) => window.dispatchEvent(new CustomEvent('phone:notification', { detail })), {
+      module_name,
+      record_id,
+    });
+  await tap('../evil', 'x');
+  await tap('Accounts', 'bakery');
+  await getTitle(page, 'Harbour Bakery').waitFor();
+
+  await page.goto('/#NotificationSettings');
+  await page.getByRole('switch', { name: 'Assignments' }).click();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByText('Saved').waitFor();
+  expect(requests).toContain('PUT me/preferences');
+});
