@@ -14,8 +14,8 @@ type FollowUp = (scope: Scope, record: StoredRecord | undefined, values: Values)
 
 /** What the server does by itself with the saved records of some modules. */
 const FOLLOW_UPS: Record<string, FollowUp> = {
-  Calls: planSeries,
-  Meetings: planSeries,
+  Calls: planAppointment,
+  Meetings: planAppointment,
   Emails: planSending,
   EmailParticipants: planParticipant,
   Escalations: planEscalation,
@@ -28,9 +28,19 @@ export function planFollowUps(scope: Scope, record: StoredRecord | undefined, va
   return [plan?.(scope, record, values) ?? []].flat();
 }
 
-function planSeries({ crm }: Scope, record: StoredRecord | undefined, values: Values): Change | undefined {
-  if (record || repeatedDays(values).length === 0) return undefined;
-  return (first) => repeat(crm, first);
+/** Whoever a new appointment is assigned to takes part in it. */
+function planAppointment(
+  { crm }: Scope,
+  record: StoredRecord | undefined,
+  values: Values,
+): Change | undefined {
+  if (record) return undefined;
+  const isSeries = repeatedDays(values).length > 0;
+  return (first) => {
+    const owner = crm.records.find('Users', first.assigned_user_id);
+    if (owner) crm.relations.connect(first, crm.schema.link(first._module, 'users'), owner);
+    if (isSeries) repeat(crm, first);
+  };
 }
 
 /** An email that is ready goes out at once, and is kept as a sent one. */

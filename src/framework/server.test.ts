@@ -184,7 +184,7 @@ test('a call is planned with its guests, changed by two people, copied and delet
   const sameCall = app.data.createBean('Calls', { id: call.id });
   await sameCall.fetchAsync({ fields: CALL_FIELDS });
   expect(sameCall.attributes).toMatchObject({ name: 'Ask', status: 'Planned', ...period });
-  expect(getInvitees(sameCall).pluck('id')).toEqual(['c2']);
+  expect(getInvitees(sameCall).pluck('id')).toEqual(['user-sally', 'c2']);
   await sameCall.saveAsync({ name: 'Ring back' }, { fields: ['name'] });
   await expect(call.saveAsync({ name: 'Ask again' }, { fields: ['name'] })).rejects.toMatchObject({
     status: 409,

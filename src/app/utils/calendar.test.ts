@@ -22,15 +22,20 @@ test('lists a period day by day, with tasks on the day when they are due', () =>
       { id: 'early', date_start: '2024-02-29T09:00:00' },
       { id: 'nowhere', date_end: '2024-02-29T09:00:00' },
     ],
-    Tasks: [{ id: 'due', date_end: '2024-03-01T12:00:00' }],
+    Tasks: [
+      { id: 'due', date_end: '2024-03-01T12:00:00' },
+      { id: 'begun', date_start: '2024-02-20T09:00:00', date_end: '2024-03-01T13:00:00' },
+      // It is shown a quarter of an hour before.
+      { id: 'before the late call', date_end: '2024-02-29T17:10:00' },
+    ],
   };
   const start = new Date(2024, 1, 28);
   const end = new Date(2024, 2, 1, 23, 59, 59, 999);
   const days = calendar.convertToListRecords(start, end, activities, 'D.M.', new Date(2024, 1, 20));
   expect(days.records.map((day) => [day.dateLabel, day.activities.map(({ id }) => id)])).toEqual([
     ['28.2.', []],
-    ['29.2.', ['early', 'late']],
-    ['1.3.', ['due']],
+    ['29.2.', ['early', 'before the late call', 'late']],
+    ['1.3.', ['begun', 'due']],
   ]);
   expect(days.records[0]?.id).toBe(start.getTime());
   expect(days.next_offset).toBe(10);

@@ -13,6 +13,8 @@ export interface BarAction {
   label?: string;
   /** Path of the icon in the configuration. */
   icon?: string;
+  /** Label key of what an icon without a label stands for. */
+  description?: string;
   /** In place of the class that the other actions have. */
   extraCss?: string;
   /** A line between two actions, in place of an action. */

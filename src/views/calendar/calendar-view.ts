@@ -76,7 +76,7 @@ export class CalendarView extends ContainerView {
         handler: () => this.#selectDate(dayjs().startOf('day').valueOf()),
       },
       { isSeparator: true },
-      { icon: 'calendar.refresh', handler: () => this.loadData() },
+      { icon: 'calendar.refresh', description: 'LBL_MOBILE_REFRESH', handler: () => this.loadData() },
     ];
     return [
       { viewId: 'toolbar', view: CalendarToolbarView },

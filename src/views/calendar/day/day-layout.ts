@@ -9,16 +9,20 @@ export const HOUR_HEIGHT = 48;
 /** The line of the next midnight has room below it. */
 export const HOURS = 25;
 
-/** An activity on the timeline. */
-export interface ActivityBar {
+/** Where something stands on the timeline. */
+interface Place {
   /** Pixels from midnight. */
   top: number;
   height: number;
-  /** There is no room for two lines of text. */
-  isTinyHeight: boolean;
   /** Percent of the timeline's width. */
   width: number;
   left: number;
+}
+
+/** An activity on the timeline. */
+export interface ActivityBar extends Place {
+  /** There is no room for two lines of text. */
+  isTinyHeight: boolean;
   data: CalendarActivity;
   participants: Participant[];
 }
@@ -82,19 +86,19 @@ function createBar(data: CalendarActivity, { top, bottom }: Span, lineHeight: nu
  * Gives bars that overlap columns beside each other. All that are joined by overlaps have the same width, so that none
  * covers another.
  */
-export function placeSideBySide(bars: ActivityBar[]): ActivityBar[] {
+export function placeSideBySide<Bar extends Place>(bars: Bar[]): Bar[] {
   const sorted = orderBy(bars, ['top', 'height'], ['asc', 'desc']);
-  const groups: ActivityBar[][] = [];
+  const groups: Bar[][] = [];
   let end = Number.NEGATIVE_INFINITY;
   for (const bar of sorted) {
     if (bar.top >= end) groups.push([]);
     groups.at(-1)?.push(bar);
     end = Math.max(end, getBottom(bar));
   }
-  return groups.flatMap(placeGroup);
+  return groups.flatMap((group) => placeGroup(group));
 }
 
-function placeGroup(bars: ActivityBar[]): ActivityBar[] {
+function placeGroup<Bar extends Place>(bars: Bar[]): Bar[] {
   /** Where the last bar of each column ends. */
   const columns: number[] = [];
   const indexes = bars.map((bar) => {
@@ -107,6 +111,6 @@ function placeGroup(bars: ActivityBar[]): ActivityBar[] {
   return bars.map((bar, index) => ({ ...bar, width, left: (indexes[index] ?? 0) * width }));
 }
 
-function getBottom({ top, height }: ActivityBar): number {
+function getBottom({ top, height }: Place): number {
   return top + height;
 }

@@ -1,0 +1,110 @@
+import dayjs from 'dayjs';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import calendar from '.';
+
+let network: FakeNetwork;
+
+beforeEach(() => {
+  network = startScreens();
+  enterArea(calendar);
+});
+
+const own = { calendarId: 'c1', userId: 'u1', module: 'Calls', name: 'Calls', start_field: 'date_start' };
+const today = dayjs().startOf('day');
+const event = (id: string, start: number, end: number, more: object = {}) => {
+  const [from, to] = [start, end].map((hours) => today.add(hours * 60, 'minute').toISOString());
+  return { id, module: 'Calls', title: id, start: from, end: to, ...more };
+};
+const find = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
+const getBar = (id: string) => find(`.timeline [data-id="${id}"]`)[0]?.parentElement;
+
+async function openCalendar(): Promise<void> {
+  vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_14');
+  app.controller.navigate('Calendar');
+  for (const calendars of [[own], { c1: own }]) await network.answer('Calendar/calendars', { calendars });
+}
+
+/** Shows today hour by hour. */
+async function openDay(data: object[]): Promise<void> {
+  await openCalendar();
+  await network.answer('getEvents', { data: [] });
+  find('[data-action=day]')[0]?.click();
+  await network.answer('getEvents', { data });
+}
+
+test('activities stand at their time, and beside those at the same time', async () => {
+  const night = [event('late', 23, 25), event('early', -1, 1), event('half past nine', 9.5, 10.5)];
+  const rush = ['a', 'b', 'c'].map((id, index) => event(id, 14, 17 - index));
+  await openDay([...night, ...rush]);
+  const getPlace = (id: string) => {
+    const { offsetTop, offsetHeight } = getBar(id) ?? {};
+    return [offsetTop, offsetHeight];
+  };
+  expect(getPlace('half past nine')).toEqual([456, 48]);
+  expect(getPlace('late')).toEqual([1104, 96]);
+  expect(getPlace('early')).toEqual([0, 48]);
+  const places = ['a', 'b', 'c'].map((id) => [getBar(id)?.style.insetInlineStart, getBar(id)?.style.width]);
+  expect(places).toEqual([
+    ['0%', '33%'],
+    ['33%', '33%'],
+    ['66%', '33%'],
+  ]);
+});
+
+test('texts and colours of the server are no markup, and hundreds of activities are no trouble', async () => {
+  const many = Array.from({ length: 200 }, (_, index) => event(`e${index}`, 8 + (index % 20) / 4, 14));
+  const title = '<img src=x onerror=alert(1)>';
+  const odd = { title, timeline_event_template: '<b>Bring</b> bread', color: 'red; position: fixed' };
+  await openDay([event('odd', 9, 11, odd), event('red', 9, 11, { color: '#a00' }), ...many]);
+  expect(getBar('odd')?.textContent).toContain(title);
+  expect(getBar('odd')?.textContent).toContain('Bring bread');
+  const getStyle = (id: string) => getBar(id)?.querySelector('button')?.getAttribute('style');
+  expect([getStyle('odd'), getStyle('red')]).toEqual([null, '--activity: #a00']);
+  expect(find('.timeline .calendar-activity-bar')).toHaveLength(202);
+});
+
+test('of many days picked one after the other the last one counts, however late the others come', async () => {
+  await openDay([]);
+  const all = find('.calendar-week-scroller .snap-scroller__item');
+  const sunday = all.indexOf(find('.calendar-scroller__today')[0] ?? document.body) - today.day();
+  const days = [...all.slice(sunday, sunday + 7), ...all.slice(sunday, sunday + 3)];
+  for (const day of days) day.click();
+  const requests = network.sent.filter(({ url }) => url.includes('getEvents'));
+  expect(requests).toHaveLength(10);
+  const last = dayjs(Number(days.at(-1)?.dataset.id));
+  for (const [index, request] of [...requests.entries()].reverse()) {
+    const start = last.hour(9).toISOString();
+    await request.answer({ data: [{ id: `e${index}`, module: 'Calls', title: 'x', start, end: start }] });
+  }
+  expect(find('.timeline .calendar-activity-bar').map(({ dataset }) => dataset.id)).toEqual(['e9']);
+  expect(find('.calendar-datepicker__footer')[0]?.textContent).toBe(last.format('dddd MMMM D, YYYY'));
+});
+
+test('an older server sends each kind by itself, and says which is missing', async () => {
+  vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');
+  app.settingsStore.setSetting({ store: 'calendar', name: 'module:Tasks', value: false });
+  app.controller.navigate('Calendar');
+  const { body, answer } = await network.next('bulk');
+  expect(JSON.parse(String(body)).requests).toHaveLength(2);
+  const call = { id: 'x', name: 'Ask', date_start: today.hour(9).toISOString() };
+  await answer([
+    { status: 200, contents: { records: [call] } },
+    { status: 500, contents: {} },
+  ]);
+  expect(find('.calendar-list [data-id=x]')).toHaveLength(1);
+  expect(find('#alerts')[0]?.textContent).toContain('Meetings');
+});
+
+test('what comes after the user has signed out is for nobody', async () => {
+  vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_14');
+  app.controller.navigate('Calendar');
+  const request = await network.next('Calendar/calendars');
+  app.calendarDataProvider?.reset();
+  await request.answer({ calendars: [own] });
+  expect(app.settingsStore.getCachedItem('calendar')).toEqual({});
+  expect(app.calendarDataProvider?.isInitialized).toBe(false);
+});

@@ -1,0 +1,116 @@
+import fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { calculateDateRange } from '../data/date-range';
+import { layOutDay, placeSideBySide } from './day-layout';
+
+const LINE = 16;
+
+function layOut(date_start: string, date_end: string, _module = 'Calls') {
+  const day = calculateDateRange({ interval: 'day', startDate: '2026-03-05' }, 0);
+  const activity = { id: 'a', name: 'A', _module, date_start, date_end, originalItem: {} };
+  return layOutDay({ ...day, moduleRecords: { [_module]: [activity] } }, LINE);
+}
+
+test.each<
+  [what: string, start: string, end: string, top: number, height: number, isTiny?: boolean, module?: string]
+>([
+  ['stands at its time', '2026-03-05T09:30', '2026-03-05T10:30', 456, 48],
+  ['goes on to the end when it lasts over midnight', '2026-03-05T23:00', '2026-03-06T01:00', 1104, 96],
+  ['begins at the top when it has begun the day before', '2026-03-04T23:00', '2026-03-05T01:00', 0, 48],
+  ['is as high as a line when it is short', '2026-03-05T09:30', '2026-03-05T09:40', 456, 16, true],
+  ['ends where it starts when its end is before that', '2026-03-05T09:30', '2026-03-04T09:30', 456, 16, true],
+  ['and no end is as good as that', '2026-03-05T09:30', '', 456, 16, true],
+  ['is a bar when it lacks some minutes of the day', '2026-03-05T00:00', '2026-03-05T23:57', 0, 1149.6],
+  ['stands before it is due when it is a task', '', '2026-03-05T10:00', 468, 16, true, 'Tasks'],
+])('an activity %s', (_what, start, end, top, height, isTinyHeight = false, module = 'Calls') => {
+  const [bar, ...others] = layOut(start, end, module).dayActivities;
+  expect(bar).toMatchObject({ top, height: expect.closeTo(height), isTinyHeight, width: 100, left: 0 });
+  expect(others).toEqual([]);
+});
+
+test.each([
+  ['2026-03-05T00:00', '2026-03-05T23:59', 1],
+  ['2026-03-05T00:00', '2026-03-06T00:00', 1],
+  ['2026-03-04T10:00', '2026-03-07T10:00', 1],
+  ['2026-03-04T22:00', '2026-03-05T00:00', 0],
+  ['', '', 0],
+])('what lasts from "%s" to "%s" takes whole days: %d', (start, end, count) => {
+  expect(layOut(start, end)).toMatchObject({ dayActivities: [], allDayActivities: { length: count } });
+});
+
+const place = (hours: [from: number, to: number][]) => {
+  const toBar = ([from, to]: [number, number]) => ({
+    top: from * 48,
+    height: (to - from) * 48,
+    width: 100,
+    left: 0,
+  });
+  return placeSideBySide(hours.map(toBar));
+};
+const describe = (hours: [number, number][]) =>
+  place(hours)
+    .map(({ left, width }) => `${left}+${width}`)
+    .join(' ');
+
+test.each<[hours: [number, number][], places: string]>([
+  [
+    [
+      [9, 10],
+      [10, 11],
+    ],
+    '0+100 0+100',
+  ],
+  [
+    [
+      [9, 10],
+      [9.5, 10.5],
+    ],
+    '0+50 50+50',
+  ],
+  [
+    [
+      [9, 12],
+      [9, 11],
+      [9, 10],
+    ],
+    '0+33 33+33 66+33',
+  ],
+  [
+    [
+      [9, 11],
+      [10, 13],
+      [12, 14],
+    ],
+    '0+50 50+50 0+50',
+  ],
+  [
+    [
+      [10, 12],
+      [11, 13],
+      [12, 15],
+      [14, 17],
+      [15, 16],
+      [15, 16],
+    ],
+    '0+33 33+33 0+33 33+33 0+33 66+33',
+  ],
+])('%j stand at %s', (hours, places) => {
+  expect(describe(hours)).toBe(places);
+});
+
+test('no bar covers another, whatever the day', () => {
+  const span = fc.tuple(fc.integer({ min: 0, max: 92 }), fc.integer({ min: 1, max: 24 }));
+  fc.assert(
+    fc.property(fc.array(span, { maxLength: 30 }), (spans) => {
+      const bars = place(spans.map(([from, length]) => [from / 4, (from + length) / 4]));
+      for (const [index, a] of bars.entries()) {
+        expect(a.left + a.width).toBeLessThanOrEqual(100);
+        for (const b of bars.slice(index + 1)) {
+          const isAtSameTime = a.top < b.top + b.height && b.top < a.top + a.height;
+          const isInSamePlace = a.left < b.left + b.width && b.left < a.left + a.width;
+          expect(isAtSameTime && isInSamePlace).toBe(false);
+        }
+      }
+    }),
+  );
+});
