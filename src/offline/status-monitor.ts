@@ -75,6 +75,8 @@ export class StatusMonitor {
       level,
       messages: app.lang.get(label),
       link: { text: app.lang.get('LBL_OFFLINE_SHOW_CHANGES'), href: '#Offline' },
+      // What waited may have been refused by now.
+      forceUpdate: true,
       uid: isRepeated && state === State.ERROR ? undefined : label,
     });
   }
