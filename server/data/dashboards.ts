@@ -45,6 +45,13 @@ const home: Dashlet[] = [
   simple('webpage', 'LBL_DASHLET_WEBPAGE', { url: '/rest/v10/pages/canteen', limit: '30' }),
 ];
 
+/** Charts whose bars stand on each other go by another name in the settings of dashlets. */
+const STACKED_CHARTS: Record<string, string> = {
+  'bar chart': 'vBarF',
+  'stacked group by chart': 'vBarF',
+  'horizontal bar chart': 'hBarF',
+};
+
 /** Every saved report: as a chart alone, and as a chart with its table. */
 function reportDashlets(): Dashlet[] {
   const column = (name: string) => ({ name, label: `LBL_${name.toUpperCase()}`, table_key: 'self' });
@@ -62,7 +69,7 @@ function reportDashlets(): Dashlet[] {
       module,
       reportId,
       reportType,
-      chartType: chart,
+      chartType: STACKED_CHARTS[chart] ?? chart,
       uniqueStateId: `state-${reportId}`,
       filtersDef: filters_def,
       defaultView: chart === 'none' ? 'list' : 'chart',
