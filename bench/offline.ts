@@ -25,7 +25,7 @@ export async function measureOfflineMode(browser: Browser, options: object): Pro
     },
     links: {},
   };
-  const online = await openApp(browser, options, { data });
+  const online = await openApp(browser, options, { data, offline: false });
   const offline = await openApp(browser, options, { data, offline: true });
   const figures = await measureDownload(offline.page);
   figures.push(...(await measureStart(offline.page, { mode: ' with offline mode', scriptGoal: 410 })));
