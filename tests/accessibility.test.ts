@@ -59,6 +59,15 @@ journey.for([
     await button('Actions').click();
     await button('Edit').click();
     await check('form', page.getByLabel('Name').first());
+    await page.goto('/#Dashboards/dashboard-1');
+    await check('dashboard', button('Open tasks'));
+    await button('What happened').click();
+    await check('dashlet', button('My teams'));
+    await page.goto('/#Activities');
+    await check('stream', page.getByText('We have won the tender'));
+    await button('Tell your colleagues something').click();
+    await check('post', page.getByRole('textbox', { name: 'Comment' }));
+    await button('Cancel').click();
     await page.goto('/#Accounts/gone');
     await check('missing record', page.getByText('This record does not exist any more.'));
     await page.goto('/#About');

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
+import { reload } from './device-store.ts';
 import { enter, getTitle, journey, onEachDevice } from './journey.ts';
 
 /** The last one counts: on a tablet, the list beside it has buttons of the same names. */
@@ -26,7 +27,7 @@ onEachDevice(() => {
       await page.getByText('Prepare the first visit', { exact: true }).waitFor();
 
       await tap(page, 'My teams');
-      await page.reload();
+      await reload(page);
       await getTitle(page, 'Planned activities').waitFor();
       expect(await page.getByRole('button', { name: 'My teams' }).getAttribute('aria-pressed')).toBe('true');
       await tap(page, 'All dashlets');
