@@ -51,6 +51,11 @@ function pageSettings({
     siteUrl: ownAddress,
     loginSettings: { defaultServerUrl: ownAddress, useHttps: false },
     ...(scheme && { scheme }),
+    korvelMaps: {
+      tileUrl: '/_maps/tiles/{z}/{x}/{y}.svg',
+      geocoderUrl: '/_maps/',
+      routerUrl: '/_maps/',
+    },
     ui: { showTutorial: !isWithoutTutorial },
     ...(crashAddress && { sentry: { url: crashAddress } }),
   };

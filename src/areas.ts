@@ -46,6 +46,11 @@ export const areas = {
     views: ['filter-edit', 'global-search-filter-edit-view', 'maps-filter-edit-view', 'runtime-filters'],
     load: () => import('./views/filter-editors'),
   },
+  maps: {
+    views: ['maps-filtered-list'],
+    load: () => import('./views/maps'),
+  },
+  navigationApps: { load: () => import('./views/navigation-apps') },
   manyRecords: { load: () => import('./views/many-records') },
   listSettings: {
     views: ['list-settings-edit'],

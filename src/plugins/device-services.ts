@@ -1,6 +1,7 @@
 import { app } from '../framework/app';
 import type { Bean } from '../framework/records/bean';
 import { _normalizeUrl } from '../framework/utils/urls';
+import type { AddressRequest } from './address-request';
 import { type CallOrigin, describeCallOrigin } from './call-origin';
 import { type Choices, choose } from './choices';
 import { chooseDocument, type OpenedDocument, prepareDocument } from './documents';
@@ -103,6 +104,18 @@ export abstract class DeviceServices {
   async openUrl(addresses: Choices, { encode = false } = {}): Promise<void> {
     const url = await choose(addresses, { title: 'LBL_MOBILE_CHOOSE_URL' });
     if (url !== undefined) this._browseUrl(_normalizeUrl(url, encode));
+  }
+
+  /** Shows a place, or the way there, in an app that knows maps. */
+  async openAddress(request: AddressRequest): Promise<void> {
+    const area = await app.areas.loadForUser('navigationApps');
+    await area?.openAddress(request);
+  }
+
+  /** The apps that can do that, the app's own map first. */
+  async _getAvailableNavigators(): Promise<{ name: string }[]> {
+    const { getAvailableApps } = await app.areas.load('navigationApps');
+    return getAvailableApps();
   }
 
   /** Opens a page over the app. */

@@ -12,6 +12,7 @@ import { filters } from './filters';
 import { general } from './general';
 import { lists } from './lists';
 import { login } from './login';
+import { maps } from './maps';
 import { menus } from './menus';
 import { moduleLabels } from './module-labels';
 import { offline } from './offline';
@@ -32,6 +33,7 @@ export const builtInLabels = {
     ...dates,
     ...files,
     ...device,
+    ...maps,
     ...offline,
     ...overlays,
     ...menus,

@@ -8,7 +8,6 @@ import type { ViewClass } from '../framework/components/view-manager';
 declare module './component-registry' {
   interface ViewTypes {
     'callerid-settings': ViewClass;
-    'maps-filtered-list': ViewClass;
     'runtime-filters-item': ViewClass;
   }
 }

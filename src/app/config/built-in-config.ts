@@ -142,6 +142,12 @@ export const builtInConfig = {
     defaultZoom: 14,
     maxSearchResults: 4,
     defaultMapRadius: 250,
+    /** The pictures that maps consist of. "{key}" in an address of these stands for the server's key for maps. */
+    tileUrl: 'https://tile.openstreetmap.org/{z}/{x}/{y}.png',
+    /** Finds addresses, as a Photon server does. Gets those of customers, so there is none until one is chosen. */
+    geocoderUrl: '',
+    /** Finds ways, as an OSRM server does; the same holds for it. */
+    routerUrl: '',
   },
   modules,
   deepLinking: {

@@ -35,7 +35,7 @@ export async function onResume(event?: Event): Promise<void> {
   addCrashReportBreadcrumb('onResume');
   tellServices('onAppResume');
   if (app.isSynced && app.setupBuddyManager.isActive()) app.setupBuddyManager.resume(startApp);
-  await app.mapsApps?.updateAvailableMapsApps().catch(() => {});
+  await app.mapsApps.updateAvailableMapsApps().catch(() => {});
   app.controller.layoutManager.onAppResume();
 }
 

@@ -22,7 +22,7 @@ export async function onAppSyncComplete(): Promise<void> {
     setHTMLDirection();
     startDashboards();
     app.listLayouts.onSyncComplete();
-    app.mapsApps?.updateAvailableMapsApps().catch(logError);
+    app.mapsApps.updateAvailableMapsApps().catch(logError);
   } catch (error) {
     reportInternalError(error);
   } finally {

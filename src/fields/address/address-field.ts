@@ -132,11 +132,6 @@ export class AddressField extends TarvoField {
 
   // What a record's screen does with it
 
-  /** Whether there is a map, in the app or on the device. */
-  get canOpenMap(): boolean {
-    return Boolean(this.#maps || app.deviceServices.openAddress);
-  }
-
   get #maps() {
     return app.supportedFeatures.maps ? app.tarvo.maps : undefined;
   }
@@ -149,7 +144,7 @@ export class AddressField extends TarvoField {
       return;
     }
     const fields = this.subfields.flatMap((name) => model.getFieldDefinition(name) ?? []);
-    app.deviceServices.openAddress?.({ addresses: model.getAddresses({ [this.name]: fields }) });
+    app.deviceServices.openAddress({ addresses: model.getAddresses({ [this.name]: fields }) });
   }
 
   /** Takes the touch, so that lifting the finger opens nothing. */

@@ -35,6 +35,8 @@ export interface ActionView {
 
   // Lists of related records
   unlinkVisible?: boolean;
+  /** The record that those of the list lie around. */
+  parentModel?: TarvoBean;
   relateFields?: FieldDefinition[];
   relationship?: object | null;
 

@@ -1,3 +1,4 @@
+import { canModuleBeGeocoded } from '../../app/utils/maps';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -30,6 +31,7 @@ import {
 } from './convert-records';
 import { deleteRecord, isInSeries } from './delete-record';
 import { createForPicker, duplicateRecord, editSeries } from './dynamic-forms';
+import { needsPlace, placeRecord, showRecordOnMap, showWayToRecord } from './map-actions';
 import { canHaveDocuments, openDocuments } from './open-documents';
 import { editListRecord, goTo } from './record-screens';
 import { canExtendList, canExtendRecord, extendRecord } from './related-records';
@@ -169,6 +171,25 @@ export const recordActions: ActionRow[] = [
     autoClose: true,
     stateHandlers: needsMailAddress,
     handler: mailRecord,
+  },
+  {
+    name: 'map',
+    types: [LIST_ITEM, CARD],
+    rank: 8,
+    label: 'LBL_MAP_BUTTON',
+    iconKey: 'actions.map',
+    stateHandlers: needsPlace,
+    handler: showRecordOnMap,
+  },
+  {
+    name: 'route-to',
+    types: [LIST_ITEM],
+    rank: 8,
+    label: 'LBL_MAP_ROUTE_FROM_A_CURRENT_RECORD',
+    iconKey: 'actions.route',
+    // The list says how far away its records are from the one in the middle.
+    stateHandlers: { isVisible: (_list, record) => record.has('maps_distance') },
+    handler: showWayToRecord,
   },
   {
     name: 'message',
@@ -333,6 +354,15 @@ export const screenActions: ActionRow[] = [
     iconKey: 'actions.convert',
     stateHandlers: { isVisible: canBecomeOpportunity },
     handler: convertToOpportunity,
+  },
+  {
+    name: 'geocode',
+    types: [RECORD_SCREEN],
+    rank: 1000,
+    label: 'LBL_MAP_GEOCODING_RECORD',
+    iconKey: 'actions.geocode',
+    stateHandlers: { isVisible: (_view, record) => canModuleBeGeocoded(record.module) },
+    handler: placeRecord,
   },
 ];
 

@@ -21,6 +21,7 @@ const phoneFields = ['phone', 'fax'].map((name) => ({ name, type: 'phone' }));
 const urlFields = ['website', 'blog'].map((name) => ({ name, type: 'url' }));
 /** What lists and cards know of the fields of records. */
 const fields = {
+  actions: {},
   phoneFields,
   emailFields: [{ name: 'email', type: 'email' }],
   urlFields,

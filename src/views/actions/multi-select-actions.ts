@@ -3,10 +3,11 @@ import { canModuleBeGeocoded } from '../../app/utils/maps';
 import { isStandardModule } from '../../app/utils/modules';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
-import type { RecordAction } from '../../ui/record-actions/record-action';
+import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
 import type { InnerListView } from '../list/inner-list-view';
 import type { MultiSelectActions } from '../list/multi-selection';
 import type * as manyRecords from '../many-records';
+import { showWayToRecord } from './map-actions';
 
 /** Something that can be done with all selected records. */
 interface MultiSelectRow extends RecordAction {
@@ -43,6 +44,21 @@ const rows: MultiSelectRow[] = [
     label: 'LBL_MAP_BUTTON',
     isOffered: ({ module }) => canModuleBeGeocoded(module),
     handler: run('showOnMap'),
+  },
+  {
+    name: 'route-to',
+    rank: 3,
+    label: 'LBL_MAP_ROUTE_FROM_A_CURRENT_RECORD',
+    // On the app's own map it is an action of the record.
+    isOffered: (selected) =>
+      selected.length === 1 &&
+      isAroundRecord(selected) &&
+      canModuleBeGeocoded(selected.module) &&
+      !app.mapsApps.isOwnMapChosen,
+    handler: async (list: ActionView, selected: BeanCollection) => {
+      const [model] = selected.models;
+      if (model) showWayToRecord(list, model);
+    },
   },
   {
     name: 'delete',

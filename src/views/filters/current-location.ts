@@ -12,7 +12,7 @@ export function getCurrentLocationFilterDefs(definition: FilterClause[] = []): R
 
 /** Tells a filter where the device is, when it needs to know. Never fails: the list loads in any case. */
 export async function setCurrentLocation(filter: SavedFilter): Promise<void> {
-  if (!filter.requiresCurrentLocation || !app.mapsApps) return;
+  if (!filter.requiresCurrentLocation) return;
   try {
     const { coords } = await app.mapsApps.getCurrentLocation();
     const { latitude, longitude } = coords;

@@ -46,6 +46,7 @@ export const settingSteps: SettingStep[] = [
     apply: ({ values }) => changeTheme(toTheme(values.colorTheme)),
   },
   { names: ['emailClient'], apply: ({ values }) => store({ emailClient: String(values.emailClient) }) },
+  { names: ['mapsApp'], apply: ({ values }) => app.mapsApps.setCurrentApp(String(values.mapsApp)) },
   { names: ['secureMode'], apply: ({ values }) => changeSecureMode(Boolean(values.secureMode)) },
 ];
 

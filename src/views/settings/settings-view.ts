@@ -53,6 +53,7 @@ export class SettingsView extends StaticView {
       fontSize: app.loginManager.getSetting('fontSize') ?? app.config.ui.defaultFontSize,
       colorTheme: String(getUserColorTheme()),
       emailClient: getUserEmailClient(),
+      mapsApp: app.mapsApps.getCurrentApp(),
       logging: app.config.logger.logLevel,
       offline: Boolean(app.offlineEnabled),
       touchId: app.localSecurityManager.isTouchIdForLoginSetup(),
@@ -71,8 +72,15 @@ export class SettingsView extends StaticView {
 
   override getDisplayFields(): ViewField[] {
     const { configurableFontSize, showLogLevelSetting } = app.config.ui;
-    const hidden = [!configurableFontSize && 'fontSize', !showLogLevelSetting && 'logging'];
-    return getFirstPanelFields(this.meta).filter(({ name }) => !hidden.includes(name ?? ''));
+    const mapsApps = app.mapsApps.getAvailableApps();
+    const hidden = [
+      !configurableFontSize && 'fontSize',
+      !showLogLevelSetting && 'logging',
+      Object.keys(mapsApps).length < 2 && 'mapsApp',
+    ];
+    return getFirstPanelFields(this.meta)
+      .filter(({ name }) => !hidden.includes(name ?? ''))
+      .map((field) => (field.name === 'mapsApp' ? { ...field, options: mapsApps } : field));
   }
 
   // For the template

@@ -69,12 +69,13 @@ export const settings: ModuleMetadata = {
       vname: 'LBL_MOBILE_EMAIL_CLIENT',
       options: { korvel: 'LBL_MOBILE_EMAIL_IN_APP', external: 'LBL_MOBILE_EMAIL_PHONE' },
     },
+    mapsApp: { type: 'enum', vname: 'LBL_MOBILE_MAPS_APP' },
     logging: {
       type: 'enum',
       vname: 'LBL_MOBILE_LOG_LEVEL',
       options: { dev: 'dev', prod: 'prod', error: 'error' },
     },
   }),
-  views: { settings: defineView('fontSize', 'language', 'colorTheme', 'emailClient', 'logging') },
+  views: { settings: defineView('fontSize', 'language', 'colorTheme', 'emailClient', 'mapsApp', 'logging') },
   layouts: {},
 };

@@ -1,0 +1,37 @@
+import { app } from '../../framework/app';
+import { getDefaultUnit } from '../filters/distance';
+import type { Route } from './map-provider';
+
+const METRES_PER_MILE = 1609.344;
+const MINUTE = 60;
+
+/** What the user reads about a way, in words and units of theirs. */
+export function describeRoute({ steps, distance, duration }: Route, unit = getDefaultUnit()) {
+  return {
+    distance: formatDistance(distance, unit),
+    duration: formatDuration(duration),
+    steps: steps.map((step) => ({
+      text: [app.lang.get(step.label), step.street].filter(Boolean).join(': '),
+      distance: step.distance ? formatDistance(step.distance, unit) : '',
+    })),
+  };
+}
+
+function format(value: number, unit: string, maximumFractionDigits = 0): string {
+  const language = (app.lang.getLanguage() ?? 'en').replace('_', '-');
+  return value.toLocaleString(language, { style: 'unit', unit, maximumFractionDigits });
+}
+
+function formatDistance(metres: number, unit: string): string {
+  if (unit === 'miles') return format(metres / METRES_PER_MILE, 'mile', 1);
+  return metres < 1000
+    ? format(metres, 'meter')
+    : format(metres / 1000, 'kilometer', metres < 10_000 ? 1 : 0);
+}
+
+function formatDuration(seconds: number): string {
+  const minutes = Math.max(1, Math.round(seconds / MINUTE));
+  const hours = Math.floor(minutes / 60);
+  const rest = format(minutes % 60, 'minute');
+  return hours ? `${format(hours, 'hour')} ${rest}` : rest;
+}

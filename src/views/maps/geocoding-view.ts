@@ -1,0 +1,195 @@
+import { type DebouncedFunc, debounce } from 'lodash-es';
+import { logError } from '../../app/logger';
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { getRecordName } from '../../framework/records/record-names';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { Coordinates } from '../../plugins/address-request';
+import { StaticView } from '../../ui/static-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { getAddressAsString, getPinTitle, locateAddress, locatePin } from './locate-pin';
+import type { MapCanvas, Place } from './map-provider';
+import { openOutside } from './map-view';
+import type { MapData } from './open-map';
+import type { Pin } from './pins';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    geocoding: typeof GeocodingView;
+  }
+}
+
+interface GeocodingOptions extends TarvoViewOptions {
+  data: MapData;
+}
+
+/** Has the user show where a record is: by a tap on the map, or by an address. */
+export class GeocodingView extends StaticView {
+  declare options: GeocodingOptions;
+  override _stringType = 'geocoding';
+  override template = 'geocoding';
+  override className = 'geocoding';
+  #map?: MapCanvas;
+  #suggestions: Place[] = [];
+  #suggest?: DebouncedFunc<(text: string) => Promise<void>>;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'input .map__search-query': ({ target }) => this.#suggest?.(target.value.trim()),
+      'keydown .map__search-query': this.#onKey,
+      'click .map__search-result > button': this.#chooseSuggestion,
+      'click .map_search-address': this.onAddressClick,
+      'click .leaflet-control-attribution a': openOutside,
+      ...own,
+    });
+  }
+
+  override initialize(options: GeocodingOptions): void {
+    super.initialize(options);
+    this.#suggest = debounce((text) => this.#showSuggestions(text), app.config.ui.searchDelay);
+  }
+
+  get #pin(): Pin | undefined {
+    return this.options.data.pins[0];
+  }
+
+  get canSearch(): boolean {
+    return this.options.data.provider.canFindPlaces;
+  }
+
+  get recordAddresses(): { label: string; value: string }[] {
+    const entries = (this.#pin?.addresses ?? []).flatMap((address) => Object.entries(address));
+    return entries.map(([label, parts]) => ({ label, value: getAddressAsString(parts) }));
+  }
+
+  override onAfterShow(): void {
+    super.onAfterShow();
+    const area = this.$('.map__area').get(0);
+    if (this.#map || !area) return;
+    const { provider } = this.options.data;
+    this.#map = provider.createMap(area, (position) => this.#place(position, false));
+    if (this.#pin) this.#placeWhenFound(locatePin(this.#pin, provider));
+  }
+
+  // The pin
+
+  #place(position: Coordinates, isCentered = true): void {
+    if (!this.#map || !this.#pin) return;
+    this.#map.removePins();
+    this.#map.addPin(position, { title: getPinTitle(this.#pin.record), isDraggable: true });
+    if (isCentered) this.#map.center(position);
+  }
+
+  #placeWhenFound(search: Promise<Coordinates | undefined>): void {
+    search.then((position) => position && this.#place(position)).catch(logError);
+  }
+
+  onAddressClick({ currentTarget }: JQuery.TriggeredEvent): void {
+    const address = this.recordAddresses[Number(currentTarget.dataset.index)];
+    if (address) this.submitSearch(address.value);
+  }
+
+  // The search
+
+  #onKey(event: JQuery.TriggeredEvent): void {
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    event.target.blur();
+    if (this.#canAsk()) this.submitSearch(event.target.value.trim());
+  }
+
+  #canAsk(): boolean {
+    if (!isOnline()) showOnlineOperationWarning('maps-offline');
+    return isOnline();
+  }
+
+  submitSearch(text: string): void {
+    this.#suggest?.cancel();
+    this.#fillSuggestions([]);
+    if (text) this.#placeWhenFound(locateAddress(text, this.options.data.provider));
+  }
+
+  /** What has been typed meanwhile has its own answer. */
+  async #showSuggestions(text: string): Promise<void> {
+    if (this.disposed || !this.#canAsk()) return;
+    const places = await this.options.data.provider.findPlaces(text).catch(() => []);
+    if (this.$('.map__search-query').val()?.toString().trim() === text) this.#fillSuggestions(places);
+  }
+
+  #fillSuggestions(places: Place[]): void {
+    this.#suggestions = places;
+    const buttons = places.map(({ address }) => {
+      const button = document.createElement('button');
+      button.type = 'button';
+      button.textContent = address;
+      return button;
+    });
+    this.$('.map__search-result')
+      .get(0)
+      ?.replaceChildren(...buttons);
+  }
+
+  #chooseSuggestion({ currentTarget }: JQuery.TriggeredEvent): void {
+    const place = this.#suggestions[this.$(currentTarget).index()];
+    this.#fillSuggestions([]);
+    if (place) this.#place(place);
+  }
+
+  // Saving
+
+  onHeaderSaveClick(): boolean {
+    this.#confirmAndSave().catch((error) => {
+      logError(error);
+      const messages = app.lang.get('LBL_MOBILE_GEOCODE_SAVE_ERROR');
+      app.alert.show('geocode-save', { level: 'error', messages, autoClose: true });
+    });
+    return true;
+  }
+
+  async #confirmAndSave(): Promise<void> {
+    const question = app.lang.get('LBL_MAP_ALREADY_GEOCODED');
+    if (this.#pin?.geocode && !(await app.dialogs.showConfirm(question))) return;
+    await this.save();
+  }
+
+  /** Stores where the pin stands. Without a pin there is nothing to store. */
+  async save(): Promise<void> {
+    const position = this.#map?.pinPosition;
+    if (position && this.#pin) await savePosition(this.#pin, position, this.options.data);
+    if (!this.disposed) app.controller.goUp();
+  }
+
+  /** A map takes every touch: only the buttons of the header leave it. */
+  override handleBackButtonAction(): boolean {
+    return true;
+  }
+
+  protected override _dispose(): void {
+    this.#suggest?.cancel();
+    this.#map?.dispose();
+    this.#map = undefined;
+    super._dispose();
+  }
+}
+
+/** Without a geocoder the position has no address. */
+async function savePosition({ record, geocode }: Pin, position: Coordinates, { provider }: MapData) {
+  const place = provider.canFindPlaces ? await provider.findAddress(position) : undefined;
+  const target: TarvoBean = geocode ?? app.data.createBean('Geocode');
+  const values = {
+    parent_id: record.id,
+    parent_type: record.module,
+    parent_name: getRecordName(record),
+    parent_user_name: record.get('assigned_user_name'),
+    latitude: position.latitude,
+    longitude: position.longitude,
+    address: place?.address ?? '',
+    country: place?.country ?? '',
+    postalcode: place?.postalcode ?? '',
+    status: 'COMPLETED',
+    geocoded: true,
+  };
+  target.syncLabels = { finished: { update: app.lang.get('LBL_MAP_GEOCODE_SUCCESS') } };
+  await target.saveAsync(values, { fields: Object.keys(values), wait: true });
+}

@@ -1,0 +1,77 @@
+import { app } from '../../framework/app';
+import type { Coordinates } from '../../plugins/address-request';
+import { LeafletMap } from './leaflet-map';
+import type { MapCanvas, MapProvider, Place, Route } from './map-provider';
+import { readPlaces, readRoute } from './map-services';
+
+const KEY = '{key}';
+/** The answer of a router that knows no way. */
+const NO_ROUTE = ['NoRoute', 'NoSegment'];
+
+/** Draws maps with Leaflet. The settings say where pictures, addresses and ways come from. */
+export class LeafletProvider implements MapProvider {
+  #key?: string;
+
+  get #settings() {
+    return app.config.korvelMaps;
+  }
+
+  get canFindPlaces(): boolean {
+    return Boolean(this.#settings.geocoderUrl);
+  }
+
+  get canFindRoutes(): boolean {
+    return Boolean(this.#settings.routerUrl);
+  }
+
+  /** The server has a key for services that ask for one. */
+  async initialize(): Promise<void> {
+    const { tileUrl, geocoderUrl, routerUrl } = this.#settings;
+    const needsKey = [tileUrl, geocoderUrl, routerUrl].some((url) => url.includes(KEY));
+    if (!needsKey || this.#key !== undefined) return;
+    const url = app.api.buildURL('maps/getApiKey/bing', 'read');
+    this.#key = String(await app.api.callAsync('read', url));
+  }
+
+  #addKey(url: string): string {
+    return url.replaceAll(KEY, encodeURIComponent(this.#key ?? ''));
+  }
+
+  createMap(element: HTMLElement, onTap?: (position: Coordinates) => void): MapCanvas {
+    return new LeafletMap(element, this.#addKey(this.#settings.tileUrl), onTap);
+  }
+
+  async findPlaces(text: string): Promise<Place[]> {
+    if (!text) return [];
+    const query = new URLSearchParams({ q: text, limit: String(this.#settings.maxSearchResults) });
+    return readPlaces(await this.#ask(this.#settings.geocoderUrl, `api?${query}`));
+  }
+
+  async findAddress({ latitude, longitude }: Coordinates): Promise<Place> {
+    const query = new URLSearchParams({ lat: String(latitude), lon: String(longitude) });
+    const [place] = readPlaces(await this.#ask(this.#settings.geocoderUrl, `reverse?${query}`));
+    if (!place) throw new Error('The position has no address.');
+    return place;
+  }
+
+  async findRoute(from: Coordinates, to: Coordinates): Promise<Route | undefined> {
+    const ends = [from, to].map(({ latitude, longitude }) => `${longitude},${latitude}`).join(';');
+    const path = `route/v1/driving/${ends}?steps=true&geometries=geojson`;
+    const answer = await this.#ask(this.#settings.routerUrl, path);
+    return NO_ROUTE.includes(String(answer.code)) ? undefined : readRoute(answer);
+  }
+
+  /** These services are no part of the CRM server: they get nothing that identifies its user. */
+  async #ask(service: string, path: string): Promise<Record<string, unknown>> {
+    // What the setting has in its query, such as a key, comes last.
+    const [base = '', query] = service.split('?');
+    const url = this.#addKey(base + path + (query ? `&${query}` : ''));
+    const signal = AbortSignal.timeout(app.config.serverTimeout * 1000);
+    const answer = await fetch(url, { credentials: 'omit', referrerPolicy: 'origin', signal });
+    const content: Record<string, unknown> = await answer.json();
+    if (!answer.ok && !NO_ROUTE.includes(String(content.code))) {
+      throw new Error(app.lang.get('LBL_MAP_ERROR_LOAD'));
+    }
+    return content;
+  }
+}

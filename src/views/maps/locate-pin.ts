@@ -1,0 +1,58 @@
+import { app } from '../../framework/app';
+import type { AddressParts } from '../../framework/records/record-addresses';
+import { getRecordName } from '../../framework/records/record-names';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { Coordinates } from '../../plugins/address-request';
+import { choose } from '../../plugins/choices';
+import type { MapProvider } from './map-provider';
+import { getPosition, type Pin } from './pins';
+
+const LONGEST_NAME = 50;
+
+/** A record that stands for another one has its name. */
+export function getPinTitle(record: TarvoBean): string {
+  return String(record.get('parent_name') || getRecordName(record));
+}
+
+export function getAddressAsString(address: AddressParts = {}): string {
+  return Object.values(address).join(', ');
+}
+
+/**
+ * Where a pin stands: at the position that is stored for its record, or else where its address is. The user chooses
+ * one of several addresses. Gives nothing when there is no such place, or none chosen.
+ */
+export async function locatePin(
+  pin: Pin,
+  provider: MapProvider,
+  addressFieldGroup?: string,
+): Promise<Coordinates | undefined> {
+  const addresses = pin.addresses.filter((entry) => !addressFieldGroup || addressFieldGroup in entry);
+  const position = addressFieldGroup ? undefined : getPosition(pin.geocode);
+  if (position || !addresses.length || !provider.canFindPlaces) return position;
+  const address = await chooseAddress(addresses, getPinTitle(pin.record));
+  return address ? locateAddress(address, provider) : undefined;
+}
+
+/** Gives the only address at once. */
+async function chooseAddress(
+  addresses: Record<string, AddressParts>[],
+  name: string,
+): Promise<string | undefined> {
+  const texts = addresses.map((entry) => getAddressAsString(Object.values(entry)[0]));
+  const shortName = name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME)}...` : name;
+  const labels = addresses.map((entry, index) => ({ [Object.keys(entry)[0] ?? '']: texts[index] }));
+  return choose(labels, { title: `${app.lang.get('LBL_MOBILE_CHOOSE_ADDRESS')}: ${shortName}` });
+}
+
+/** Tells the user when nobody knows the address. */
+export async function locateAddress(
+  address: string,
+  provider: MapProvider,
+): Promise<Coordinates | undefined> {
+  const [place] = await provider.findPlaces(address).catch(() => []);
+  if (place) return place;
+  const messages = app.lang.get('LBL_MOBILE_ADDRESS_NOT_GEOCODED', undefined, { address });
+  app.alert.show('goecoded_error', { level: 'error', messages, autoClose: true });
+  return undefined;
+}

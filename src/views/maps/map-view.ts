@@ -1,0 +1,183 @@
+import { logError } from '../../app/logger';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { Coordinates } from '../../plugins/address-request';
+import { StaticView } from '../../ui/static-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { describeRoute } from './describe-route';
+import { getAddressAsString, getPinTitle, locatePin } from './locate-pin';
+import type { MapCanvas, Route } from './map-provider';
+import type { MapData } from './open-map';
+import { getPosition, type Pin } from './pins';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    map: typeof MapView;
+  }
+}
+
+interface MapOptions extends TarvoViewOptions {
+  data: MapData;
+}
+
+const LOWEST_PANEL = 25;
+
+/** Records on a map, and the way to one of them. */
+export class MapView extends StaticView {
+  declare options: MapOptions;
+  override _stringType = 'map';
+  override template = 'map';
+  override className = 'map';
+  #map?: MapCanvas;
+  #selected?: { pin: Pin; position: Coordinates };
+  #isRouting = false;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .map__route-btn': () => this.buildRoute(),
+      'pointerdown .map-route-path__line': this.#startResize,
+      'pointermove .map-route-path__line': this.#resize,
+      'click .leaflet-control-attribution a': openOutside,
+      ...own,
+    });
+  }
+
+  override onAfterShow(): void {
+    super.onAfterShow();
+    const { provider, isRoute } = this.options.data;
+    const area = this.$('.map__area').get(0);
+    // The screen also appears again when one over it is closed.
+    if (this.#map || !area) return;
+    this.#map = provider.createMap(area);
+    (isRoute ? this.#showRecordRoute() : this.#showPins()).catch(logError);
+  }
+
+  /** One pin after the other: the user may have to choose among the addresses of each. */
+  async #showPins(): Promise<void> {
+    const { pins, provider, addressFieldGroup } = this.options.data;
+    let count = 0;
+    for (const pin of pins) {
+      const position = await locatePin(pin, provider, addressFieldGroup);
+      if (this.disposed || !this.#map) return;
+      if (!position) continue;
+      count += 1;
+      const select = () => this.#select(pin, position);
+      this.#map.addPin(position, { title: getPinTitle(pin.record), onTap: select });
+      if (pins.length > 1) this.#map.fitPins();
+      else {
+        this.#map.center(position);
+        select();
+      }
+    }
+    if (!count) warn('maps_empty', 'LBL_MAPS_MISSING_GEOCODING_RECORD');
+    else if (count < pins.length) warn('show_on_map', 'LBL_ERR_MISSING_ON_MAP');
+  }
+
+  #select(pin: Pin, position: Coordinates): void {
+    const { addressFieldGroup = '' } = this.options.data;
+    const [first] = pin.addresses.flatMap((entry) => Object.values(entry));
+    const asked = pin.addresses.find((entry) => addressFieldGroup in entry)?.[addressFieldGroup];
+    const address = asked ? undefined : pin.geocode?.get('address');
+    this.#selected = { pin, position };
+    this.$('.map-pin-info__title').text(getPinTitle(pin.record));
+    this.$('.map-pin-info__subtitle').text(String(address || getAddressAsString(asked ?? first)));
+    this.$('.map__pin-info').addClass('map__pin-info--visible');
+  }
+
+  // The way there
+
+  /** Shows the way from where the user is to the selected record, here or in the app that the user prefers. */
+  async buildRoute(): Promise<void> {
+    const { provider } = this.options.data;
+    const location = this.#selected?.position;
+    if (!location || this.#isRouting) return;
+    this.#setRouting(true);
+    try {
+      const { coords: locationFrom } = await app.mapsApps.getCurrentLocation();
+      if (this.disposed) return;
+      const buildRouteHandler = () => this.showRoute([locationFrom, location]);
+      await app.deviceServices.openAddress({
+        location,
+        locationFrom,
+        showDirections: true,
+        useDefaultNavigator: true,
+        ...(provider.canFindRoutes && { buildRouteHandler }),
+      });
+    } catch (error) {
+      app.mapsApps.handleGetCurrentLocationError(error);
+    } finally {
+      this.#setRouting(false);
+    }
+  }
+
+  #setRouting(isRouting: boolean): void {
+    this.#isRouting = isRouting;
+    this.$('.map__route-btn').toggleClass('map__route-btn--loading', isRouting);
+  }
+
+  async #showRecordRoute(): Promise<void> {
+    const { pins } = this.options.data;
+    const positions = pins.flatMap(({ geocode }) => getPosition(geocode) ?? []);
+    if (positions.length < pins.length) warn('show_on_map', 'LBL_ERR_MISSING_ON_MAP');
+    await this.showRoute(positions);
+  }
+
+  async showRoute([from, to]: Coordinates[]): Promise<void> {
+    try {
+      if (!from || !to) throw new Error(app.lang.get('LBL_MAPS_CURRENT_LOC_ERROR'));
+      const route = await this.options.data.provider.findRoute(from, to);
+      if (this.disposed) return;
+      if (route) this.#drawRoute(route, [from, to]);
+      else warn('route_error', 'LBL_MAPS_ROUTE_NOT_FOUND');
+    } catch (error) {
+      const messages = error instanceof Error ? error.message : app.lang.get('LBL_MAP_ERROR_LOAD');
+      app.alert.show('route_error', { level: 'error', messages, autoClose: true });
+    }
+  }
+
+  #drawRoute(route: Route, ends: Coordinates[]): void {
+    this.#selected = undefined;
+    this.$('.map__pin-info').removeClass('map__pin-info--visible');
+    this.$('.map-route-path__text').html(app.template.render('map-route', describeRoute(route)));
+    this.$('.map__route-path').addClass('map__route-path--visible');
+    this.#map?.removePins();
+    for (const position of ends) this.#map?.addPin(position, { title: '' });
+    this.#map?.drawRoute(route.line);
+  }
+
+  /** The pointer stays with the handle until it is lifted. */
+  #startResize({ target, originalEvent }: JQuery.TriggeredEvent): void {
+    if (originalEvent instanceof PointerEvent) target.setPointerCapture(originalEvent.pointerId);
+  }
+
+  #resize({ target, originalEvent }: JQuery.TriggeredEvent): void {
+    if (!(originalEvent instanceof PointerEvent) || !target.hasPointerCapture(originalEvent.pointerId))
+      return;
+    const { bottom, height } = this.el.getBoundingClientRect();
+    const wanted = bottom - originalEvent.clientY;
+    this.$('.map__route-path').css('height', Math.max(LOWEST_PANEL, Math.min(height, wanted)));
+  }
+
+  // Leaving
+
+  /** A map takes every touch: only Cancel leaves it. */
+  override handleBackButtonAction(): boolean {
+    return true;
+  }
+
+  protected override _dispose(): void {
+    this.#map?.dispose();
+    this.#map = undefined;
+    super._dispose();
+  }
+}
+
+function warn(key: string, label: string): void {
+  app.alert.show(key, { level: 'warning', messages: app.lang.get(label), autoClose: true });
+}
+
+/** A link would take the place of the app. */
+export function openOutside(event: JQuery.TriggeredEvent): void {
+  event.preventDefault();
+  app.deviceServices.openUrl(event.currentTarget.href);
+}

@@ -1,0 +1,89 @@
+import { app } from '../../framework/app';
+import type { Endpoint, SyncOptions } from '../../framework/records/sync-options';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
+import { getDefaultUnit, getDistanceUnitLabel } from '../filters/distance';
+import { type InnerListOptions, InnerListView } from '../list/inner-list-view';
+import type { ListLoadOptions } from '../list/list-state';
+
+const FIELDS = ['maps_distance', 'name', 'maps_addressLine', 'maps_locality', 'my_favorite'];
+const LAST_WEEK = { $dateRange: 'last_7_days' };
+
+/** Which of the near records to show, by the filter's name for them. */
+const KINDS: Record<string, object> = {
+  $tracker: { $tracker: '-7 DAY' },
+  $owner: { $owner: '' },
+  $favorite: { $favorite: '' },
+  date_entered: { date_entered: LAST_WEEK },
+};
+
+/** Where the records lie around. */
+export interface Center {
+  recordId?: string;
+  recordModule?: string;
+}
+
+/** What the server is asked for, page by page. */
+export function describeRequest(center: Center, { params = {}, offset, limit }: SyncOptions) {
+  const { unitType, radius, filterBy, order_by } = params;
+  const area = {
+    ...center,
+    unitType: unitType || getDefaultUnit(),
+    radius: radius || app.config.korvelMaps.defaultMapRadius,
+    requiredFields: FIELDS,
+  };
+  return {
+    erased_fields: true,
+    fields: FIELDS.join(','),
+    max_num: limit ?? app.config.maxQueryResult,
+    order_by: order_by || 'maps_distance:asc',
+    filter: [{ $distance: { $in_radius_from_record: area } }, KINDS[String(filterBy)] ?? {}],
+    ...(offset && { offset }),
+  };
+}
+
+/** The records around another one, the nearest first. */
+export class NearbyListView extends InnerListView {
+  override isConfigurableListEnabled = false;
+
+  override initialize(options: InnerListOptions): void {
+    super.initialize(options);
+    // Items have a layout of their own, with the distance beside the name.
+    this.hasConfiguredFields = true;
+  }
+
+  /** The record in the middle. */
+  get parentModel(): TarvoBean {
+    const { parentModule, parentModelId } = this.context.attributes;
+    return app.data.createBean(parentModule, { id: parentModelId });
+  }
+
+  override _applyCurrentStateParams(options?: ListLoadOptions): ListLoadOptions {
+    const settings = super._applyCurrentStateParams(options);
+    return { ...settings, params: { ...settings.params, skipOfflineRead: true }, endpoint: this.#findNearby };
+  }
+
+  readonly #findNearby: Endpoint = (method, _collection, options, callbacks) => {
+    const { id: recordId, module: recordModule } = this.parentModel;
+    const { module, unitType } = options.params ?? {};
+    const query = describeRequest({ recordId, recordModule }, options);
+    const url = app.api.buildURL(String(module || this.module), 'maps', {}, query);
+    const unit = getDistanceUnitLabel(unitType ? String(unitType) : undefined)?.toLowerCase() ?? '';
+    const success: typeof callbacks.success = (answer, request) =>
+      callbacks.success(addUnit(answer, unit), request);
+    return app.api.call(method, url, null, { ...callbacks, success }, options.apiOptions);
+  };
+}
+
+/** The server gives distances as bare numbers. */
+function addUnit(answer: unknown, unit: string): unknown {
+  const { records, ...page } = membersOf(answer);
+  if (!Array.isArray(records)) return answer;
+  return {
+    ...page,
+    records: records.map((record) => ({
+      ...record,
+      maps_distance: `${record.maps_distance} ${unit}`.trim(),
+    })),
+  };
+}

@@ -1,0 +1,105 @@
+import type { MapScreen, MapSource } from '../../app/device/maps-manager';
+import { logError } from '../../app/logger';
+import { app } from '../../framework/app';
+import { Context } from '../../framework/records/context';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { coverWhile } from '../../ui/areas/load-patiently';
+import { GeocodingView } from './geocoding-view';
+import { LeafletProvider } from './leaflet-provider';
+import type { MapProvider } from './map-provider';
+import { MapView } from './map-view';
+import { buildPins, getPosition, type Pin } from './pins';
+
+/** What the screens with a map are opened with. */
+export interface MapData {
+  pins: Pin[];
+  provider: MapProvider;
+  /** Label of the address to show, where the user has asked for one. */
+  addressFieldGroup?: string;
+  /** Shows the way between the pins. */
+  isRoute?: boolean;
+  [member: string]: unknown;
+}
+
+const VIEWS = { map: MapView, geocoding: GeocodingView };
+const provider = new LeafletProvider();
+
+/** Shows records on a map, or the way between two, or has the user place one by hand. Says itself what went wrong. */
+export async function openMap(source: MapSource, screen: MapScreen): Promise<void> {
+  try {
+    const [pins] = await coverWhile(Promise.all([buildPins(source), provider.initialize()]));
+    const addressFieldGroup = 'model' in source ? source.addressFieldGroup : undefined;
+    const data: MapData = { pins, provider, addressFieldGroup, isRoute: screen === 'route' };
+    const [pin, ...others] = pins;
+    if (!pin) throw new Error(app.lang.get('LBL_MAPS_MISSING_GEOCODING_RECORD'));
+    if (screen === 'geocoding') openGeocoding(data);
+    else if (others.length || pin.geocode) openScreen(data);
+    else await openUnplaced(pin, data);
+  } catch (error) {
+    showMapError(error);
+  }
+}
+
+/** Shows a single record that has no position. */
+async function openUnplaced(pin: Pin, data: MapData): Promise<void> {
+  const { addressFieldGroup: group } = data;
+  const addresses = pin.addresses.filter((address) => !group || group in address);
+  if (addresses.length) {
+    if (provider.canFindPlaces) openScreen(data);
+    else await app.deviceServices.openAddress({ addresses });
+  } else if (await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_GEOCODE_MANUAL_CONFIRM'))) {
+    openGeocoding(data);
+  }
+}
+
+function openScreen(data: MapData): void {
+  const module = getModule(data.pins);
+  show('map', data, { title: app.lang.getModuleName(module, { plural: true }) });
+}
+
+function openGeocoding(data: MapData): void {
+  show('geocoding', data, { title: app.lang.get('LBL_MAP_GEOCODING_RECORD'), save: true });
+}
+
+/** That of the records that the user has chosen, also when others stand on the map for them. */
+function getModule([pin]: Pin[]): string {
+  return String(pin?.record.get('parent_module') || pin?.record.module);
+}
+
+function show(name: 'map' | 'geocoding', data: MapData, header: { title: string; save?: boolean }): void {
+  app.controller.loadScreen({
+    view: app.componentRegistry.getViewClass(name) ?? VIEWS[name],
+    context: new Context({ module: getModule(data.pins), skipFetch: true }),
+    data,
+    isDynamic: true,
+    fullScreen: true,
+    headerConfig: { enabled: true, cancel: true, mainMenu: false, ...header },
+  });
+}
+
+/** Has the chosen app of the device show the way between two records. */
+export async function openRoute(ends: { model: TarvoBean }[]): Promise<void> {
+  try {
+    const found = await coverWhile(Promise.all(ends.map(buildPins)));
+    if (found.some((pins) => pins.length > 1)) {
+      const { maxCollectionLength: num } = app.config.korvelMaps;
+      throw new Error(app.lang.get('LBL_MAPS_MAX_COLLECTION_LENGTH', undefined, { num }));
+    }
+    const [locationFrom, location] = found.map(([pin]) => getPosition(pin?.geocode));
+    if (!locationFrom || !location) throw new Error(app.lang.get('LBL_MAPS_MISSING_GEOCODING_RECORD'));
+    await app.deviceServices.openAddress({
+      location,
+      locationFrom,
+      showDirections: true,
+      useDefaultNavigator: true,
+    });
+  } catch (error) {
+    showMapError(error);
+  }
+}
+
+function showMapError(error: unknown): void {
+  logError(error);
+  const messages = (error instanceof Error && error.message) || app.lang.get('LBL_MAP_ERROR_LOAD');
+  app.alert.show('maps_open_error', { level: 'error', messages, autoClose: true });
+}

@@ -1,0 +1,107 @@
+import type { MapSource } from '../../app/device/maps-manager';
+import { buildFilterDef } from '../../app/utils/model-search';
+import { app } from '../../framework/app';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { AddressParts, FieldGroups } from '../../framework/records/record-addresses';
+import { getRecordName } from '../../framework/records/record-names';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
+import type { Coordinates } from '../../plugins/address-request';
+import { fetchFromServer, readRecords } from '../many-records/read-records';
+
+/** A record that is to stand on a map, with what is known of its place. */
+export interface Pin {
+  record: TarvoBean;
+  /** The position that is stored for the record. */
+  geocode?: TarvoBean;
+  /** Each under its label. */
+  addresses: Record<string, AddressParts>[];
+}
+
+/** Finds out where records are. Those of some modules are where other records are that they belong to. */
+export async function buildPins(source: MapSource): Promise<Pin[]> {
+  const records =
+    'collection' in source
+      ? source.collection
+      : app.data.createBeanCollection(source.model.module, [source.model]);
+  // The user has asked for an address, and not for the record's position.
+  if ('model' in source && source.addressFieldGroup) return records.map((record) => toPin(record));
+  const located = await findLocatedRecords(records);
+  const geocodes = await readGeocodes(located);
+  const missing = located.filter((record) => !geocodes.has(record.id) && lacksAddress(record));
+  const complete = new Map((await readAddresses(missing)).map((record) => [record.id, record]));
+  return located.map((record) => ({
+    ...toPin(complete.get(record.id) ?? record),
+    record,
+    geocode: geocodes.get(record.id),
+  }));
+}
+
+function toPin(record: TarvoBean): Pin {
+  return { record, addresses: record.getAddresses(getAddressFieldGroupsFromModuleFields(record.module)) };
+}
+
+/** The fields of a module that make up addresses, by what their names begin with: "billing_address". */
+export function getAddressFieldGroupsFromModuleFields(module: string): FieldGroups {
+  const fields: Record<string, FieldDefinition> = app.metadata.getField({ module });
+  const groups = Object.keys(fields).flatMap((name) => name.match(/^(.+)_city/)?.[1] ?? []);
+  const getMembers = (group: string) =>
+    Object.values(fields).filter(({ name, type }) => name.startsWith(`${group}_`) && type !== 'address');
+  return Object.fromEntries(groups.map((group) => [group, getMembers(group)]));
+}
+
+async function findLocatedRecords(records: BeanCollection): Promise<TarvoBean[]> {
+  const { module } = records;
+  const { modulesData } = membersOf(app.metadata.getConfig().maps);
+  const { mappingType, mappingRecord } = membersOf(membersOf(modulesData)[module]);
+  if (mappingType !== 'relateRecord') return records.models;
+  const links = Object.keys(membersOf(mappingRecord));
+  const complete = await readRecords(records, [...links, 'name']);
+  return complete.flatMap((record) =>
+    links.flatMap((link) => {
+      const related = membersOf(record.get(link)).records;
+      const place = { parent_id: record.id, parent_module: module, parent_name: getRecordName(record) };
+      return (Array.isArray(related) ? related : []).map((entry) =>
+        app.data.createBean(String(entry._module), { ...entry, ...place }),
+      );
+    }),
+  );
+}
+
+/** The stored positions, by the ids of their records. */
+async function readGeocodes(records: TarvoBean[]): Promise<Map<string | undefined, TarvoBean>> {
+  if (!records.length) return new Map();
+  const geocodes = app.data.createBeanCollection('Geocode');
+  const filter = [
+    buildFilterDef('parent_id', '$in', [...new Set(records.map(({ id }) => id))]),
+    buildFilterDef('geocoded', '$equals', true),
+    buildFilterDef('deleted', '$equals', false),
+  ];
+  await fetchFromServer(geocodes, { filter, limit: records.length });
+  const placed = geocodes.filter((geocode) => getPosition(geocode) !== undefined);
+  return new Map(placed.reverse().map((geocode) => [String(geocode.get('parent_id')), geocode]));
+}
+
+export function getPosition(geocode: TarvoBean | undefined): Coordinates | undefined {
+  const latitude = Number(geocode?.get('latitude')) || 0;
+  const longitude = Number(geocode?.get('longitude')) || 0;
+  return latitude || longitude ? { latitude, longitude } : undefined;
+}
+
+const getAddressFields = (module: string) =>
+  Object.values(getAddressFieldGroupsFromModuleFields(module)).flatMap((group) =>
+    group.map(({ name }) => name),
+  );
+
+/** Lists load only what they show. */
+function lacksAddress(record: TarvoBean): boolean {
+  return getAddressFields(record.module).some((name) => !record.has(name));
+}
+
+async function readAddresses(records: TarvoBean[]): Promise<TarvoBean[]> {
+  const [first] = records;
+  if (!first) return [];
+  const collection = app.data.createBeanCollection(first.module, records);
+  return readRecords(collection, [...getAddressFields(first.module), 'name']);
+}
