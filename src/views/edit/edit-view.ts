@@ -123,6 +123,8 @@ export class EditView extends RecordView implements ActionHandlers {
   #files?: RecordFiles;
   #saver?: RecordSaver;
   #saving?: Promise<SaveOutcome>;
+  /** The last save has failed on its way: the next one goes on, even when nothing of the record is left to send. */
+  #isHalfSaved = false;
   #uploadCount = 0;
   #isParentTaken = false;
   #isLoading = false;
@@ -453,6 +455,7 @@ export class EditView extends RecordView implements ActionHandlers {
     this.#uploadCount = 0;
     if (this.model && this._getChangedFields().includes('email')) tidyEmailAddresses(this.model);
     const outcome = await runSaveSteps(this._getSavingTasks(extraFields));
+    this.#isHalfSaved = outcome.result === 'error' || (outcome.result === 'invalid' && this.#isHalfSaved);
     this.#leaveGuard.setBusy(false);
     app.syncAlertManager.hideOverlay();
     if (outcome.result === 'invalid') this.trigger('form:invalid');
@@ -521,7 +524,8 @@ export class EditView extends RecordView implements ActionHandlers {
     });
     const arePartsValid = await (this.parts?.isValid() ?? true);
     if (!isValid || !arePartsValid) return 'invalid';
-    return this.getFieldsToSave().length || this.parts?.hasChanges() ? undefined : 'unchanged';
+    const isDue = this.getFieldsToSave().length || this.parts?.hasChanges() || this.#isHalfSaved;
+    return isDue ? undefined : 'unchanged';
   }
 
   /** Asks the server whether it has the new record already, and the user what that means. */

@@ -48,8 +48,11 @@ const read = (path: string, query = {}) =>
 const count = async (...modules: string[]) =>
   Promise.all(modules.map(async (module) => (await read(`${module}/count`)).record_count));
 
-async function openForm(address: string): Promise<{ form: EditView; record: TarvoBean }> {
-  app.controller.navigate(address);
+async function openForm(
+  address: string,
+  data?: Record<string, unknown>,
+): Promise<{ form: EditView; record: TarvoBean }> {
+  app.controller.navigate(address, { data });
   const find = () => getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
   await expect.poll(() => find()?.isCreate || find()?._modelBackup).toBeTruthy();
   const form = find();
@@ -117,6 +120,19 @@ const screens: Record<string, () => Promise<Screen>> = {
     const group = lineItems.addGroup({ name: 'Dining room' });
     lineItems.addItem(group, 'products').set({ name: 'Chair', discount_price: 50 });
     return { save: () => form.save(), describe: () => describeQuote(record.id ?? '') };
+  },
+
+  async 'a quote of a revenue line item'() {
+    const parentModel = app.data.createBean('RevenueLineItems', await read('RevenueLineItems/line-item-1'));
+    const { form, record } = await openForm('Quotes/create', { convertOptions: { parentModel } });
+    await expect.poll(() => record.get('taxrate_id') && record.get('billing_address_city')).toBeTruthy();
+    return {
+      save: () => form.save(),
+      async describe() {
+        const { quote_name } = await read('RevenueLineItems/line-item-1');
+        return [quote_name, await describeQuote(record.id ?? '')];
+      },
+    };
   },
 
   async 'a new opportunity with line items'() {
@@ -231,4 +247,5 @@ test.each(cases)(
     // Nobody else has changed anything.
     expect(showConfirm).not.toHaveBeenCalledWith(app.lang.get('ERR_MOBILE_CONFLICT'), expect.anything());
   },
+  60_000,
 );

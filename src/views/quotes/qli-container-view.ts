@@ -26,6 +26,7 @@ export class QliContainerView extends ContainerView {
   summaryFields: ViewField[] = [];
   totalField?: ViewField;
   #activeModelId: unknown;
+  #isWorkedOut = false;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -58,7 +59,9 @@ export class QliContainerView extends ContainerView {
     const { model } = this;
     if (!model) return;
     this.listenTo(model, 'sync', (_record, _answer, { method }: SyncSettings = {}) => {
-      if (method === 'read') this.#redraw();
+      if (method !== 'read') return;
+      this.#isWorkedOut = false;
+      this.#redraw();
     });
   }
 
@@ -95,12 +98,14 @@ export class QliContainerView extends ContainerView {
   override onAfterRender(): void {
     super.onAfterRender();
     if (!this.isLoaded) return;
-    // The server, which has worked out the totals, may not know what was changed on the device since.
-    if (!isOnline()) this.#workOutTotals();
+    if (!this.#isWorkedOut) this.#workOutTotals();
     this.#showActiveItem();
   }
 
+  /** The server, which has worked out the totals, may not know what was changed on the device since. */
   #workOutTotals(): void {
+    this.#isWorkedOut = true;
+    if (isOnline()) return;
     for (const item of this.options.lineItems.products) {
       item.trigger('change:discount_price', item, item.get('discount_price'), {});
     }
