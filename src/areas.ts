@@ -70,6 +70,10 @@ export const areas = {
     ],
     load: () => import('./views/opportunity-form'),
   },
+  purchasedItemForm: {
+    views: [{ baseType: 'edit', module: 'PurchasedLineItems' }],
+    load: () => import('./views/purchased-item-form'),
+  },
   quotes: {
     views: [
       { baseType: 'detail', module: 'Quotes' },
@@ -79,6 +83,8 @@ export const areas = {
     load: () => import('./views/quotes'),
   },
   richText: { views: ['html-edit', 'html-editor'], load: () => import('./views/rich-text') },
+  textareaEdit: { views: ['textarea-edit'], load: () => import('./views/textarea-edit') },
+  userForm: { views: [{ baseType: 'edit', module: 'Users' }], load: () => import('./views/user-form') },
   leadConversion: { views: ['lead-conversion'], load: () => import('./views/lead-conversion') },
 } satisfies Record<string, AreaRow>;
 

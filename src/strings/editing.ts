@@ -28,6 +28,8 @@ export const editing = {
   LBL_EMAIL_BCC: 'BCC',
   LBL_FROM: 'From',
   LBL_SHOW_LESS: 'Show less',
+  LBL_IDM_USER_PROFILE_READONLY:
+    'If you wish to change certain fields that are not editable, please contact Administrator to notify these changes.',
   ERR_MOBILE_VALIDATION: 'Record is invalid',
   LBL_RECORD_NOT_FOUND: 'Record not found.',
   LBL_RELATED_RECORD_NOT_FOUND: 'Related record not found.',

@@ -7,7 +7,7 @@ import type { ScreenLayout } from './screen-layout';
 /** Gives a screen its header, unless the screen wants none. */
 export function addHeader(layout: ScreenLayout): void {
   const { module, model, context } = layout;
-  const { baseType } = layout.getDefinition();
+  const { baseType, subType: viewSubType } = layout.getDefinition();
   const headerType = baseType === 'edit' ? 'headerEdit' : 'header';
   const headerClass = app.componentRegistry.getViewClass({ baseType: headerType, module });
   const config = buildHeaderConfig(layout, headerClass?.getBaseButtonNames());
@@ -21,6 +21,7 @@ export function addHeader(layout: ScreenLayout): void {
     model: parentView?.model ?? model,
     context: parentView?.context ?? context,
     parentView,
+    viewSubType,
     layout,
   });
   layout.addHeader(header);

@@ -25,6 +25,8 @@ export interface HeaderOptions extends TarvoViewOptions {
   config?: HeaderConfig;
   /** The screen's own view. */
   parentView?: ScreenComponent;
+  /** Variant of the screen, "relationships" for example. */
+  viewSubType?: string;
 }
 
 /** What a tap on an element asks of the screen. */
@@ -204,7 +206,9 @@ export class HeaderView extends StaticView implements ScreenHeader {
     const { context, module } = this;
     // Every view of a screen stands on the app's own base class.
     const parentView = this.options.parentView as TarvoView | undefined;
-    return name && app.view.createView({ name, context, module, model, parentView, headerRef: this });
+    const { viewSubType } = this.options;
+    const options = { context, module, model, parentView, viewSubType, headerRef: this };
+    return name && app.view.createView({ name, ...options });
   }
 
   override onAfterRender(): void {

@@ -6,6 +6,8 @@ import type { ActionView, RecordAction } from './record-action';
 export interface ActionSubject {
   view: ActionView;
   model: TarvoBean | BeanCollection;
+  /** Variant of the screen, "relationships" for example. */
+  viewSubType?: string;
 }
 
 /** The app's own actions. They lead to screens, so the screens' side provides them. */

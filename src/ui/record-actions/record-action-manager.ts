@@ -9,6 +9,8 @@ import type { ActionPlace, ActionView, RecordAction } from './record-action';
 export interface ActionRequest {
   view: ActionView;
   model?: TarvoBean | BeanCollection;
+  /** Variant of the screen: an extension can offer other actions there. */
+  viewSubType?: string;
 }
 
 interface ProcessRequest extends ActionRequest {
@@ -73,9 +75,13 @@ export const recordActionManager = {
 };
 
 /** What the app offers for its own records, then what extensions offer for any. */
-function collectActions({ view, model }: ActionRequest, build: keyof BuiltInActions): RecordAction[] {
+function collectActions(
+  { view, model, viewSubType }: ActionRequest,
+  build: keyof BuiltInActions,
+): RecordAction[] {
   const isRecord = model instanceof TarvoBean || model instanceof BeanCollection;
-  const builtIn = isRecord && model.module ? app.builtInActions?.[build]({ view, model }) : undefined;
+  const builtIn =
+    isRecord && model.module ? app.builtInActions?.[build]({ view, model, viewSubType }) : undefined;
   return [...(builtIn ?? []), ...app.customizationApi.getCustomActions()];
 }
 

@@ -29,6 +29,8 @@ export interface RightMenuOptions extends TarvoViewOptions {
   parentView?: MenuScreen;
   /** The header with the button that opens the menu. */
   headerRef?: TarvoView;
+  /** Variant of the screen, "relationships" for example. */
+  viewSubType?: string;
 }
 
 /** What the user can do on a screen, behind the button at the end of its header. */
@@ -64,8 +66,9 @@ export class RightMenuView extends StaticView {
   }
 
   getAvailableActions(): RecordAction[] {
-    const { viewType, view, model } = findTarget(this.options.parentView);
-    return view ? recordActionManager.getRightMenuActions({ view, model, viewType }) : [];
+    const { parentView, viewSubType } = this.options;
+    const { viewType, view, model } = findTarget(parentView);
+    return view ? recordActionManager.getRightMenuActions({ view, model, viewType, viewSubType }) : [];
   }
 
   /** Finds the actions anew and draws them. */

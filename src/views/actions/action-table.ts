@@ -271,6 +271,17 @@ export const screenActions: ActionRow[] = [
     handler: (calendar: ActionView) => calendar.showSettings?.(),
   },
   {
+    name: 'archive-Emails-record',
+    types: [LIST_SCREEN],
+    modules: ['Search', 'Emails'],
+    rank: 40,
+    label: 'LBL_ARCHIVE_EMAIL',
+    iconModule: 'Emails',
+    stateHandlers: { isVisible: () => app.tarvo.canCreateModule('Emails') },
+    // The mail was sent elsewhere.
+    handler: () => app.controller.navigate({ url: 'Emails/create', data: { isArchiveCreate: true } }),
+  },
+  {
     name: 'create-parent',
     types: [LIST_SCREEN],
     describe: nameAfterModule('LBL_CREATE_MODULE'),
@@ -381,7 +392,11 @@ export const formActions: ActionRow[] = [
   },
 ];
 
-/** Names an action after the records that it is about. */
+/** Names an action after the records that it is about. A new email is written, not made. */
 function nameAfterModule(label: string): ActionRow['describe'] {
-  return ({ module }) => ({ label: app.lang.get(label, module, [app.lang.getModuleName(module)]) });
+  return ({ module }) => {
+    const isMail = module === 'Emails' && label === 'LBL_CREATE_MODULE';
+    if (isMail) return { label: 'LBL_MOBILE_EMAIL_COMPOSE' };
+    return { label: app.lang.get(label, module, [app.lang.getModuleName(module)]) };
+  };
 }

@@ -7,7 +7,7 @@ const MODULES_WITHOUT_ENTRY = ['Tags', 'Calendar', 'OutboundEmail'];
 
 /** The search through all modules offers a new record of each. */
 export function buildSearchActions(): RecordAction[] {
-  const creations = app.metadata
+  return app.metadata
     .getModuleNames({ filter: 'visible' })
     .filter((module) => !MODULES_WITHOUT_ENTRY.includes(module))
     .map((module) => ({
@@ -18,20 +18,7 @@ export function buildSearchActions(): RecordAction[] {
       iconModule: module,
       ...(module === 'Emails' ? writeMail : createIn(module)),
     }));
-  return [...creations, archiveMail];
 }
-
-/** Files a mail that was sent elsewhere. */
-const archiveMail: RecordAction = {
-  name: 'archive-Emails-record',
-  types: ['right-menu-list'],
-  modules: ['Search', 'Emails'],
-  rank: 40,
-  iconModule: 'Emails',
-  label: 'LBL_ARCHIVE_EMAIL',
-  stateHandlers: { isVisible: () => app.tarvo.canCreateModule('Emails') },
-  handler: () => app.controller.navigate({ url: 'Emails/create', data: { isArchiveCreate: true } }),
-};
 
 const writeMail: Partial<RecordAction> = {
   label: 'LBL_MOBILE_EMAIL_COMPOSE',

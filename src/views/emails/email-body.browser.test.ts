@@ -6,12 +6,12 @@ const quote = {
   to: [{ email_address: 'sally@crm.example' }],
   date: '2026-12-01',
   subject: 'Price < 100 <img src=x onerror=alert(1)>',
-  html: '<p onclick="alert(1)">Hello</p><script>alert(1)</script><div class="signature">Ines</div>',
+  html: '<style>body { display: none }</style><p onclick="alert(1)">Hello</p><script>alert(1)</script><div class="signature">Ines</div>',
 };
 
 test('an answer quotes a mail without what could do harm', () => {
   const body = appendQuote(startBody(), quote);
-  expect(body).not.toMatch(/onclick|<script|<img|<b>/);
+  expect(body).not.toMatch(/onclick|<script|<img|<b>|<style/);
   expect(body).toContain('&lt;b&gt;Ines&lt;/b&gt; &lt;ines@bakery.example&gt;');
   expect(body).toContain('<strong>To:</strong> sally@crm.example<br>');
   expect(body).toContain('Price &lt; 100 &lt;img');

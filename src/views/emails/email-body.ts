@@ -59,7 +59,8 @@ export function appendQuote(html: string, { from, to, date, subject, html: text 
     head.append(label, ` ${value ?? ''}`, block.ownerDocument.createElement('br'));
   }
   block.append(head);
-  block.insertAdjacentHTML('beforeend', clean(String(text ?? '')));
+  // Its styles would be those of the whole mail.
+  block.insertAdjacentHTML('beforeend', cleanHtml(String(text ?? '')).body);
   body.append(block);
   return body.innerHTML;
 }

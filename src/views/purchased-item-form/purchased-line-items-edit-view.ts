@@ -1,0 +1,54 @@
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
+import { EditView } from '../edit/edit-view';
+import { getDuration, getPeriod, takeProduct } from './service-period';
+
+/** The form for something that was bought: it knows what the product is, and how long a service runs. */
+export class PurchasedLineItemsEditView extends EditView {
+  override className = 'view__edit pli-edit';
+
+  override bindDataChange(): void {
+    super.bindDataChange();
+    if (!this.model) return;
+    this.listenTo(this.model, 'change:service', this.handleServiceChange);
+    this.listenTo(this.model, 'change:purchase_name', this.handlePurchaseChange);
+  }
+
+  /** What belongs to a purchase is of the same product. */
+  override _populateParentInfo(parent: Attributes, module: string, link: string): void {
+    super._populateParentInfo(parent, module, link);
+    if (module !== 'Purchases' || !this.model) return;
+    const { product_template_name = '', product_template_id = '', name: purchase_name } = parent;
+    this.model.set({ product_template_name, product_template_id });
+    this.model.set({ purchase_name });
+    this.handleServiceChange(this.model);
+    this.handlePurchaseChange(this.model);
+  }
+
+  /** What was read is as the server wants it. */
+  handleServiceChange(item: TarvoBean): void {
+    if (item.inSync) return;
+    item.set(getDuration(item.attributes));
+    item.set(getPeriod(item.attributes));
+  }
+
+  handlePurchaseChange(item: TarvoBean): void {
+    const id = item.get('product_template_id');
+    if (item.inSync || !id) return;
+    const list = item.getFieldDefinition('product_template_name')?.populate_list;
+    this.setProductAutoPopulateFields(String(id), Object.keys(membersOf(list)));
+  }
+
+  /** Copies values of the product. Without it the user enters them, and has heard why. */
+  async setProductAutoPopulateFields(id: string, names: string[]): Promise<void> {
+    const product = app.data.createBean('ProductTemplates', { id });
+    const isRead = await product.fetchAsync().then(
+      () => true,
+      () => false,
+    );
+    const isWanted = isRead && !this.disposed && this.model?.get('product_template_id') === id;
+    if (isWanted && this.model) takeProduct(this.model, product.attributes, names);
+  }
+}

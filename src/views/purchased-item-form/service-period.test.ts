@@ -1,0 +1,47 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { startApp } from '../../test-app';
+import { getDuration, getPeriod, takeProduct } from './service-period';
+
+beforeEach(() => {
+  startApp();
+});
+
+const year = {
+  service: true,
+  service_start_date: '2024-03-01',
+  service_duration_value: 1,
+  service_duration_unit: 'year',
+};
+
+test.each<[string, Attributes, Attributes]>([
+  ['a year ends the day before', year, { service_end_date: '2025-02-28' }],
+  ['what adds to another service keeps its dates', { ...year, add_on_to_id: 'p1' }, {}],
+  ['a duration that is a text says nothing', { ...year, service_duration_value: '1' }, {}],
+  [
+    'a product has the day on which it was bought',
+    { ...year, service: false, date_closed: '2024-05-05' },
+    { service_start_date: '2024-05-05', service_end_date: '2024-05-05' },
+  ],
+])('%s', (_rule, item, dates) => {
+  expect(getPeriod(item)).toEqual(dates);
+});
+
+test('a service runs for years, unless another unit was chosen', () => {
+  expect([getDuration({ service: true }), getDuration(year)]).toEqual([
+    { service_duration_unit: 'year' },
+    {},
+  ]);
+});
+
+test('an item takes over what its product says, but keeps a name that it has', () => {
+  const item = app.data.createBean('PurchasedLineItems', { name: 'Big oven', date_closed: '2024-05-05' });
+  takeProduct(item, { name: 'Oven', discount_price: 90, cost: 1 }, ['name', 'discount_price']);
+  expect(item.attributes).toMatchObject({
+    name: 'Big oven',
+    discount_price: 90,
+    service_end_date: '2024-05-05',
+  });
+  expect(item.has('cost')).toBe(false);
+});

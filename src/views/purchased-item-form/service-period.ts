@@ -1,0 +1,31 @@
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+
+/** What a service that is bought runs for by default, and what stands there for a product. */
+export function getDuration({ service, service_duration_unit: unit }: Attributes): Attributes {
+  if (!service) return { service_duration_unit: 'day', service_duration_value: 1 };
+  return unit ? {} : { service_duration_unit: 'year' };
+}
+
+/** A service ends a day before the next one would begin. A product has only the day on which it was bought. */
+export function getPeriod(item: Attributes): Attributes {
+  const { date_closed: closed, service_start_date: start } = item;
+  if (!item.service) return { service_start_date: closed, service_end_date: closed };
+  const { service_duration_value: value, service_duration_unit: unit, add_on_to_id: addOnTo } = item;
+  if (addOnTo || !start || !unit || typeof value !== 'number') return {};
+  const end = app.date(String(start)).add(value, toUnit(unit)).subtract(1, 'day');
+  return { service_end_date: end.formatServer(true) };
+}
+
+function toUnit(unit: unknown): 'day' | 'week' | 'month' | 'year' {
+  return (['week', 'month', 'year'] as const).find((each) => each === unit) ?? 'day';
+}
+
+/** Fills in what a product says of itself. A name that the user has given stays. */
+export function takeProduct(item: TarvoBean, product: Attributes, names: string[]): void {
+  const taken = names.filter((name) => name in product && !(name === 'name' && item.get('name')));
+  item.set(Object.fromEntries(taken.map((name) => [name, product[name]])));
+  if (item.get('service') !== true) item.set({ service_duration_unit: 'day', service_duration_value: 1 });
+  item.set(getPeriod(item.attributes));
+}

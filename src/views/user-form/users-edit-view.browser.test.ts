@@ -1,0 +1,42 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import userForm from '.';
+import { UsersEditView } from './users-edit-view';
+
+let network: FakeNetwork;
+
+beforeEach(() => {
+  network = startScreens();
+  enterArea(userForm);
+});
+
+async function openForm(): Promise<UsersEditView> {
+  app.controller.navigate('Users/u1/edit');
+  await network.answer('Users/u1', { id: 'u1', last_name: 'Brandt' });
+  const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  if (!(form instanceof UsersEditView)) throw new Error('There is no form.');
+  return form;
+}
+
+test('after a save the app goes on with the user as the server has them', async () => {
+  const saveUser = vi.fn();
+  Object.assign(app, { userCache: { saveUser } });
+  const load = vi.spyOn(app.user, 'load').mockImplementation(() => {});
+  const form = await openForm();
+  // Where an identity service keeps the users, it has a say here.
+  form.isIdmInstance = true;
+  form.onAfterShow();
+  expect(document.querySelector('#alerts')?.textContent).toContain('contact Administrator');
+
+  form.model?.set('last_name', 'Lee');
+  const saving = form.save();
+  await network.answer('Users/u1', { id: 'u1', last_name: 'Lee' });
+  await expect.poll(() => load.mock.calls).toHaveLength(1);
+  expect(saveUser).not.toHaveBeenCalled();
+  load.mock.lastCall?.[0]?.();
+  expect((await saving).result).toBe('saved');
+  expect(saveUser).toHaveBeenCalledOnce();
+});
