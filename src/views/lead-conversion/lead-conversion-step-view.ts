@@ -42,6 +42,8 @@ export class LeadConversionListSwitcherView extends ContainerView {
   hasCreateAccess = false;
   /** Says what has to be chosen first. */
   blockedNotice = '';
+  /** The user has filled in a form, whose record is sent with the conversion. */
+  hasEnteredRecord = false;
   #check?: Promise<void>;
   #hasBeenShown = false;
 
@@ -235,7 +237,11 @@ export class LeadConversionListSwitcherView extends ContainerView {
       getDisplayFields: (fields: ViewField[], conditional: ViewField[] | null) =>
         (conditional ?? fields).map(lock),
     });
-    if (form) closeAfterSave(form, (saved) => this.setSelectedItems([saved]));
+    if (!form) return;
+    closeAfterSave(form, (saved) => {
+      this.hasEnteredRecord = true;
+      this.setSelectedItems([saved]);
+    });
   }
 
   onCreateClick(): void {

@@ -12,6 +12,7 @@ import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/conta
 import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { LeaveGuard } from '../edit/leave-guard';
 import {
   type ConversionModule,
   createFromLead,
@@ -41,7 +42,6 @@ interface ConversionOptions extends SwitchContainerOptions {
 }
 
 const CONVERTED = 'Converted';
-const LOADING = 'lead-conversion';
 
 /** Turns a lead into records of other modules, step by step, and sends them all in one request. */
 export class LeadConversionView extends SwitchContainerView {
@@ -53,6 +53,7 @@ export class LeadConversionView extends SwitchContainerView {
   override omitSwitcherForOneView = false;
   override lazyRender = false;
   override lazyLoad = false;
+  readonly #leaveGuard = new LeaveGuard(this);
   #isConverting = false;
   /** A request got no answer: the server may have done what it asked for. */
   #isUnanswered = false;
@@ -63,6 +64,16 @@ export class LeadConversionView extends SwitchContainerView {
 
   get #lead(): TarvoBean {
     return this.options.data.leadModel;
+  }
+
+  override initialize(options: ConversionOptions): void {
+    super.initialize(options);
+    this.#leaveGuard.start();
+  }
+
+  protected override _dispose(): void {
+    this.#leaveGuard.end();
+    super._dispose();
   }
 
   // The steps
@@ -192,26 +203,31 @@ export class LeadConversionView extends SwitchContainerView {
 
   // The conversion
 
-  /** While the request runs, the screen stays until it is known how that ended. */
+  hasUnsavedChanges(): boolean {
+    return this.#steps.some((step) => step.hasEnteredRecord);
+  }
+
+  discardChanges(): void {
+    for (const step of this.#steps) step.hasEnteredRecord = false;
+  }
+
   override onBeforeLeave(question: LeaveQuestion): void {
-    question.callback({ cancel: this.#isConverting });
+    this.#leaveGuard.answer(question);
   }
 
   async convert(): Promise<void> {
     if (this.#isConverting) return;
     this.#isConverting = true;
-    try {
-      await this.#convert();
-    } finally {
+    const isDone = await this.#convert().finally(() => {
       this.#isConverting = false;
-      this.el.inert = false;
-    }
+      this.#leaveGuard.setBusy(false);
+    });
+    if (isDone) this.onConversionSuccess();
   }
 
-  async #convert(): Promise<void> {
+  async #convert(): Promise<boolean> {
     const action = await askForActivities();
-    this.el.inert = true;
-    app.overlayManager.show(LOADING);
+    this.#leaveGuard.setBusy(true);
     app.syncAlertManager.showSyncAlert('update', this.#lead);
     try {
       if (!(await this.#isConverted())) await this.#send(action);
@@ -220,13 +236,10 @@ export class LeadConversionView extends SwitchContainerView {
       this.#isUnanswered ||= error.status === 0 || error.status >= 500;
       app.syncAlertManager.hideSyncAlert();
       app.error.handleHttpError(error, undefined, { forceAlert: true });
-      return;
-    } finally {
-      app.overlayManager.hide(LOADING);
-      app.syncAlertManager.hideSyncAlert();
+      return false;
     }
-    this.#isConverting = false;
-    this.onConversionSuccess();
+    app.syncAlertManager.hideSyncAlert();
+    return true;
   }
 
   /** Sent again, the same request would make the same records once more. */
@@ -249,6 +262,7 @@ export class LeadConversionView extends SwitchContainerView {
   }
 
   onConversionSuccess(): void {
+    this.discardChanges();
     const messages = app.lang.get('LBL_LEAD_CONVERSION_SUCCESS', undefined, {
       name: getRecordName(this.#lead),
     });
