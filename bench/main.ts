@@ -3,6 +3,7 @@ import buildForJourneys from '../build/build-for-journeys.ts';
 import { CHROMIUM_ARGUMENTS, findChromium } from '../build/chromium.ts';
 import { startApp } from '../build/start-app.ts';
 import { enter } from '../tests/sign-in.ts';
+import { measureCalendar } from './calendar.ts';
 import { measureCharts } from './charts.ts';
 import { measureFieldRules } from './field-rules.ts';
 import { type Figure, misses, printFigures } from './figures.ts';
@@ -37,6 +38,7 @@ for (const measure of [measureStart, measureLists, measureRecords]) figures.push
 const openingRecord = figures.find(({ what }) => what === 'Opening a record')?.value ?? Number.NaN;
 figures.push(...(await measureCharts(page, openingRecord)));
 const openingList = figures.find(({ what }) => what === 'Opening a list of 20')?.value ?? Number.NaN;
+figures.push(...(await measureCalendar(page, openingList)));
 figures.push(...(await measureReports(page, openingList)));
 figures.push(...(await measurePictures(page)));
 figures.push(...(await measureFieldRules(browser, options)));

@@ -84,6 +84,22 @@ test('of many days picked one after the other the last one counts, however late 
   expect(find('.calendar-datepicker__footer')[0]?.textContent).toBe(last.format('dddd MMMM D, YYYY'));
 });
 
+test('the agenda brings what is new, and asks once for a day that it cannot load', async () => {
+  await openCalendar();
+  const getActivities = () => find('.calendar-list .calendar-activity-bar').map(({ dataset }) => dataset.id);
+  await network.answer('getEvents', { data: [event('old', 9, 10)] });
+  find('[aria-label=Refresh]')[0]?.click();
+  await network.answer('getEvents', { data: [event('old', 9, 10), event('new', 10, 11)] });
+  expect(getActivities()).toEqual(['old', 'new']);
+
+  find('.calendar-toolbar__interval')[0]?.click();
+  await expect.poll(() => find('.calendar-month-scroller [data-id]').length).toBeGreaterThan(0);
+  find('.calendar-month-scroller [data-id]')[0]?.click();
+  await network.answer('getEvents', {}, 500);
+  expect(network.sent.filter(({ url }) => url.includes('getEvents'))).toEqual([]);
+  expect(getActivities()).toEqual(['old', 'new']);
+});
+
 test('an older server sends each kind by itself, and says which is missing', async () => {
   vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');
   app.settingsStore.setSetting({ store: 'calendar', name: 'module:Tasks', value: false });

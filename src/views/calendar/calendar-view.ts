@@ -119,7 +119,11 @@ export class CalendarView extends ContainerView {
       };
     }
     if (!(child instanceof CalendarDatePickerView)) return events;
-    return { ...events, 'interval:change': this.#onPickerScroll, 'selection:change': this.#openDate };
+    return {
+      ...events,
+      'interval:change': this.#onPickerScroll,
+      'selection:change': (day: number) => this.#openDate(day),
+    };
   }
 
   // Drawing
@@ -187,9 +191,9 @@ export class CalendarView extends ContainerView {
     this.#openDate(day);
   }
 
-  #openDate(day: number): void {
+  #openDate(day: number, options?: { isRefresh?: boolean }): void {
     this.#toolbar?.setDate(day);
-    if (this.isListVisible) this.#agenda?.focusDate(day);
+    if (this.isListVisible) this.#agenda?.focusDate(day, options);
     else this.#dayView?.openDay(day);
   }
 
@@ -219,7 +223,8 @@ export class CalendarView extends ContainerView {
     this.isDatePickerExpanded = false;
     this.#toolbar?.setExpanded(false);
     this.#showParts();
-    this.#selectDate(day);
+    this.#picker?.setSelectedDate(day);
+    this.#openDate(day, { isRefresh: true });
   }
 
   // Settings

@@ -69,15 +69,17 @@ export class CalendarListView extends InnerListView {
     if (query && found) this.#bringToTop(Number(found.id));
   }
 
-  /** Brings a day to the top, and loads its month when it isn't there. */
-  async focusDate(day: number): Promise<void> {
-    if (this.collection.get(String(day))) this.#bringToTop(day, true);
-    else await this.#loadFrom(day);
+  /** Brings a day to the top, and loads its month when it isn't there or when it can have changed. */
+  async focusDate(day: number, { isRefresh = false } = {}): Promise<void> {
+    this.#bringToTop(day, !isRefresh);
+    if (isRefresh || !this.#findDay(day)) await this.#loadFrom(day);
   }
 
   async #loadFrom(day: number): Promise<void> {
     this.#wantedDay = day;
     await this.#loadMonths(day);
+    // The load has failed: the user goes on from where the list is.
+    if (this.#wantedDay === day && !this.#findDay(day)) this.#wantedDay = undefined;
   }
 
   /** Loads the month of a day in place of what is there, and the next one when the month is nearly over. */
