@@ -8,6 +8,7 @@ import { keychain } from './keychain.ts';
 import { nativeMessages } from './native-messages.ts';
 import { cutRequests, network } from './network.ts';
 import { otherApps } from './other-apps.ts';
+import { imitatePosition } from './position.ts';
 import { pushEvents, pushNotifications } from './push-notifications.ts';
 import { standInPhone } from './stand-in-phone.ts';
 import { telephone } from './telephone.ts';
@@ -24,6 +25,7 @@ if (choice !== 'off') startPhone(choice === 'android' ? 'android' : 'ios');
 function startPhone(platform: PhonePlatform): void {
   imitateWebView(USER_AGENTS[platform]);
   cutRequests();
+  imitatePosition();
   window.nativeBridge = standInPhone(
     {
       ...device(platform),

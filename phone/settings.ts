@@ -5,6 +5,8 @@ export interface PhoneSettings {
   /** Whether the phone recognises the finger or face before it; without this setting a dialog asks. */
   user: 'ask' | 'recognised' | 'refused' | 'unknown';
   camera: 'allowed' | 'forbidden';
+  /** Where the phone is, or why it doesn't tell; "real" is where this machine is. */
+  place: 'porto' | 'london' | 'real' | 'refused' | 'unknown';
 }
 
 /** Told to the app's window when a setting has changed. */

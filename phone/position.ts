@@ -1,0 +1,27 @@
+import { getSetting, type PhoneSettings } from './settings.ts';
+
+type Place = PhoneSettings['place'];
+
+const PLACES: Partial<Record<Place, [latitude: number, longitude: number]>> = {
+  porto: [41.1579, -8.6291],
+  london: [51.5074, -0.1278],
+};
+
+/** The codes of a browser for a position that it may not tell, or doesn't know. */
+const FAILURES: Partial<Record<Place, number>> = { refused: 1, unknown: 2 };
+
+/** The phone is where its page says. The app's page alone asks the browser. */
+export function imitatePosition(): void {
+  const { geolocation } = navigator;
+  const askBrowser = geolocation?.getCurrentPosition.bind(geolocation);
+  if (!askBrowser) return;
+  geolocation.getCurrentPosition = (onSuccess, onError, options) => {
+    const place = getSetting('place') ?? 'real';
+    const [latitude, longitude] = PLACES[place] ?? [];
+    const code = FAILURES[place];
+    if (latitude !== undefined && longitude !== undefined) {
+      onSuccess({ coords: { latitude, longitude } } as GeolocationPosition);
+    } else if (code) onError?.({ code, message: place } as GeolocationPositionError);
+    else askBrowser(onSuccess, onError, options);
+  };
+}

@@ -1,0 +1,57 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { startApp } from '../../test-app';
+import { buildPins, getPosition, type Pin } from './pins';
+
+let network: FakeNetwork;
+beforeEach(() => {
+  network = startApp();
+});
+
+const bakery = { id: 'a1', name: 'Harbour Bakery' };
+const address = { billing_address_street: 'Long Road 5', billing_address_city: 'Porto' };
+const place = (values: Attributes) => ({
+  records: [{ id: 'g1', parent_id: 'a1', ...values }],
+  next_offset: -1,
+});
+
+const describePin = ({ record, geocode, addresses }: Pin) => [
+  record.id,
+  getPosition(geocode),
+  ...addresses.flatMap((entry) => Object.values(entry)),
+];
+
+test.each<[name: string, place: Attributes, pin: unknown[]]>([
+  ['at its position', { latitude: '41.1', longitude: '-8.6' }, [{ latitude: 41.1, longitude: -8.6 }]],
+  ['on the equator', { latitude: 0, longitude: 9 }, [{ latitude: 0, longitude: 9 }]],
+  [
+    'at its address, read now, when the position is empty',
+    { latitude: '', longitude: null },
+    [undefined, { street: 'Long Road 5', city: 'Porto' }],
+  ],
+])('a record of a list stands %s', async (_name, values, pin) => {
+  const collection = app.data.createBeanCollection('Accounts', [bakery]);
+  const pins = buildPins({ collection });
+  await network.answer('Geocode', place(values));
+  if (!pin[0]) await network.answer('Accounts', { records: [{ ...bakery, ...address }], next_offset: -1 });
+  expect((await pins).map(describePin)).toEqual([['a1', ...pin]]);
+  expect(network.sent).toEqual([]);
+});
+
+test('a contact stands wherever its accounts are, and the address that was asked for needs no request', async () => {
+  const model = app.data.createBean('Contacts', { id: 'c1', last_name: 'Moss' });
+  const pins = buildPins({ model });
+  const accounts = { records: ['a1', 'a2'].map((id) => ({ id, _module: 'Accounts', ...address })) };
+  await network.answer('Contacts', { records: [{ id: 'c1', name: 'Moss', mapped_accounts: accounts }] });
+  await network.answer('Geocode', place({ latitude: 1, longitude: 2 }));
+  await network.answer('Accounts', { records: [{ id: 'a2', ...address }] });
+  expect((await pins).map(({ record }) => [record.id, record.get('parent_name')])).toEqual([
+    ['a1', 'Moss'],
+    ['a2', 'Moss'],
+  ]);
+  const account = app.data.createBean('Accounts', { ...bakery, ...address });
+  const [pin] = await buildPins({ model: account, addressFieldGroup: 'Address' });
+  expect(pin?.addresses).toHaveLength(1);
+});
