@@ -71,9 +71,9 @@ export function noteRequests(page: Page): string[] {
   return requests;
 }
 
-/** Without those for the dashboards, which are fetched beside everything else. */
-export const leaveOutDashboards = (requests: string[]) =>
-  requests.filter((request) => request !== 'POST bulk');
+/** Without those that go on beside everything else: for the dashboards, and to register the phone. */
+export const leaveOutBackground = (requests: string[]) =>
+  requests.filter((request) => !/^POST bulk$|MobileDevices/.test(request));
 
 /** The title of a screen, or the name of the record on it. */
 export const getTitle = (page: Page, name: string) => page.getByRole('heading', { name, level: 1 });

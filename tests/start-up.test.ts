@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { changeStoredValues, restart } from './device-store.ts';
-import { enter, getTitle, journey, leaveOutDashboards, noteRequests, onEachDevice } from './journey.ts';
+import { enter, getTitle, journey, leaveOutBackground, noteRequests, onEachDevice } from './journey.ts';
 
 const getFirstEntry = (page: Page) => page.getByRole('article').first();
 
@@ -23,7 +23,7 @@ onEachDevice(() => {
     const requests = noteRequests(page);
     await restart(page);
     await getFirstEntry(page).waitFor();
-    expect(leaveOutDashboards(requests)).toEqual(['GET recent']);
+    expect(leaveOutBackground(requests)).toEqual(['GET recent']);
     expect(await readOffers(page)).toEqual(offers);
   });
 });

@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
-import { enter, getTitle, journey, leaveOutDashboards, noteRequests, signIn } from './journey.ts';
+import { enter, getTitle, journey, leaveOutBackground, noteRequests, signIn } from './journey.ts';
 
 journey.override({
   // Its screen loads a list beside a record.
@@ -34,5 +34,5 @@ journey('what has changed on the server is fetched after a single question', asy
   expect(await agree.count()).toBe(0);
   const loads = [expect.stringMatching('GET Accounts'), expect.stringMatching('GET Accounts')];
   const sync = ['GET me', 'GET metadata', 'GET labels/de_DE', 'GET PdfManager'];
-  expect(leaveOutDashboards(requests)).toEqual([...loads, ...sync, ...loads]);
+  expect(leaveOutBackground(requests)).toEqual([...loads, ...sync, ...loads]);
 });
