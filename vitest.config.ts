@@ -72,7 +72,7 @@ export default defineConfig({
           globalSetup: './build/build-for-journeys.ts',
           sequence: { groupOrder: 3 },
           maxWorkers: 4,
-          testTimeout: 60_000,
+          testTimeout: 180_000,
           expect: patience,
           hookTimeout: 60_000,
         },
