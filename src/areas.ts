@@ -17,6 +17,7 @@ export const areas = {
     ],
     load: () => import('./views/appointments'),
   },
+  callerId: { load: () => import('./caller-id/sync') },
   calendar: { views: [{ baseType: 'list', module: 'Calendar' }], load: () => import('./views/calendar') },
   dashlets: {
     views: ['dashboard', 'activitystream-dashlet', { baseType: 'list', module: 'Activities' }],

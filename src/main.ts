@@ -34,6 +34,7 @@ import { SqlKeyValueStore } from './app/stores/sql-key-value-store';
 import { SupportedFeaturesDetector } from './app/supported-features';
 import { TarvoLogger } from './app/tarvo-logger';
 import { areas } from './areas';
+import { CallerId } from './caller-id/caller-id';
 import { registerViews } from './component-registrations';
 import { registerFields } from './fields/field-registrations';
 import { Acl } from './framework/access/acl';
@@ -150,6 +151,7 @@ if (hasNativeBridge()) {
   const offline = new OfflineMode();
   app.augment('offline', offline);
   app.augment('offlineProvider', new OfflineProvider(offline));
+  app.augment('callerId', new CallerId());
 }
 
 // What a server describes, and what the app knows without one

@@ -5,18 +5,9 @@
 
 // What the phone tells, and is told
 
-interface CallerId {
-  getAvailableModules(): string[];
-  start(): Promise<void>;
-  /** Forgets the callers that the phone knows by name. */
-  reset(options: { isHardReset: boolean; isForced: boolean }): Promise<void>;
-}
-
 declare module '../framework/app' {
   interface Services {
-    callerId?: CallerId;
     callerIdSetup?: { isRequired(): boolean; setup(done: () => void): void };
-    callerIdStorage?: { migratePatchTable(): Promise<void> };
   }
 }
 

@@ -1,0 +1,34 @@
+import { isInt64 } from '../../app/utils/values';
+import { getSplitPhoneNumbers } from '../../plugins/phone-numbers';
+
+/** Somebody who can call. */
+export interface CallerIdContact {
+  id: string;
+  module: string;
+  name: string;
+  dateModified: string;
+  /** Digits only. They travel as text, since long ones are beyond what a number holds exactly. */
+  phoneNumbers: string[];
+  deleted: boolean;
+}
+
+export type ServerRecord = Record<string, unknown>;
+
+export function toContact(record: ServerRecord, phoneFields: string[]): CallerIdContact {
+  const read = (name: string) => String(record[name] ?? '');
+  return {
+    id: read('id'),
+    module: read('_module'),
+    name: read('full_name') || `${read('first_name')} ${read('last_name')}`,
+    dateModified: read('date_modified'),
+    phoneNumbers: phoneFields.flatMap((name) => readNumbers(read(name))),
+    deleted: Boolean(record.deleted),
+  };
+}
+
+function readNumbers(text: string): string[] {
+  return getSplitPhoneNumbers(text)
+    .flatMap((entry) => Object.values(entry))
+    .map((number) => number.replace(/[^0-9]/g, ''))
+    .filter((digits) => digits && isInt64(digits));
+}

@@ -1,0 +1,118 @@
+import { isObject } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import type { DeviceDatabase } from '../../plugins/sql-database';
+import type { CallerIdContact } from './caller-id-contact';
+
+/** The phone's own side reads these tables, so their layout is fixed. */
+const TABLES = {
+  preferences: 'key TEXT, value TEXT, type TEXT',
+  contacts: 'id TEXT PRIMARY KEY, module TEXT, name TEXT COLLATE NOCASE, date_modified TEXT',
+  // A number has one owner: the first that was stored with it.
+  phones: 'number INTEGER PRIMARY KEY, contact_id TEXT, FOREIGN KEY(contact_id) REFERENCES contacts(id)',
+  // What has changed since the phone last read the other tables. Only iPhones want to know.
+  patch: 'id INTEGER PRIMARY KEY, action TEXT, number INTEGER, name TEXT COLLATE NOCASE',
+};
+
+/** Rows of `phones` belong to rows of `contacts`, so they go first. */
+const REMOVAL_ORDER = ['preferences', 'patch', 'phones', 'contacts'];
+
+export interface ModuleStats {
+  recordCount: number;
+  phoneCount: number;
+}
+
+/** The callers that the phone knows by name. */
+export class CallerIdStorage {
+  readonly #open: () => Promise<DeviceDatabase>;
+  #database?: DeviceDatabase;
+
+  constructor(open: () => Promise<DeviceDatabase>) {
+    this.#open = open;
+  }
+
+  /** Makes the tables that are missing. */
+  async initialize(): Promise<void> {
+    const tables = Object.entries(TABLES);
+    await this.#run(
+      tables.map(([name, columns]) => ({ sql: `CREATE TABLE IF NOT EXISTS ${name} (${columns})` })),
+    );
+  }
+
+  async drop(): Promise<void> {
+    await this.#run(REMOVAL_ORDER.map((table) => ({ sql: `DROP TABLE IF EXISTS ${table}` })));
+  }
+
+  async dropData(): Promise<void> {
+    await this.initialize();
+    await this.#run(REMOVAL_ORDER.map((table) => ({ sql: `DELETE FROM ${table}` })));
+  }
+
+  /** What is stored of a module. */
+  async getStats(module: string): Promise<ModuleStats> {
+    const [[row] = []] = await this.#run([
+      {
+        sql: `SELECT COUNT(DISTINCT id) AS records, COUNT(number) AS phones
+          FROM contacts LEFT JOIN phones ON contact_id = id WHERE module = ?`,
+        params: [module],
+      },
+    ]);
+    return { recordCount: Number(row?.records), phoneCount: Number(row?.phones) };
+  }
+
+  /** Adds callers. Records and numbers that are there already stay as they are. */
+  async saveRecords(contacts: CallerIdContact[]): Promise<void> {
+    await this.#run(contacts.flatMap(insertContact));
+  }
+
+  /** Puts changed records in the place of what was known of them, and notes for iPhones what that changes. */
+  async updateRecords(contacts: CallerIdContact[]): Promise<void> {
+    const ids = contacts.map(({ id }) => id);
+    const isOneOf = `IN (${ids.map(() => '?').join()})`;
+    const removed = `INSERT INTO patch (action, number) SELECT 'DELETE', number FROM phones WHERE contact_id ${isOneOf}`;
+    const added = `INSERT INTO patch (action, number, name)
+      SELECT 'INSERT', number, name FROM phones JOIN contacts ON contact_id = contacts.id WHERE contact_id ${isOneOf}`;
+    const note = (sql: string) => (app.platform.ios ? [{ sql, params: ids }] : []);
+    await this.#run([
+      ...note(removed),
+      { sql: `DELETE FROM phones WHERE contact_id ${isOneOf}`, params: ids },
+      { sql: `DELETE FROM contacts WHERE id ${isOneOf}`, params: ids },
+      ...contacts.filter(({ deleted }) => !deleted).flatMap(insertContact),
+      ...note(added),
+    ]);
+  }
+
+  /** The phone has read what has changed. */
+  async cleanPatch(): Promise<void> {
+    await this.#run([{ sql: 'DELETE FROM patch' }]);
+  }
+
+  async #run(statements: SqlStatement[]): Promise<SqlRow[][]> {
+    if (!statements.length) return [];
+    this.#database ??= await this.#open();
+    try {
+      return await this.#database.transaction(statements);
+    } catch (error) {
+      throw new Error(describe(error), { cause: error });
+    }
+  }
+}
+
+function insertContact({ id, module, name, dateModified, phoneNumbers }: CallerIdContact): SqlStatement[] {
+  return [
+    {
+      sql: 'INSERT OR IGNORE INTO contacts (id, module, name, date_modified) VALUES (?, ?, ?, ?)',
+      params: [id, module, name, dateModified],
+    },
+    ...phoneNumbers.map((number) => ({
+      sql: 'INSERT OR IGNORE INTO phones (number, contact_id) VALUES (?, ?)',
+      params: [number, id],
+    })),
+  ];
+}
+
+function describe(error: unknown): string {
+  return isObject(error) && 'code' in error && 'message' in error
+    ? `${error.code}:${error.message}`
+    : String(error);
+}

@@ -1,0 +1,164 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type MemoryDatabase, openMemoryDatabase } from '../../../phone/memory-database';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startApp } from '../../test-app';
+import { CallerId } from '../caller-id';
+import { readSyncState, saveSyncState } from '../sync-state';
+import { toContact } from './caller-id-contact';
+import { CallerIdStorage } from './caller-id-storage';
+import { CallerIdSync } from './caller-id-sync';
+
+let network: FakeNetwork;
+let database: MemoryDatabase;
+let sync: CallerIdSync;
+let isEnabled: boolean;
+const refreshCallerIdData = vi.fn(async (_params: { command: string }) => {});
+
+beforeEach(async () => {
+  network = startApp({ config: { callerId: { syncEnabled: false } } });
+  app.augment('callerId', new CallerId());
+  isEnabled = true;
+  refreshCallerIdData.mockClear();
+  const deviceServices = {
+    isCallerIdEnabled: async () => isEnabled,
+    refreshCallerIdData,
+    setDbEncryption: vi.fn(),
+  };
+  Object.assign(app, { deviceServices, analyticsPendo: { trackEvent: vi.fn() } });
+  database = await openMemoryDatabase();
+  sync = new CallerIdSync(new CallerIdStorage(async () => database));
+});
+
+afterEach(() => database.close());
+
+const read = async (sql: string) =>
+  (await database.transaction([{ sql }]))[0]?.map((row) => Object.values(row));
+const readCallers = () =>
+  read('SELECT number, name FROM phones JOIN contacts ON id = contact_id ORDER BY number');
+
+const person = (id: string, full_name: string, phone_work = '', more = {}) => ({
+  id,
+  _module: 'Contacts',
+  full_name,
+  phone_work,
+  date_modified: '2024-05-01T08:00:00+00:00',
+  ...more,
+});
+
+const ann = person('1', "Ann O'Hara", '+49 (30) 1-2; 007');
+const bob = person('2', 'Bob', '7, 55');
+
+/** What the last request to the module asked for. */
+function getQuery(module: string) {
+  const { searchParams } = new URL(network.last(`${module}?`).url, 'https://crm.example');
+  return {
+    offset: searchParams.get('offset'),
+    filter: [...searchParams].join(' '),
+    deleted: searchParams.get('deleted'),
+  };
+}
+
+async function syncAll(): Promise<void> {
+  const run = sync.start();
+  await network.answer('Contacts?', { records: [ann, bob], next_offset: -1 });
+  await network.answer('Leads?', { records: [], next_offset: -1 });
+  await run;
+}
+
+test('everyone with a number is fetched, page by page, and a number keeps its first owner', async () => {
+  const runs = [sync.start(), sync.synchronize()];
+  await network.next('Contacts?');
+  expect(getQuery('Contacts')).toMatchObject({
+    offset: '0',
+    deleted: 'false',
+    filter: expect.stringContaining('$not_empty'),
+  });
+  await network.answer('Contacts?', { records: [ann], next_offset: 40 });
+  await network.next('Contacts?');
+  expect(getQuery('Contacts').offset).toBe('40');
+  await network.answer('Contacts?', { records: [bob], next_offset: -1 });
+  await network.answer('Leads?', { records: [] });
+  await Promise.all(runs);
+  expect(await readCallers()).toEqual([
+    [7, "Ann O'Hara"],
+    [55, 'Bob'],
+    [493012, "Ann O'Hara"],
+  ]);
+  expect(refreshCallerIdData.mock.calls).toEqual([[{ command: 'sync' }]]);
+  expect(app.callerId?.status).toBe('complete');
+  expect(network.sent).toEqual([]);
+});
+
+test('an update replaces what has changed, and iPhones read what that is', async () => {
+  app.platform.ios = true;
+  await syncAll();
+  const since = '2024-05-02T08:00:00+00:00';
+  saveSyncState({ syncDate: since });
+  let changes: unknown;
+  refreshCallerIdData.mockImplementationOnce(async () => {
+    changes = await read('SELECT action, number, name FROM patch ORDER BY id');
+  });
+  const run = sync.synchronize({ isUpdate: true });
+  await network.next('Contacts?');
+  const { filter, deleted } = getQuery('Contacts');
+  expect([filter.includes('$not_empty'), filter.includes(since), deleted]).toEqual([false, true, 'true']);
+  const records = [person('1', 'Ann', '9'), { id: '2', _module: 'Contacts', deleted: true }];
+  await network.answer('Contacts?', { records });
+  await network.answer('Leads?', { records: [] });
+  await run;
+  expect(await readCallers()).toEqual([[9, 'Ann']]);
+  expect(changes).toEqual([
+    ['DELETE', 7, null],
+    ['DELETE', 55, null],
+    ['DELETE', 493012, null],
+    ['INSERT', 9, 'Ann'],
+  ]);
+  expect(await read('SELECT * FROM patch')).toEqual([]);
+});
+
+test('an interrupted sync goes on behind what is stored, and the next update covers the time between', async () => {
+  const first = sync.start();
+  await network.answer('Contacts?', { records: [ann], next_offset: 1 });
+  await network.answer('Contacts?', {}, 500);
+  await first;
+  expect(app.callerId?.status).toBe('error');
+  saveSyncState({ status: 'started', fullSyncStart: '2024-05-01T08:00:00+00:00' });
+  const second = sync.start();
+  await network.next('Contacts?');
+  expect(getQuery('Contacts').offset).toBe('1');
+  await network.answer('Contacts?', { records: [bob] });
+  await network.answer('Leads?', { records: [] });
+  await second;
+  expect(readSyncState()).toMatchObject({ status: 'complete', syncDate: '2024-05-01T08:00:00+00:00' });
+});
+
+test('a reset stops a sync that waits for new metadata, and leaves nothing of the callers', async () => {
+  app.error.handleHttpError = vi.fn();
+  const run = sync.start();
+  await network.answer('Contacts?', { records: [ann], next_offset: 1 });
+  await network.answer('Contacts?', {}, 412);
+  await sync.reset({ isHardReset: true });
+  await run;
+  expect(app.callerId?.status).toBe('notStarted');
+  expect(refreshCallerIdData.mock.calls).toEqual([[{ command: 'wipe' }]]);
+  expect(await read('SELECT name FROM sqlite_master')).toEqual([]);
+});
+
+test('who switches the names off has none on the phone, and nobody is fetched', async () => {
+  await syncAll();
+  isEnabled = false;
+  await sync.start();
+  expect(await read('SELECT name FROM sqlite_master')).toEqual([]);
+  expect(network.sent).toEqual([]);
+});
+
+test.each([
+  ['+49 (30) 12-3; 0171 5', ['4930123', '01715']],
+  ['9223372036854775807, 9223372036854775808', ['9223372036854775807']],
+  ['ask Ann', []],
+])('of "%s" the phone learns %j', (phone_work, numbers) => {
+  expect(toContact(person('1', 'Ann', phone_work), ['phone_work', 'phone_home']).phoneNumbers).toEqual(
+    numbers,
+  );
+});

@@ -1,0 +1,100 @@
+import { isEqual } from 'lodash-es';
+import { isOnline } from '../../app/utils/connection';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import { isConnectivityError, reportLater } from '../../offline/requests/failures';
+import { type CallerIdContact, type ServerRecord, toContact } from './caller-id-contact';
+
+/** Milliseconds between two looks at the connection. */
+const PROBE_DELAY = 5000;
+
+/** The user can read other modules than when the sync began. */
+export class ModulesChanged extends Error {}
+
+interface PageOptions {
+  offset: number;
+  /** Asks for what has changed since then, deleted records included; without it for everyone with a number. */
+  since?: string;
+}
+
+interface Page {
+  contacts: CallerIdContact[];
+  /** Missing after the last page. */
+  nextOffset?: number;
+}
+
+/**
+ * Gives a page of callers, the last changed first. Without a connection, or with outdated metadata, it waits until
+ * the server can answer. Gives nothing when it was stopped.
+ */
+export async function fetchCallers(
+  module: string,
+  options: PageOptions,
+  signal: AbortSignal,
+): Promise<Page | undefined> {
+  while (!signal.aborted) {
+    try {
+      return await requestPage(module, options);
+    } catch (error) {
+      if (!(error instanceof HttpError)) throw error;
+      if (error.status === 412) await untilSynced(error, signal);
+      else if (isConnectivityError(error) && !isSignInOver(error)) await untilOnline(signal);
+      else throw error;
+    }
+  }
+  return undefined;
+}
+
+async function requestPage(module: string, { offset, since }: PageOptions): Promise<Page> {
+  const phoneFields = getPhoneFields(module);
+  // A changed record may have lost its last number, and the phone has to forget that.
+  const filter = since
+    ? [{ date_modified: { $gt: since } }]
+    : [{ $or: phoneFields.map((name) => ({ [name]: { $not_empty: '' } })) }];
+  const url = app.api.buildURL(module, undefined, null, {
+    order_by: 'date_modified:desc',
+    max_num: app.config.callerId.pageSize,
+    offset,
+    fields: [...phoneFields, 'full_name', 'date_modified'].join(),
+    filter,
+    deleted: Boolean(since),
+  });
+  const answer = await app.api.callAsync<{ records?: ServerRecord[]; next_offset?: number }>('read', url);
+  const { records = [], next_offset: next = -1 } = answer;
+  return {
+    contacts: records.map((record) => toContact(record, phoneFields)),
+    nextOffset: records.length && next > 0 ? next : undefined,
+  };
+}
+
+function getPhoneFields(module: string): string[] {
+  const { phoneFields = [] } = app.contextMetaManager.getContextMeta('all', module) ?? {};
+  return phoneFields.map(({ name }) => name);
+}
+
+/** Only the user can help there. */
+function isSignInOver({ status, code }: HttpError): boolean {
+  return status === 401 || code === 'invalid_grant';
+}
+
+async function untilOnline(signal: AbortSignal): Promise<void> {
+  await new Promise<void>((resolve) => {
+    const probe = setInterval(() => isOnline() && end(), PROBE_DELAY);
+    const end = () => {
+      clearInterval(probe);
+      resolve();
+    };
+    signal.addEventListener('abort', end, { once: true });
+  });
+}
+
+/** Has the user asked for the sync that the server wants, and waits for it. */
+async function untilSynced(error: HttpError, signal: AbortSignal): Promise<void> {
+  const modules = app.callerId?.getAvailableModules();
+  await new Promise<void>((resolve) => {
+    app.events.once('app:sync:complete', resolve);
+    signal.addEventListener('abort', () => resolve(), { once: true });
+    reportLater(error);
+  });
+  if (!signal.aborted && !isEqual(modules, app.callerId?.getAvailableModules())) throw new ModulesChanged();
+}

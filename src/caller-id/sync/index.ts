@@ -1,0 +1,15 @@
+import { app } from '../../framework/app';
+import { openDatabase } from '../../plugins/sql-database';
+import type { Area } from '../../ui/areas/area';
+import { CallerIdStorage } from './caller-id-storage';
+import { CallerIdSync } from './caller-id-sync';
+
+const storage = new CallerIdStorage(() =>
+  openDatabase({ name: 'caller-id', encrypt: app.config.offline.dbEncryptionEnabled }),
+);
+
+export const callerIdSync = new CallerIdSync(storage);
+
+/** Fetches the names and numbers of callers. */
+const callerId: Area = {};
+export default callerId;
