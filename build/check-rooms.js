@@ -20,6 +20,7 @@ const ROOMS = [
   'app',
   'offline',
   'ui',
+  'caller-id',
   'fields',
   'views',
   'dashlets',

@@ -35,7 +35,7 @@ export function device(platform: PhonePlatform): Answers {
       exit: leaveApp,
     },
     CallerId: {
-      isAvailable: () => true,
+      isAvailable: () => getSetting('callers') === 'named',
       setDbEncryption: () => false,
       reloadExtension() {},
       openSettings() {},

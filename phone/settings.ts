@@ -7,6 +7,8 @@ export interface PhoneSettings {
   camera: 'allowed' | 'forbidden';
   /** Where the phone is, or why it doesn't tell; "real" is where this machine is. */
   place: 'porto' | 'london' | 'real' | 'refused' | 'unknown';
+  /** Whether the user lets the app name callers. A new phone doesn't. */
+  callers: 'unnamed' | 'named';
 }
 
 /** Told to the app's window when a setting has changed. */

@@ -18,6 +18,7 @@ export const areas = {
     load: () => import('./views/appointments'),
   },
   callerId: { load: () => import('./caller-id/sync') },
+  callerIdScreens: { views: ['callerid-settings'], load: () => import('./views/caller-id') },
   calendar: { views: [{ baseType: 'list', module: 'Calendar' }], load: () => import('./views/calendar') },
   dashlets: {
     views: ['dashboard', 'activitystream-dashlet', { baseType: 'list', module: 'Activities' }],

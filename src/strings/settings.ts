@@ -44,4 +44,24 @@ export const settings = {
   LBL_NOTIFICATION_ASSIGMENTS_DSC: 'Receive notifications when records are assigned to you.',
   LBL_NOTIFICATION_MENTIONS: 'Mentions',
   LBL_NOTIFICATION_MENTIONS_DSC: 'Receive notifications when you are mentioned in comment log entries.',
+
+  // Names of callers
+  LBL_CALLER_ID_SETTINGS: 'Caller ID Settings',
+  LBL_CALLER_ID_ENABLED: 'Caller ID Enabled',
+  LBL_CALLER_ID_DISABLED: 'Caller ID Disabled',
+  LBL_CALLER_ID_ENABLED_TEXT:
+    'On incoming calls, the name of the contact or lead that matches the phone number is displayed.',
+  LBL_CALLER_ID_SETTINGS_HINT_IOS:
+    "Allow {{{brandName}}} to name callers in your phone's settings, under Phone, Call Blocking & Identification.",
+  LBL_CALLER_ID_SETTINGS_HINT_ANDROID: "Allow {{{brandName}}} to name callers in your phone's settings.",
+  LBL_CALLER_ID_GO_TO_SETTINGS: 'Go to Settings',
+  LBL_CALLER_ID_SYNC_HINT:
+    'Check for changes to contact information from records (e.g., Contacts, Leads) in your Korvel instance.',
+  LBL_CALLER_ID_SYNC: 'Sync Record Data',
+  LBL_CALLER_ID_FETCHING: 'Syncing…',
+  LBL_CALLER_ID_FETCH_ALL: 'Resync all records',
+  LBL_CALLER_ID_FETCH_NEW: 'Check for record updates',
+  LBL_CALLER_ID_NOT_ENABLED: 'Caller Id must be enabled in system settings before synchronization.',
+  LBL_MOBILE_LAST_SYNC: 'Last Sync',
+  LBL_NEVER: 'Never',
 };

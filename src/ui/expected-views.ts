@@ -7,7 +7,6 @@ import type { ViewClass } from '../framework/components/view-manager';
 
 declare module './component-registry' {
   interface ViewTypes {
-    'callerid-settings': ViewClass;
     'runtime-filters-item': ViewClass;
   }
 }

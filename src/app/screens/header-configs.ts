@@ -32,6 +32,7 @@ const ROWS: Record<string, Row> = {
     save: true,
     cancel: true,
   }),
+  'callerid-settings': () => ({ title: getText('LBL_CALLER_ID_SETTINGS'), mainMenu: true, back: true }),
   detail: ({ link }, module) =>
     module === 'TxLog'
       ? { title: getText('LBL_TX_LOG_DETAIL'), cancel: true }

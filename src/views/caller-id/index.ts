@@ -1,0 +1,10 @@
+import type { Area } from '../../ui/areas/area';
+import { CallerIdSettingsView } from './caller-id-settings-view';
+import './caller-id.css';
+
+/** What users can do about the names of callers. */
+const callerIdScreens: Area = {
+  views: [{ baseType: 'callerid-settings', cmp: CallerIdSettingsView }],
+  templates: import.meta.glob('./*.hbs', { eager: true, import: 'default' }),
+};
+export default callerIdScreens;
