@@ -1,6 +1,7 @@
 import './dashboard/dashboard.css';
 import './base/dashlet.css';
 import './charts/chart-dashlet.css';
+import './drives/drives.css';
 import './forecasts/forecasts.css';
 import './purchases/purchases.css';
 import './reports/reports.css';
@@ -11,6 +12,7 @@ import type { Area } from '../ui/areas/area';
 import { DashletView } from './base/dashlet-view';
 import { OpportunityMetricsDashlet } from './charts/opportunity-metrics-dashlet';
 import { DashboardView } from './dashboard/dashboard-view';
+import { CloudDriveDashlet } from './drives/cloud-drive-dashlet';
 import { BubbleChartDashlet } from './forecasts/bubble-chart-dashlet';
 import { ForecastDetailsDashlet } from './forecasts/forecast-details-dashlet';
 import { ForecastParetoDashlet } from './forecasts/forecast-pareto-dashlet';
@@ -30,6 +32,8 @@ import { ActivityStreamDashlet } from './stream/activity-stream-dashlet';
 import { SocialFeedDashlet } from './web/social-feed-dashlet';
 import { WebPageDashlet } from './web/web-page-dashlet';
 
+/** For the lists of a record's documents. */
+export { copyDocuments } from './drives/copy-documents';
 /** What extensions build their own dashlets on. */
 export { DashletView };
 
@@ -55,6 +59,7 @@ const dashlets: Area = {
     { baseType: 'purchase-history-pli-view', cmp: PurchasedItemsView },
     { baseType: 'twitter-container-dashlet', cmp: SocialFeedDashlet },
     { baseType: 'webpage', cmp: WebPageDashlet },
+    { baseType: 'cloud-drive', cmp: CloudDriveDashlet },
   ],
   templates: import.meta.glob('./**/*.hbs', { eager: true, import: 'default' }),
   start() {

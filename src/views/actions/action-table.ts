@@ -30,6 +30,7 @@ import {
   convertToQuote,
 } from './convert-records';
 import { deleteRecord, isInSeries } from './delete-record';
+import { copyAllDocumentsActions, copyDocumentActions } from './drive-actions';
 import { createForPicker, duplicateRecord, editSeries } from './dynamic-forms';
 import { needsPlace, placeRecord, showRecordOnMap, showWayToRecord } from './map-actions';
 import { canHaveDocuments, openDocuments } from './open-documents';
@@ -223,6 +224,7 @@ export const recordActions: ActionRow[] = [
     stateHandlers: needsValue('urlFields'),
     handler: openLink,
   },
+  ...copyDocumentActions,
 ];
 
 /** For the whole screen of a list or of a record. */
@@ -375,6 +377,7 @@ export const screenActions: ActionRow[] = [
     stateHandlers: { isVisible: (_view, record) => canModuleBeGeocoded(record.module) },
     handler: placeRecord,
   },
+  ...copyAllDocumentsActions,
 ];
 
 /** For the record of a form, besides saving it. */

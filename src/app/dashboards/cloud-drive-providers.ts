@@ -1,0 +1,5 @@
+/** The outside services whose drives the server can reach. */
+export const CloudDriveProviders = { GOOGLE: 'google', ONEDRIVE: 'onedrive', DROPBOX: 'dropbox' } as const;
+
+export type CloudDriveProvider = (typeof CloudDriveProviders)[keyof typeof CloudDriveProviders];
+export default CloudDriveProviders;

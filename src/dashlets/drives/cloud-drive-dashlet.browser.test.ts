@@ -1,0 +1,60 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import dashlets from '..';
+
+let network: FakeNetwork;
+
+beforeEach(async () => {
+  network = startScreens();
+  app.supportedFeaturesDetector.init();
+  app.supportedFeaturesDetector.updateByMetadata();
+  enterArea(dashlets);
+  const metadata = { dashlets: [{ id: 'x', view: { type: 'cloud-drive', label: 'Drive' } }] };
+  app.cache.set('dashboards', [{ id: 'd1', name: 'My day', dashboard_module: 'Home', metadata }]);
+  app.tarvo.dashboards?.start();
+  app.controller.navigate('Dashboards/d1/x');
+  await network.answer('CloudDrive/path', { success: true, path: [{ name: 'My files', folderId: 'root' }] });
+  await answerFiles([folder('Offers'), folder('Prices')]);
+});
+
+const folder = (name: string) => ({ id: name, name, isFolder: true });
+const answerFiles = (files: object[]) => network.answer('list/files', { success: true, files });
+const tap = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const see = (name: string) => expect.element(page.getByRole('button', { name, exact: true })).toBeVisible();
+
+test('the late answer of a folder that was left is dropped', async () => {
+  await tap('Offers');
+  const late = await network.next('list/files');
+  network.sent.length = 0;
+  await tap('My files');
+  await answerFiles([folder('Offers'), folder('Prices')]);
+  await see('Prices');
+  await late.answer({ success: true, files: [{ id: 'f', name: 'Offer.txt' }] });
+  await see('Prices');
+  await expect.element(page.getByText('Offer.txt')).not.toBeInTheDocument();
+});
+
+test('a file is deleted with the path of the folder that shows it, and a new folder is made there', async () => {
+  await tap('Prices');
+  await answerFiles([{ id: 'f', name: '<i>2026.txt' }]);
+  await tap('Actions: <i>2026.txt');
+  await tap('Delete');
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  const deletion = await network.next('CloudDrive/delete');
+  const path = [{ name: 'My files' }, { name: 'Prices' }, { name: '<i>2026.txt' }];
+  expect(JSON.parse(String(deletion.body))).toMatchObject({ fileId: 'f', folderPath: path });
+  await deletion.answer({ success: true });
+  await answerFiles([]);
+  await tap('Create a folder');
+  await page.getByRole('textbox').fill(' 2027 ');
+  await tap('OK');
+  const creation = await network.next('CloudDrive/folder');
+  expect(JSON.parse(String(creation.body))).toMatchObject({ parent: 'Prices', name: '2027' });
+  await creation.answer({ id: 'n' });
+  await answerFiles([folder('2027')]);
+  await see('2027');
+});

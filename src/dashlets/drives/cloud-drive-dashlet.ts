@@ -1,0 +1,284 @@
+import { getUniqFileName } from '../../app/utils/files';
+import { pickFile } from '../../app/utils/pick-file';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { LatestLoad } from '../../framework/utils/latest-load';
+import type { Visibility } from '../base/dashlet-states';
+import { type DashletAction, DashletView, type DashletViewOptions } from '../base/dashlet-view';
+import {
+  CloudDrive,
+  type DriveItem,
+  type DrivePage,
+  type DriveSorting,
+  type FolderOwner,
+} from './cloud-drive';
+import { getItemActions } from './drive-item-actions';
+import { notify, tryWithNotice } from './drive-notices';
+import { type FolderPath, isExisting, isRoot, OWN_ROOT, SHARED_ROOT } from './folder-path';
+import { toProvider } from './provider-rules';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'cloud-drive': typeof CloudDriveDashlet;
+  }
+}
+
+const SORT_LABELS = { name: 'LBL_NAME', modifiedTime: 'LBL_DATE_MODIFIED' };
+
+interface Folder extends DrivePage {
+  path: FolderPath;
+  isShared: boolean;
+}
+
+/** The folder of a record, or of a dashboard, in the drive of an outside service. */
+export class CloudDriveDashlet extends DashletView {
+  override className = 'dashlet cloud-drive';
+  override template = 'cloud-drive';
+  /** The choice is between the user's own files and those that others share. */
+  override isManager = true;
+  override isStateDisabled = true;
+  override dashletActions: DashletAction[] = [
+    { icon: 'actions.createFolder', label: 'LBL_CREATE_FOLDER', handler: () => this.#createFolder() },
+    { icon: 'actions.uploadFile', label: 'LBL_MOBILE_DRIVE_UPLOAD', handler: () => this.#uploadFile() },
+  ];
+  declare drive: CloudDrive;
+  items: DriveItem[] = [];
+  nextPageToken?: string;
+  #sorting: DriveSorting = { fieldName: 'name', direction: 'asc' };
+  /** Where the user is in each drive. The record's own folder is asked for first. */
+  readonly #paths: Partial<Record<Visibility, FolderPath>> = { group: [SHARED_ROOT] };
+  readonly #nextPage = new LatestLoad();
+  #removePicker?: () => void;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .cloud-drive__crumb': ({ currentTarget }: JQuery.ClickEvent) =>
+        this.#open(this.path.slice(0, Number(currentTarget.dataset.index) + 1)),
+      'click .cloud-drive__sort': this.#sort,
+      'click .cloud-drive__create_path': this.#createPath,
+      'click .cloud-drive__more': this.#loadNextPage,
+      'click .drive-item__open': this.#openItem,
+      'click .drive-item__menu': this.#offerActions,
+      ...own,
+    });
+  }
+
+  override initialize(options: DashletViewOptions): void {
+    super.initialize(options);
+    this.drive = new CloudDrive(toProvider(this.settings.drive_type), (...request) =>
+      this.apiCall(...request),
+    );
+  }
+
+  get #isShared(): boolean {
+    return this.viewState.visibility === 'group';
+  }
+
+  get path(): FolderPath {
+    return this.#paths[this.#isShared ? 'group' : 'user'] ?? [];
+  }
+
+  get #owner(): FolderOwner {
+    const { parentModel, dashboardId } = this.options;
+    return parentModel
+      ? { module: parentModel.module, id: parentModel.id }
+      : { module: 'Home', id: dashboardId };
+  }
+
+  // What the template shows
+
+  get crumbs(): object[] {
+    return this.path.map((entry, index) => ({
+      name: entry.name,
+      isClickable: isRoot(entry) || isExisting(entry),
+      isCurrent: index === this.path.length - 1,
+    }));
+  }
+
+  get sortings(): object[] {
+    const { sortFields, isSharedSortable } = this.drive.rules;
+    if (this.#isShared && !isSharedSortable) return [];
+    return sortFields.map((fieldName) => {
+      const direction = fieldName === this.#sorting.fieldName ? this.#sorting.direction : undefined;
+      return { fieldName, label: SORT_LABELS[fieldName], direction, iconKey: `sorting.${direction}` };
+    });
+  }
+
+  get isFolderMissing(): boolean {
+    const folder = this.path.at(-1);
+    return folder !== undefined && !isExisting(folder);
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    // Of a long way the end is in sight.
+    const [path] = this.$('.cloud-drive__path');
+    path?.scrollTo({ left: path.scrollWidth * (getComputedStyle(path).direction === 'rtl' ? -1 : 1) });
+  }
+
+  // Loading
+
+  override loadData(): Promise<void> {
+    this.#nextPage.drop();
+    return this.loadContent(
+      () => this.#readFolder(),
+      ({ path, isShared, items, nextPageToken }) => {
+        // Back among their own files, users start at the root.
+        if (isShared && !this.#isShared) this.#paths.user = [OWN_ROOT];
+        this.viewState.visibility = isShared ? 'group' : 'user';
+        this.#paths[this.viewState.visibility] = path;
+        Object.assign(this, { items, nextPageToken });
+        this.render();
+        return items.length > 0 || this.isFolderMissing;
+      },
+    );
+  }
+
+  async #readFolder(): Promise<Folder> {
+    const known = { path: this.path, isShared: this.#isShared };
+    const { path, isShared } = known.path.length ? known : await this.drive.findFolderOf(this.#owner);
+    const folder = path.at(-1);
+    if (folder && !isExisting(folder)) return { path, isShared, items: [] };
+    const found = path.length ? path : [OWN_ROOT];
+    return { path: found, isShared, ...(await this.drive.list(found, this.#sorting)) };
+  }
+
+  /** Shows another folder. The files of the one that is left go at once: they must not be taken for its own. */
+  #open(path?: FolderPath): void {
+    if (path) this.#paths[this.#isShared ? 'group' : 'user'] = path;
+    Object.assign(this, { items: [], nextPageToken: undefined });
+    this.render();
+    this.showNotice('loading');
+    this.loadData();
+  }
+
+  override changeVisibility(visibility: Visibility): void {
+    this.viewState.visibility = visibility;
+    this.#open();
+  }
+
+  #sort({ currentTarget }: JQuery.ClickEvent): void {
+    const { fieldName, direction } = this.#sorting;
+    const { field } = currentTarget.dataset;
+    const isTurned = field === fieldName && direction === 'asc';
+    this.#sorting = { fieldName: field, direction: isTurned ? 'desc' : 'asc' };
+    this.#open();
+  }
+
+  async #loadNextPage(): Promise<void> {
+    if (this.#nextPage.isRunning) return;
+    await tryWithNotice(async () => {
+      const load = () => this.drive.list(this.path, this.#sorting, this.nextPageToken);
+      const page = await this.#nextPage.run(load);
+      if (!page || this.disposed) return;
+      const scrollTop = this.$('.cloud-drive__list').scrollTop() ?? 0;
+      this.items = [...this.items, ...page.items];
+      this.nextPageToken = page.nextPageToken;
+      this.render();
+      this.$('.cloud-drive__list').scrollTop(scrollTop);
+    }, 'LBL_DRIVE_LOAD_FILES_ERROR');
+  }
+
+  override abortActiveRequests(): boolean {
+    this.#nextPage.drop();
+    return super.abortActiveRequests();
+  }
+
+  // Files and folders
+
+  #getItem({ currentTarget }: JQuery.ClickEvent): DriveItem | undefined {
+    return this.items[Number(currentTarget.dataset.index)];
+  }
+
+  #openItem(event: JQuery.ClickEvent): void {
+    const item = this.#getItem(event);
+    if (!item) return;
+    const { id, name, driveId, isFolder, webViewLink } = item;
+    if (isFolder) this.#open([...this.path, { name, folderId: id, driveId, sharedWithMe: this.#isShared }]);
+    else if (webViewLink) app.deviceServices.openUrl(webViewLink);
+    else notify(this.drive.rules.noLinkLabel, 'warning');
+  }
+
+  #offerActions(event: JQuery.ClickEvent): void {
+    const item = this.#getItem(event);
+    if (!item) return;
+    const actions = getItemActions(item);
+    const run = async (index: number) => {
+      const subject = { drive: this.drive, item, owner: this.#owner };
+      // After a failure too the list shows what the drive really holds.
+      let hasChanged: unknown = actions[index]?.isDestructive;
+      await tryWithNotice(async () => {
+        hasChanged = await actions[index]?.run(subject);
+      });
+      if (hasChanged && !this.disposed) this.loadData();
+    };
+    const labels = actions.map(({ label }) => app.lang.get(label));
+    const destructiveIndex = actions.findIndex(({ isDestructive }) => isDestructive);
+    app.dialogs.showActionSheet(labels, { title: item.name, destructiveIndex, onSelectCb: run });
+  }
+
+  /** Nothing can be put where others share their files, nor into a folder that is still missing. */
+  #canAdd(): boolean {
+    const folder = this.path.at(-1);
+    const isRefused = this.#isShared && folder && isRoot(folder);
+    const label = isRefused ? 'LBL_PERMISSION_ERROR' : 'LBL_DRIVE_NO_ROOT_FOLDER';
+    const canAdd = !isRefused && folder !== undefined && isExisting(folder);
+    if (!canAdd) notify(label, 'info');
+    return canAdd;
+  }
+
+  #createFolder(): void {
+    if (!this.#canAdd()) return;
+    const { path } = this;
+    app.dialogs.showPrompt('', {
+      title: app.lang.get('LBL_CREATE_FOLDER'),
+      callback: ({ buttonIndex, input1 = '' }) => {
+        const name = input1.trim();
+        if (buttonIndex !== 2) return;
+        if (name) this.#change(() => this.drive.createFolder(path, name), 'LBL_DRIVE_FOLDER_CREATE_ERROR');
+        else notify('LBL_DRIVE_NAME_EMPTY_ERROR');
+      },
+    });
+  }
+
+  async #createPath(): Promise<void> {
+    await this.#change(async () => {
+      const path = await this.drive.createPath(this.path);
+      // Only some services name the new folders in a way that holds: the others are asked again.
+      this.#paths.user = this.drive.rules.findsFoldersByName ? path : undefined;
+    }, 'LBL_DRIVE_FOLDER_CREATE_ERROR');
+  }
+
+  /** Makes folders and shows what the drive holds then. */
+  async #change(create: () => Promise<unknown>, failureLabel: string): Promise<void> {
+    await tryWithNotice(async () => {
+      await create();
+      const { delayLabel } = this.drive.rules;
+      if (delayLabel) notify(delayLabel, 'info');
+      else notify('LBL_DRIVE_FOLDER_CREATED', 'success');
+      if (!this.disposed) await this.loadData();
+    }, failureLabel);
+  }
+
+  async #uploadFile(): Promise<void> {
+    if (!this.#canAdd()) return;
+    const { path } = this;
+    this.#removePicker?.();
+    const cleanUp = (removeInput: () => void) => {
+      this.#removePicker = removeInput;
+    };
+    const [file] = await pickFile({ isSingleSelection: true, cleanUp });
+    if (!file) return;
+    await tryWithNotice(async () => {
+      const name = getUniqFileName(file.name, { isCameraOnly: true });
+      const message = await this.drive.upload(path, name, file);
+      if (message) notify(message, 'success');
+      if (!this.disposed) await this.loadData();
+    }, 'LBL_DRIVE_FILE_UPLOAD_ERROR');
+  }
+
+  override onDetachFromDom(): void {
+    this.#removePicker?.();
+    super.onDetachFromDom();
+  }
+}

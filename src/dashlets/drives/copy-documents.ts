@@ -1,0 +1,15 @@
+import type { CloudDriveProvider } from '../../app/dashboards/cloud-drive-providers';
+import { CloudDrive, type FolderOwner } from './cloud-drive';
+import { notify, tryWithNotice } from './drive-notices';
+
+/** Copies a document, or all those of a record, into the record's folder and tells the user what came of it. */
+export function copyDocuments(
+  provider: CloudDriveProvider,
+  owner: FolderOwner,
+  document?: FolderOwner,
+): Promise<void> {
+  return tryWithNotice(async () => {
+    const message = await new CloudDrive(provider).copyDocuments(owner, document);
+    notify(message || 'LBL_SAVED', 'success');
+  });
+}

@@ -1,0 +1,72 @@
+import { app } from '../../framework/app';
+import { downloadFile } from '../../plugins/download-file';
+import type { CloudDrive, DriveItem, FolderOwner } from './cloud-drive';
+import { notify } from './drive-notices';
+
+interface Subject {
+  drive: CloudDrive;
+  item: DriveItem;
+  /** The record whose folder is shown. */
+  owner: FolderOwner;
+}
+
+/** What can be done with a file or folder of a drive. */
+export interface DriveItemAction {
+  label: string;
+  isVisible?(item: DriveItem): boolean;
+  /** Answers true when the folder has changed. */
+  run(subject: Subject): Promise<unknown>;
+  isDestructive?: boolean;
+}
+
+const isFile = ({ isFolder }: DriveItem): boolean => !isFolder;
+
+const canCreateDocuments = (): boolean =>
+  ['access', 'edit', 'list'].every((right) => app.acl.hasAccess(right, 'Documents'));
+
+const itemActions: DriveItemAction[] = [
+  { label: 'LBL_DRIVE_SHARE_LINK', run: shareLink },
+  { label: 'LBL_DOWNLOAD_DRIVE_FILE', isVisible: isFile, run: download },
+  {
+    label: 'LBL_CREATE_KORVEL_DOCUMENT',
+    isVisible: (item) => isFile(item) && canCreateDocuments(),
+    run: createDocument,
+  },
+  { label: 'LBL_DELETE', run: deleteItem, isDestructive: true },
+];
+
+export function getItemActions(item: DriveItem): DriveItemAction[] {
+  return itemActions.filter(({ isVisible }) => isVisible?.(item) ?? true);
+}
+
+async function shareLink({ drive, item }: Subject): Promise<void> {
+  const url = drive.rules.hasLinks ? item.webViewLink : await drive.share(item);
+  if (url) app.deviceServices.shareUrl(url, { subject: '', body: item.name });
+}
+
+async function download({ drive, item }: Subject): Promise<void> {
+  if (item.downloadUrl) {
+    await downloadFile(item.downloadUrl);
+    return;
+  }
+  const content = await drive.download(item);
+  const filename = item.name || 'unknown';
+  const fsEntry = app.isNative
+    ? await app.localFileStore.saveFile({ fileName: filename, content, useCacheFolder: true })
+    : content;
+  const document = { filename, file_mime_type: content.type, fsEntry, deleteOnClose: true, fieldName: '' };
+  await app.deviceServices.openDoc([{ [filename]: document }]);
+}
+
+async function createDocument({ drive, item, owner }: Subject): Promise<void> {
+  await drive.createDocument(item, owner);
+  notify('LBL_DRIVE_DOCUMENT_CREATED', 'success');
+}
+
+async function deleteItem({ drive, item }: Subject): Promise<boolean> {
+  const action = app.lang.get('LBL_DELETE');
+  const question = app.lang.get('LBL_DRIVE_DELETE_CONFIRM');
+  const isWanted = await app.dialogs.showConfirm(question, { title: item.name, action, isDestructive: true });
+  if (isWanted) await drive.delete(item);
+  return isWanted;
+}

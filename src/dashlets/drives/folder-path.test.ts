@@ -1,0 +1,41 @@
+import { expect, test, vi } from 'vitest';
+import { type FolderEntry, isExisting, locateFolders, OWN_ROOT, readPath } from './folder-path';
+import { providerRules, toProvider } from './provider-rules';
+
+test.each([
+  ['google', 'google', 'name modifiedTime', true],
+  ['onedrive', 'onedrive', 'name', true],
+  ['dropbox', 'dropbox', 'name modifiedTime', false],
+  [undefined, 'google', 'name modifiedTime', true],
+])('the drive "%s" is %s, sorted by %s', (value, provider, fields, findsFoldersByName) => {
+  expect(toProvider(value)).toBe(provider);
+  const rules = providerRules[toProvider(value)];
+  expect([rules.sortFields.join(' '), rules.findsFoldersByName]).toEqual([fields, findsFoldersByName]);
+});
+
+test.each([
+  [[OWN_ROOT], [OWN_ROOT]],
+  [JSON.stringify([OWN_ROOT]), [OWN_ROOT]],
+  ['', []],
+  [undefined, []],
+])('a path is read from %j', (value, path) => {
+  expect(readPath(value)).toEqual(path);
+});
+
+test.each([
+  ['a b c', 'a b c', 3],
+  ['a', 'a', 2],
+  // "c" is there, but not in "b".
+  ['a c', 'a', 2],
+  ['b c', '', 1],
+])('of the folders a/b/c, with %s in the drive, "%s" are found', async (present, found, requests) => {
+  const find = vi.fn(async ({ name }: FolderEntry) =>
+    present.split(' ').includes(name) ? { id: `id-${name}` } : undefined,
+  );
+  const path = await locateFolders([OWN_ROOT, { name: 'a' }, { name: 'b' }, { name: 'c' }], find);
+  const names = path
+    .slice(1)
+    .filter(isExisting)
+    .map(({ name }) => name);
+  expect([names.join(' '), find.mock.calls.length]).toEqual([found, requests]);
+});
