@@ -21,7 +21,7 @@ function createEvents({ startDate, endDate }: { startDate: string; endDate: stri
 
 /** Opens a full month anew each time, and then goes from day to day. */
 export async function measureCalendar(page: Page, openingList: number): Promise<Figure[]> {
-  await page.route('**/Calendar/getEvents', (route) =>
+  await page.route('**/Calendar/getEvents*', (route) =>
     route.fulfill({ json: { data: createEvents(route.request().postDataJSON()) } }),
   );
   const measure = await startMeter(page);
@@ -39,7 +39,7 @@ export async function measureCalendar(page: Page, openingList: number): Promise<
   await openDay(0);
   const moved: number[] = [];
   for (let run = 0; run < RUNS; run++) moved.push(await measure(() => openDay((run % 6) + 1)));
-  await page.unroute('**/Calendar/getEvents');
+  await page.unroute('**/Calendar/getEvents*');
 
   const yardstick = { what: 'opening a list of 20', value: openingList };
   return [
