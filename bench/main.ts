@@ -21,7 +21,7 @@ import { measureStart } from './start.ts';
  * something well known from the same run. With `--check` a missed goal is a failure.
  */
 buildForJourneys();
-const app = await startApp({ large: true });
+const app = await startApp({ large: true, offline: false });
 const browser = await chromium.launch({ executablePath: await findChromium(), args: CHROMIUM_ARGUMENTS });
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 const options = { baseURL: app.address, reducedMotion: 'reduce', ...phone } as const;

@@ -1,6 +1,7 @@
 import type { IndexHtmlTransformResult, Plugin, PreviewServer, ViteDevServer } from 'vite';
 import { createSampleServer } from '../server/index.ts';
 import type { ConfigChanges } from '../src/app/config/config.ts';
+import { offline } from '../src/app/config/offline.ts';
 import { SETTINGS_ID } from '../src/app/config/page-settings.ts';
 import type { RunSettings } from './run-settings.ts';
 
@@ -57,6 +58,7 @@ function pageSettings({
       routerUrl: '/_maps/',
     },
     ui: { showTutorial: !isWithoutTutorial },
+    offline: { bulkLoad: { ...offline.bulkLoad, setupOnStartEnabled: !isWithoutTutorial } },
     ...(crashAddress && { sentry: { url: crashAddress } }),
   };
 }

@@ -27,7 +27,7 @@ export interface RunSettings {
  *     IDENTITY=1             people sign in at an identity service
  *     SSO=1                  people sign in on a page of the server
  *     FORECASTS=0            forecasts are not set up
- *     OFFLINE=1              records are kept on the device
+ *     OFFLINE=0              no records are kept on the device
  *     CRASHES=1              crashes are reported to the sample server, which lists them at /_sample/crashes
  *     TUTORIAL=0             nobody is shown what the controls are for
  *     SCHEME=e2e             build scheme
@@ -46,7 +46,7 @@ export function readRunSettings(env: NodeJS.ProcessEnv = process.env): RunSettin
       large: Boolean(env.LARGE),
       serverVersion: env.SERVER_VERSION,
       signIn: env.IDENTITY ? 'identity' : env.SSO ? 'page' : 'password',
-      offline: env.OFFLINE === '1',
+      offline: env.OFFLINE !== '0',
       withoutForecasts: env.FORECASTS === '0',
       accessTokenLife: toNumber(env.TOKEN_LIFE),
     },

@@ -21,8 +21,9 @@ export async function reload(page: Page): Promise<void> {
   await page.reload();
 }
 
-/** The database answers in the order in which it is asked. */
+/** The database answers in the order in which it is asked. What the app has yet to ask comes next. */
 async function waitUntilStored(page: Page): Promise<void> {
+  await query(page, 'SELECT 1');
   await query(page, 'SELECT 1');
 }
 

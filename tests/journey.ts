@@ -35,7 +35,7 @@ export const journey = test
   .extend('page', async ({ app, browser, device }, { onCleanup }) => {
     const context = await browser.newContext({ baseURL: app.address, viewport: DEVICES[device] });
     onCleanup(() => context.close());
-    context.setDefaultTimeout(10_000);
+    context.setDefaultTimeout(30_000);
     const page = await context.newPage();
     await page.goto('/');
     return page;

@@ -3,7 +3,7 @@ import { enter, getTitle, journey } from './journey.ts';
 
 const Accounts = [{ id: 'bakery', name: 'Bakery' }];
 
-journey.override({ server: { offline: true, data: { records: { Accounts }, links: {} } } });
+journey.override({ server: { data: { records: { Accounts }, links: {} } } });
 
 async function rename(page: Page, name: string): Promise<void> {
   await page.goto('/#Accounts/bakery/edit');
@@ -30,7 +30,6 @@ journey(
   async ({ app, page }) => {
     page.context().setDefaultTimeout(30_000);
     await enter(page);
-    await page.getByRole('button', { name: 'Not now' }).click();
     await getTitle(page, 'Global Search').waitFor();
     await page.goto('/#Accounts/bakery');
     await getTitle(page, 'Bakery').waitFor();

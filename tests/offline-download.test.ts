@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
+import { offline } from '../src/app/config/offline.ts';
 import { restart } from './device-store.ts';
-import { enter, getTitle, journey } from './journey.ts';
+import { changeSettings, enter, getTitle, journey } from './journey.ts';
 
 const Accounts = Array.from({ length: 1000 }, (_, index) => ({
   id: `account-${index}`,
@@ -8,7 +9,9 @@ const Accounts = Array.from({ length: 1000 }, (_, index) => ({
   assigned_user_id: 'user-max',
 }));
 
-journey.override({ server: { offline: true, data: { records: { Accounts }, links: {} } } });
+const { bulkLoad } = offline;
+
+journey.override({ server: { data: { records: { Accounts }, links: {} } } });
 
 // Between two pages the app leaves the server alone for a while, and there are many modules.
 journey(
@@ -16,6 +19,7 @@ journey(
   { timeout: 120_000 },
   async ({ app, page }) => {
     page.context().setDefaultTimeout(30_000);
+    await changeSettings(page, { offline: { bulkLoad: { ...bulkLoad, setupOnStartEnabled: true } } });
     await enter(page);
     await page.getByRole('button', { name: 'Download' }).click();
     await page.goto('/#Offline/offlineStats');

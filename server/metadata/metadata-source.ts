@@ -98,7 +98,7 @@ function describeServer({
   serverVersion,
   edition,
   withoutForecasts,
-  offline = false,
+  offline = true,
 }: ServerIdentity): Metadata {
   const addresses = LANGUAGES.map((language) => [language, `rest/v10/labels/${language}`]);
   const labels = { default: LANGUAGES[0], ...Object.fromEntries(addresses) };

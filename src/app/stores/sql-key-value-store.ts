@@ -1,29 +1,85 @@
+import type { SqlRow, SqlStatement, SqlValue } from '../../plugins/platform-calls';
 import { openDatabase, type SqlDatabase } from '../../plugins/sql-database';
 import type { BucketRows } from './bucket';
 import { type BucketName, KeyValueStore, type StoreOptions } from './key-value-store';
 
 /** Keeps each bucket in a table of the phone's database. */
 export class SqlKeyValueStore extends KeyValueStore {
-  #database?: SqlDatabase;
+  #statements?: StatementQueue;
 
   async open(options: StoreOptions): Promise<void> {
     try {
-      this.#database = await openDatabase(options);
+      this.#statements = new StatementQueue(await openDatabase(options));
     } catch (cause) {
       throw new Error(`Can't open SQL database ${options.name}`, { cause });
     }
   }
 
   protected async openRows(bucket: BucketName): Promise<BucketRows> {
-    const database = this.#database;
-    if (!database) throw new Error('The key-value store is not open');
+    const statements = this.#statements;
+    if (!statements) throw new Error('The key-value store is not open');
     // A key that looks like a number stays the text that it is: the column holds texts.
-    await database.run(`CREATE TABLE IF NOT EXISTS ${bucket} (key TEXT PRIMARY KEY, value TEXT)`);
-    return sqlRows(database, bucket);
+    await statements.run(`CREATE TABLE IF NOT EXISTS ${bucket} (key TEXT PRIMARY KEY, value TEXT)`);
+    return sqlRows(statements, bucket);
   }
 }
 
-function sqlRows(database: SqlDatabase, bucket: BucketName): BucketRows {
+interface WaitingStatement {
+  statement: SqlStatement;
+  resolve(rows: SqlRow[]): void;
+  reject(error: unknown): void;
+}
+
+/** Runs statements in their order. Those that come while the database works are one transaction: each takes long. */
+class StatementQueue {
+  readonly #database: SqlDatabase;
+  #waiting: WaitingStatement[] = [];
+  #isRunning = false;
+
+  constructor(database: SqlDatabase) {
+    this.#database = database;
+  }
+
+  run(sql: string, params: SqlValue[] = []): Promise<SqlRow[]> {
+    return new Promise((resolve, reject) => {
+      this.#waiting.push({ statement: { sql, params }, resolve, reject });
+      if (!this.#isRunning) this.#runAll();
+    });
+  }
+
+  async #runAll(): Promise<void> {
+    this.#isRunning = true;
+    while (this.#waiting.length) {
+      const statements = this.#waiting;
+      this.#waiting = [];
+      // One that can't be carried out must not take the others along.
+      if (!(await this.#runTogether(statements))) for (const each of statements) await this.#runAlone(each);
+    }
+    this.#isRunning = false;
+  }
+
+  async #runTogether(waiting: WaitingStatement[]): Promise<boolean> {
+    if (waiting.length < 2) return false;
+    try {
+      const answers = await this.#database.transaction(waiting.map(({ statement }) => statement));
+      for (const [index, { resolve }] of waiting.entries()) resolve(answers[index] ?? []);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  async #runAlone({ statement, resolve, reject }: WaitingStatement): Promise<void> {
+    try {
+      const [rows = []] = await this.#database.transaction([statement]);
+      resolve(rows);
+    } catch (error) {
+      reject(error);
+    }
+  }
+}
+
+function sqlRows(database: StatementQueue, bucket: BucketName): BucketRows {
   return {
     async read(key) {
       const [row] = await database.run(`SELECT value FROM ${bucket} WHERE key = ? LIMIT 1`, [key]);

@@ -1,9 +1,12 @@
 import fc from 'fast-check';
+import { range } from 'lodash-es';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { History, type Step, stepNames } from './test-history';
 import { startServices } from './test-phone';
 
 const HISTORIES = Number(process.env.HISTORIES ?? 100);
+/** Whoever asks for many histories has the time to let a day fail at every moment, and not at some of them. */
+const STRIDE = process.env.HISTORIES ? 1 : 5;
 const SEED = Number(process.env.SEED ?? 1);
 
 beforeAll(() => {
@@ -18,11 +21,62 @@ const step: fc.Arbitrary<Step> = fc.record({
   b: fc.nat({ max: 11 }),
 });
 
+/** A day with every kind of write: first with a connection, then without. */
+const DAY: Step[] = [
+  { do: 'create', a: 0, b: 2 },
+  { do: 'edit', a: 0, b: 1 },
+  { do: 'network', a: 1, b: 0 },
+  { do: 'create', a: 0, b: 2 },
+  { do: 'createRelated', a: 0, b: 0 },
+  { do: 'edit', a: 6, b: 1 },
+  { do: 'edit', a: 1, b: 2 },
+  { do: 'link', a: 1, b: 0 },
+  { do: 'favorite', a: 1, b: 0 },
+  { do: 'delete', a: 3, b: 0 },
+  { do: 'theirEdit', a: 1, b: 0 },
+  { do: 'network', a: 0, b: 0 },
+  { do: 'tick', a: 0, b: 0 },
+  { do: 'unlink', a: 1, b: 0 },
+];
+
+const FAILURES = {
+  'the phone dies after a transaction': (history: History, count: number) => {
+    history.phone.death = { in: count, when: 'after' };
+  },
+  'a request is cut before it is carried out': (history: History, count: number) => {
+    history.server.fault = { in: count, fault: { cut: 'before' } };
+  },
+  'an answer is lost': (history: History, count: number) => {
+    history.server.fault = { in: count, fault: { cut: 'after' } };
+  },
+};
+
+test.each(Object.entries(FAILURES))(
+  '%s, at any moment of a day',
+  { timeout: 600_000 },
+  async (what, fail) => {
+    let start = 0;
+    const count = ({ phone, server }: History) =>
+      what.includes('phone') ? phone.transactions : server.requests;
+    const day = await History.play(DAY, (history) => {
+      start = count(history);
+    });
+    const moments = range(0, count(day) - start, STRIDE);
+    for (const moment of moments) {
+      await History.play(DAY, (history) => fail(history, moment)).catch((error) => {
+        throw new Error(`It goes wrong at moment ${moment}`, { cause: error });
+      });
+    }
+    expect(moments.length).toBeGreaterThan(5);
+  },
+);
+
 test('whatever happens, nothing is lost and nothing is sent twice', { timeout: 3_600_000 }, async () => {
   const histories = fc.array(step, { maxLength: 40, size: 'max' });
   await fc.assert(
-    fc.asyncProperty(histories, (steps) => History.play(steps)),
+    fc.asyncProperty(histories, async (steps) => {
+      await History.play(steps);
+    }),
     { numRuns: HISTORIES, seed: SEED },
   );
-  expect(true).toBe(true);
 });

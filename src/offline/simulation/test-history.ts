@@ -71,15 +71,18 @@ export class History {
   #texts = 0;
   #ids = 0;
 
-  static async play(list: Step[]): Promise<void> {
+  /** Plays the steps, then looks whether all is well. `disturb` says beforehand what is to go wrong. */
+  static async play(list: Step[], disturb = (_history: History) => {}): Promise<History> {
     vi.setSystemTime(START);
     const history = new History();
     await history.#begin();
+    disturb(history);
     for (const [index, step] of list.entries()) {
       await history.#take(step);
       await history.check(`after step ${index}`);
     }
     await history.#end();
+    return history;
   }
 
   /** A new text for each value: it tells who wrote it. */

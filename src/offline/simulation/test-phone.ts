@@ -58,6 +58,8 @@ export class TestPhone {
   death?: { in: number; when: 'before' | 'after' };
   /** Transactions since somebody has last asked. Work that has no end is stopped, so that the test can tell. */
   work = 0;
+  /** Transactions so far. */
+  transactions = 0;
   /** The server has told that its metadata are others by now. */
   needsSync = false;
   readonly #server: TestServer;
@@ -174,6 +176,7 @@ export class TestPhone {
       encrypt: async () => {},
       transaction: async (statements: SqlStatement[]) => {
         this.work += 1;
+        this.transactions += 1;
         if (!isAlive() || this.work > MOST_WORK) return never;
         const { death } = this;
         if (death?.in) death.in -= 1;

@@ -37,6 +37,8 @@ export class TestServer {
   isReachable = true;
   /** How far the server's clock is ahead of the phone's, in milliseconds. */
   lead = 0;
+  /** Requests that phones have sent so far. */
+  requests = 0;
   /** What the n-th next request meets. */
   fault?: { in: number; fault: Fault };
   /** Answers are held back while this is set. */
@@ -121,6 +123,7 @@ export class TestServer {
 
   #takeFault(): Fault | undefined {
     const { fault } = this;
+    this.requests += 1;
     if (!fault) return undefined;
     if (fault.in > 0) {
       fault.in -= 1;
