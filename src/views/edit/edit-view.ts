@@ -15,6 +15,7 @@ import type { Attributes, Model } from '../../framework/records/model';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID, getTimestamp } from '../../framework/utils';
+import { OfflineError } from '../../offline/storage/offline-error';
 import type { ActionHandlers, ComponentActions } from '../../ui/component-actions';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { ScreenData } from '../../ui/tarvo-view';
@@ -580,6 +581,7 @@ export class EditView extends RecordView implements ActionHandlers {
       },
     });
     this.syncAlert();
+    this.#files?.tellOfFailures();
     if (isOpenedByAction) app.controller.goUp();
   }
 
@@ -590,6 +592,8 @@ export class EditView extends RecordView implements ActionHandlers {
     if (outcome.result !== 'error') return;
     const { error } = outcome;
     this.syncAlert({ err: error });
+    // The user has heard why nothing can be stored here, and the form keeps what was entered.
+    if (error instanceof OfflineError) return;
     if (!(error instanceof HttpError)) throw error;
     // The user hears of all others from the error service.
     if (error.isFileUploadError) this.#onUploadError(error);

@@ -1,3 +1,4 @@
+import { showFileUploadAlert } from '../../app/errors/file-upload-alert';
 import type { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -9,6 +10,11 @@ import type { EditView } from './edit-view';
 /** What a save does with the file of a field. */
 export type FileOperationKind = 'create' | 'delete';
 
+interface FileOperation {
+  kind: FileOperationKind;
+  file?: FileUpload;
+}
+
 const OVERLAY = 'preparing_image';
 const PREPARING = 'upload_mask';
 
@@ -19,7 +25,8 @@ type FilesForm = Pick<EditView, '_enqueueFileHandler' | 'getField' | 'render' | 
 export class RecordFiles {
   readonly #form: FilesForm;
   readonly #record: TarvoBean;
-  readonly #operations = new Map<string, { kind: FileOperationKind; file?: FileUpload }>();
+  readonly #operations = new Map<string, FileOperation>();
+  #failures: { field: string; fileName: string; error: unknown }[] = [];
 
   constructor(form: FilesForm, record: TarvoBean) {
     this.#form = form;
@@ -86,18 +93,36 @@ export class RecordFiles {
 
   /** Stores and deletes the files one after the other. All stay noted: a repeated save has to do it again. */
   async save(deleteIfFails: boolean): Promise<void> {
-    for (const [field, { kind, file }] of this.#operations) {
-      this.#form.showFileUploadProgress();
-      this.#record.set(field, file?.fileData.name ?? '');
-      const options = { htmlJsonFormat: false, deleteIfFails, isSilent: true };
-      const answer = await toPromise((callbacks) =>
-        kind === 'create' && file
-          ? this.#record.uploadFile(field, file, callbacks, options)
-          : this.#record.deleteFile(field, undefined, callbacks, { htmlJsonFormat: false }),
-      );
-      this.#record.trigger('change:attachment_list');
-      this.#record.trigger('sync', this.#record, answer, { fileFieldName: field });
+    this.#failures = [];
+    for (const [field, operation] of this.#operations) {
+      try {
+        await this.#carryOut(field, operation, deleteIfFails);
+      } catch (error) {
+        // Where records are kept on the device, one doesn't have to wait for its files.
+        if (!app.offlineEnabled) throw error;
+        this.#failures.push({ field, fileName: operation.file?.fileData.name ?? '', error });
+      }
     }
+  }
+
+  /** Tells of the files that were not stored although the record was. */
+  tellOfFailures(): void {
+    const { module } = this.#record;
+    for (const failure of this.#failures) showFileUploadAlert({ module, ...failure });
+    this.#failures = [];
+  }
+
+  async #carryOut(field: string, { kind, file }: FileOperation, deleteIfFails: boolean): Promise<void> {
+    this.#form.showFileUploadProgress();
+    this.#record.set(field, file?.fileData.name ?? '');
+    const options = { htmlJsonFormat: false, deleteIfFails, isSilent: true };
+    const answer = await toPromise((callbacks) =>
+      kind === 'create' && file
+        ? this.#record.uploadFile(field, file, callbacks, options)
+        : this.#record.deleteFile(field, undefined, callbacks, { htmlJsonFormat: false }),
+    );
+    this.#record.trigger('change:attachment_list');
+    this.#record.trigger('sync', this.#record, answer, { fileFieldName: field });
   }
 }
 

@@ -1,0 +1,149 @@
+import type { Page } from 'playwright';
+import { expect } from 'vitest';
+import { signInAt } from '../server/test-client.ts';
+import { offline } from '../src/app/config/offline.ts';
+import { restart } from './device-store.ts';
+import { changeSettings, enter, getTitle, journey } from './journey.ts';
+
+const records = {
+  Accounts: [
+    { id: 'bakery', name: 'Bakery', phone_office: '+44 20 555 0100', description: 'Old' },
+    { id: 'dairy', name: 'Dairy' },
+  ],
+  Contacts: [
+    { id: 'ann', first_name: 'Ann', last_name: 'Lee' },
+    { id: 'ben', first_name: 'Ben', last_name: 'Hall' },
+  ],
+};
+const links = {
+  accounts_contacts: [
+    ['bakery', 'ann'],
+    ['bakery', 'ben'],
+  ] as [string, string][],
+};
+
+journey.override({ server: { data: { records, links } } });
+
+/** Signs Sally in, and has her phone exchange changes every second. */
+async function start(page: Page): Promise<void> {
+  const { syncManager } = offline;
+  const { txLog, wins } = syncManager.executors;
+  const executors = { txLog: { ...txLog, interval: 1 }, wins: { ...wins, interval: 1 } };
+  await changeSettings(page, { offline: { syncManager: { ...syncManager, syncTimeout: 1, executors } } });
+  await enter(page, 'sally');
+  await getTitle(page, 'Global Search').waitFor();
+}
+
+async function open(page: Page, id: string, name: string): Promise<void> {
+  await page.goto(`/#Accounts/${id}`);
+  await getTitle(page, name).waitFor();
+}
+
+async function changePhone(page: Page, number: string): Promise<void> {
+  await page.goto('/#Accounts/bakery/edit');
+  await page.getByLabel('Phone').first().fill(number);
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('link', { name: number }).waitFor();
+}
+
+async function addContact(page: Page, lastName: string): Promise<void> {
+  await page.goto('/#Accounts/bakery/link/contacts/create');
+  await page.getByLabel('Last name').fill(lastName);
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByLabel('Last name').waitFor({ state: 'detached' });
+}
+
+journey('what was done in a basement is sent the next morning, once and in order', async ({ app, page }) => {
+  const colleague = await signInAt(app.address, 'max');
+  await start(page);
+  await open(page, 'bakery', 'Bakery');
+  await page.context().setOffline(true);
+  await changePhone(page, '+44 20 555 0199');
+  await addContact(page, 'Newman');
+  await colleague.send('PUT Accounts/bakery', { body: { description: 'Closed on Mondays' } });
+
+  // The battery dies, and the app starts again before it finds the server.
+  await app.fail({ path: '*', drop: 'before' });
+  await page.context().setOffline(false);
+  await restart(page, '/#Accounts/bakery');
+  await page.getByRole('link', { name: '+44 20 555 0199' }).waitFor();
+  await app.recover();
+
+  const read = async () => (await colleague.send('GET Accounts/bakery')).body;
+  await expect.poll(async () => (await read()).phone_office, { timeout: 30_000 }).toBe('+44 20 555 0199');
+  expect(await read()).toMatchObject({ description: 'Closed on Mondays' });
+  const names = async () => {
+    const { body } = await colleague.send('GET Accounts/bakery/link/contacts');
+    return body.records.map((contact: { last_name: string }) => contact.last_name).sort();
+  };
+  await expect.poll(names, { timeout: 30_000 }).toEqual(['Hall', 'Lee', 'Newman']);
+});
+
+journey('a contact whose answer is lost is made once', async ({ app, page }) => {
+  const colleague = await signInAt(app.address, 'max');
+  await start(page);
+  await open(page, 'bakery', 'Bakery');
+  await app.fail({ method: 'POST', path: 'Accounts/bakery/link/contacts', times: 1, drop: 'after' });
+  await addContact(page, 'Newman');
+  await page.goto('/#Offline');
+  await page.getByText('All changes are sent').waitFor();
+  const filter = [{ last_name: 'Newman' }];
+  const { body } = await colleague.send('GET Contacts', { query: { filter } });
+  expect(body.records).toHaveLength(1);
+});
+
+journey('changes wait for the same user to sign in again', async ({ app, page }) => {
+  const colleague = await signInAt(app.address, 'max');
+  await start(page);
+  await open(page, 'bakery', 'Bakery');
+  await page.context().setOffline(true);
+  await changePhone(page, '+44 20 555 0199');
+  await page.goto('/#logout/?clear=1');
+  await page.getByLabel('Username').waitFor();
+  await page.context().setOffline(false);
+  await enter(page, 'sally');
+  const phone = async () => (await colleague.send('GET Accounts/bakery')).body.phone_office;
+  await expect.poll(phone, { timeout: 30_000 }).toBe('+44 20 555 0199');
+});
+
+journey('a new field on the server costs no change that waits', async ({ app, page }) => {
+  const colleague = await signInAt(app.address, 'max');
+  await start(page);
+  await open(page, 'bakery', 'Bakery');
+  await page.context().setOffline(true);
+  await changePhone(page, '+44 20 555 0199');
+  const field = { module: 'Accounts', name: 'ovens_c', type: 'int', label: 'Ovens' };
+  await fetch(`${app.address}/_sample/fields`, { method: 'POST', body: JSON.stringify(field) });
+  await colleague.send('PUT Accounts/bakery', { body: { ovens_c: 3 } });
+  await page.context().setOffline(false);
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click();
+  const read = async () => (await colleague.send('GET Accounts/bakery')).body;
+  await expect.poll(read, { timeout: 30_000 }).toMatchObject({ phone_office: '+44 20 555 0199', ovens_c: 3 });
+  await open(page, 'bakery', 'Bakery');
+  await page.getByText('Ovens').waitFor();
+});
+
+journey('what a colleague changes, deletes and parts comes to the phone', async ({ app, page }) => {
+  const colleague = await signInAt(app.address, 'max');
+  await start(page);
+  await open(page, 'dairy', 'Dairy');
+  await page.goto('/#Accounts/bakery/link/contacts');
+  const rows = page.getByRole('article');
+  await expect.poll(() => rows.count()).toBe(2);
+  await colleague.send('PUT Accounts/bakery', { body: { name: 'Bakery and Sons' } });
+  await colleague.send('DELETE Accounts/dairy');
+  await colleague.send('DELETE Accounts/bakery/link/contacts/ben');
+  await page.goto('/#Accounts');
+  await page.goto('/#Accounts/bakery/link/contacts');
+  await expect.poll(() => rows.count()).toBe(1);
+
+  // The rest comes by itself, so that it is there without a connection.
+  const countStored = async () => {
+    await restart(page, '/#Accounts');
+    await rows.first().waitFor();
+    return rows.count();
+  };
+  await expect.poll(countStored, { timeout: 60_000, interval: 4000 }).toBe(1);
+  await page.context().setOffline(true);
+  await open(page, 'bakery', 'Bakery and Sons');
+});
