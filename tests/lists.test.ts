@@ -7,7 +7,12 @@ journey.override('server', { large: true });
 /** Scrolls down until a row is there, as far as it takes. */
 async function scrollTo(page: Page, index: number): Promise<void> {
   const rows = page.locator('#content article');
-  while ((await rows.count()) <= index) await rows.last().scrollIntoViewIfNeeded();
+  // The last row may just make way for another one.
+  while ((await rows.count()) <= index)
+    await rows
+      .last()
+      .scrollIntoViewIfNeeded()
+      .catch(() => {});
   await rows.nth(index).scrollIntoViewIfNeeded();
 }
 

@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import { offline } from '../src/app/config/offline.ts';
 import { restart } from './device-store.ts';
-import { changeSettings, enter, getTitle, journey } from './journey.ts';
+import { changeSettings, enter, getTitle, journey, signIn } from './journey.ts';
 
 const records = {
   Accounts: [
@@ -101,7 +101,7 @@ journey('changes wait for the same user to sign in again', async ({ app, page })
   await page.goto('/#logout/?clear=1');
   await page.getByLabel('Username').waitFor();
   await page.context().setOffline(false);
-  await enter(page, 'sally');
+  await signIn(page, 'sally');
   const phone = async () => (await colleague.send('GET Accounts/bakery')).body.phone_office;
   await expect.poll(phone, { timeout: 30_000 }).toBe('+44 20 555 0199');
 });
@@ -133,8 +133,8 @@ journey('what a colleague changes, deletes and parts comes to the phone', async 
   await colleague.send('PUT Accounts/bakery', { body: { name: 'Bakery and Sons' } });
   await colleague.send('DELETE Accounts/dairy');
   await colleague.send('DELETE Accounts/bakery/link/contacts/ben');
-  await page.goto('/#Accounts');
-  await page.goto('/#Accounts/bakery/link/contacts');
+  await restart(page);
+  await rows.first().waitFor();
   await expect.poll(() => rows.count()).toBe(1);
 
   // The rest comes by itself, so that it is there without a connection.

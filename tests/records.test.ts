@@ -24,7 +24,7 @@ journey('a customer is found, called and changed, and the list shows it', async 
   await page.getByRole('button', { name: 'Search' }).click();
   await page.keyboard.type('ann');
   await rows.getByText('Carl Lee').waitFor({ state: 'detached' });
-  expect(await rows.count()).toBe(3);
+  await expect.poll(() => rows.count()).toBe(3);
 
   await rows.getByRole('button', { name: 'Ann Lee', exact: true }).click();
   await page.getByRole('link', { name: '+44 20 555 0100' }).click();
@@ -63,7 +63,7 @@ journey('a record that is closed to the user by now shows nothing', async ({ app
   await app.fail({ path: 'Contacts/ann', status: 403, body: { error: 'not_authorized' } });
   await page.getByText('Ann Lee').click();
   await page.getByText('This record does not exist any more.').waitFor();
-  expect(await page.getByText('Buyer').count()).toBe(0);
+  await expect.poll(() => page.getByText('Buyer').count()).toBe(0);
   expect(await page.getByRole('tab').count()).toBe(0);
   await page.getByRole('button', { name: 'Back' }).click();
   await getTitle(page, 'Contacts').waitFor();

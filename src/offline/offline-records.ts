@@ -54,6 +54,14 @@ export class OfflineBeanCollection extends BeanCollection {
   override fetch(options?: FetchOptions<this>): SyncResult {
     return super.fetch(withServerPages(this, options));
   }
+
+  /** The same records in the same order are drawn only where they are different. */
+  override reset(records?: BeanSource | BeanSource[] | null, options?: SetOptions): TarvoBean | TarvoBean[] {
+    const found = [records ?? []].flat();
+    const isSame = found.length === this.length && found.every(({ id }, index) => id === this.at(index)?.id);
+    if (!options?.isReadAgain || !isSame) return super.reset(records, options);
+    return this.set(found, { ...options, add: false, merge: true, remove: false }) ?? [];
+  }
 }
 
 /** A list of several modules while offline mode is on. */

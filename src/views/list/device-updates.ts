@@ -44,7 +44,9 @@ export class DeviceUpdates {
     const isWhole = !offset && collection.length <= Number(limit);
     collection.fetch({
       ...this.#list._applyCurrentStateParams({ params: { skipServerSync: true, serverNextOffset } }),
-      ...(isWhole ? { reset: true } : { reset: false, add: true, merge: true, remove: false, update: true }),
+      ...(isWhole
+        ? { reset: true, isReadAgain: true }
+        : { reset: false, add: true, merge: true, remove: false, update: true }),
       offset: Number(offset),
       limit: Number(limit),
       message: null,

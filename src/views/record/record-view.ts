@@ -172,8 +172,10 @@ export class RecordView extends SyncView {
   readonly #onStoredRecordChange = (change: OfflineChange): void => {
     const { model } = this;
     if (!model?.id || change.isCollection || change.id !== model.id) return;
-    if (change.action === 'delete') this.showRecordOverlay(model, change.status ?? 404);
-    else this.readStoredRecord(change);
+    if (change.action === 'delete') {
+      const { status = 404 } = change;
+      this.onDataSyncError('read', {}, new HttpError({ xhr: { status } }));
+    } else this.readStoredRecord(change);
   };
 
   /** The device has stored another version of the record. */
