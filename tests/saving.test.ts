@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import { expect } from 'vitest';
+import { describe, expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import { enter, getTitle, journey } from './journey.ts';
 
@@ -36,44 +36,48 @@ journey('what a colleague has changed meanwhile stays, or the user decides', asy
   await page.getByRole('tabpanel').getByText('Trainee').waitFor();
 });
 
-journey('a session that expires while a save is under way costs nothing', async ({ app, page }) => {
-  const expired = { status: 401, body: { error: 'invalid_grant' } };
-  await openForm(page);
-  await page.getByLabel('Job title').fill('Trainee');
-  await app.fail({ method: 'PUT', path: 'Contacts/ann', times: 1, ...expired });
-  await save(page);
-  await page.getByRole('tabpanel').getByText('Trainee').waitFor();
+describe('without records on the phone, which would keep the change', () => {
+  journey.override('server', { data: { records, links: {} }, offline: false });
 
-  await page.getByRole('button', { name: 'Edit' }).click();
-  await page.getByLabel('Job title').fill('Buyer');
-  await app.fail({ path: '*', ...expired });
-  await save(page);
-  await page.getByText('Your session expired.').waitFor();
-  await app.recover();
-  await page.getByLabel('Password').fill('sally');
-  await page.getByRole('button', { name: 'Log In' }).click();
-  await page.getByLabel('Job title').waitFor();
-  await expect.poll(() => page.getByLabel('Job title').inputValue()).toBe('Buyer');
-  await save(page);
-  await page.getByRole('tabpanel').getByText('Buyer').waitFor();
-});
+  journey('a session that expires while a save is under way costs nothing', async ({ app, page }) => {
+    const expired = { status: 401, body: { error: 'invalid_grant' } };
+    await openForm(page);
+    await page.getByLabel('Job title').fill('Trainee');
+    await app.fail({ method: 'PUT', path: 'Contacts/ann', times: 1, ...expired });
+    await save(page);
+    await page.getByRole('tabpanel').getByText('Trainee').waitFor();
 
-journey('a new record whose answer was lost is saved again as the same one', async ({ app, page }) => {
-  await page.goto('/#Contacts/create');
-  await enter(page, 'sally');
-  await page.getByLabel('Last name').fill('Moreau');
-  await app.fail({ method: 'POST', path: 'Contacts', drop: 'after' });
-  await save(page);
-  await page.getByText("Can't reach the server.").waitFor();
-  await app.recover();
-  await page.getByLabel('Last name').fill('Moreau-Lee');
-  await save(page);
-  await getTitle(page, 'Moreau-Lee').waitFor();
-  const { body } = await (await signInAt(app.address, 'sally')).send('GET Contacts');
-  expect(body.records.map(({ name }: { name: string }) => name).toSorted()).toEqual([
-    'Ann Lee',
-    'Moreau-Lee',
-  ]);
+    await page.getByRole('button', { name: 'Edit' }).click();
+    await page.getByLabel('Job title').fill('Buyer');
+    await app.fail({ path: '*', ...expired });
+    await save(page);
+    await page.getByText('Your session expired.').waitFor();
+    await app.recover();
+    await page.getByLabel('Password').fill('sally');
+    await page.getByRole('button', { name: 'Log In' }).click();
+    await page.getByLabel('Job title').waitFor();
+    await expect.poll(() => page.getByLabel('Job title').inputValue()).toBe('Buyer');
+    await save(page);
+    await page.getByRole('tabpanel').getByText('Buyer').waitFor();
+  });
+
+  journey('a new record whose answer was lost is saved again as the same one', async ({ app, page }) => {
+    await page.goto('/#Contacts/create');
+    await enter(page, 'sally');
+    await page.getByLabel('Last name').fill('Moreau');
+    await app.fail({ method: 'POST', path: 'Contacts', drop: 'after' });
+    await save(page);
+    await page.getByText("Can't reach the server.").waitFor();
+    await app.recover();
+    await page.getByLabel('Last name').fill('Moreau-Lee');
+    await save(page);
+    await getTitle(page, 'Moreau-Lee').waitFor();
+    const { body } = await (await signInAt(app.address, 'sally')).send('GET Contacts');
+    expect(body.records.map(({ name }: { name: string }) => name).toSorted()).toEqual([
+      'Ann Lee',
+      'Moreau-Lee',
+    ]);
+  });
 });
 
 journey('what is not saved is only given up with the user’s word', async ({ page }) => {

@@ -1,27 +1,33 @@
-import { expect } from 'vitest';
+import { describe, expect } from 'vitest';
 import { readDevice } from './device-store.ts';
 import { enter, getTitle, journey, noteRequests, onEachDevice } from './journey.ts';
 
 const EXPIRED = { status: 401, body: { error: 'invalid_grant' } };
 
+const server = { data: { records: { Accounts: [{ id: 'bakery', name: 'Bakery' }] }, links: {} } };
+
 journey.override({
   // Its screen loads a list beside a record.
   device: 'tablet',
-  server: { data: { records: { Accounts: [{ id: 'bakery', name: 'Bakery' }] }, links: {} } },
+  server,
 });
 
-journey('a session that expires while requests wait is renewed once for all', async ({ app, page }) => {
-  await page.goto('/#Contacts');
-  await enter(page);
-  await getTitle(page, 'Contacts').waitFor();
+describe('without records on the phone, which keep a list and a record from being asked for at once', () => {
+  journey.override({ server: { ...server, offline: false } });
 
-  const requests = noteRequests(page);
-  await app.fail({ path: 'Accounts*', times: 2, ...EXPIRED });
-  await page.goto('/#Accounts/bakery');
-  await getTitle(page, 'Bakery').waitFor();
-  await page.getByRole('article').getByText('Bakery').waitFor();
-  const [list, record] = ['GET Accounts', 'GET Accounts/bakery'];
-  expect(requests.toSorted()).toEqual([list, list, record, record, 'POST oauth2/token']);
+  journey('a session that expires while requests wait is renewed once for all', async ({ app, page }) => {
+    await page.goto('/#Contacts');
+    await enter(page);
+    await getTitle(page, 'Contacts').waitFor();
+
+    const requests = noteRequests(page);
+    await app.fail({ path: 'Accounts*', times: 2, ...EXPIRED });
+    await page.goto('/#Accounts/bakery');
+    await getTitle(page, 'Bakery').waitFor();
+    await page.getByRole('article').getByText('Bakery').waitFor();
+    const [list, record] = ['GET Accounts', 'GET Accounts/bakery'];
+    expect(requests.toSorted()).toEqual([list, list, record, record, 'POST oauth2/token']);
+  });
 });
 
 journey('a session that can not be renewed goes on after another login', async ({ app, page }) => {

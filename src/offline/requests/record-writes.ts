@@ -51,8 +51,8 @@ export class RecordWrites {
         answer = await this.#server.ask((server, callbacks) => write.send(server, callbacks), request.signal);
       } catch (error) {
         if (request.aborted || !isConnectivityError(error)) throw error;
-        reportLater(error);
-        return this.#writeHere(write);
+        // The end of a session would end this as well.
+        return await this.#writeHere(write).finally(() => reportLater(error));
       }
       // The server has the change, whatever the device makes of its answer.
       await write.keep(membersOf(answer)).catch((error) => logError('An answer was not stored. ', error));
