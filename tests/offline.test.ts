@@ -22,7 +22,7 @@ const links = {
   ] as [string, string][],
 };
 
-journey.override({ server: { data: { records, links } } });
+journey.override({ server: { offline: true, data: { records, links } } });
 
 /** Signs Sally in, and has her phone exchange changes every second. */
 async function start(page: Page): Promise<void> {
