@@ -5,8 +5,8 @@ import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 
 /**
- * The new records that were sent along in collection-type fields, such as the recipients of a mail. When the answer was
- * lost, the server has them already: they are not to be made again.
+ * What was sent along in collection-type fields: new records, such as the recipients of a mail, and links to others. When
+ * the answer was lost, the server has them already: they are not to be sent again.
  */
 export class SentParts {
   readonly #record: TarvoBean;
@@ -17,15 +17,16 @@ export class SentParts {
     this.#record = record;
   }
 
-  /** Gives the new records of these fields the ids under which the server will have them. */
+  /** Remembers what the next request brings along. New records get the ids under which the server will have them. */
   note(fields: string[]): void {
     for (const name of fields) {
       const list = this.#record.get(name);
       if (!(list instanceof MixedBeanCollection)) continue;
       const parts = this.#sent.get(name) ?? new Set();
-      for (const part of list.filter((each) => each.isNew())) {
-        part.newId ??= generateUUID();
-        parts.add(part);
+      const linked = getLinkedIds(list);
+      for (const part of list.models) {
+        if (!part.id) part.newId ??= generateUUID();
+        if (!part.id || linked.includes(part.id)) parts.add(part);
       }
       this.#sent.set(name, parts);
     }
@@ -37,15 +38,23 @@ export class SentParts {
       const list = this.#record.get(name);
       const { records } = membersOf(server[name]);
       const ids = Array.isArray(records) ? records.map((each) => membersOf(each).id) : [];
-      if (!(list instanceof MixedBeanCollection) || ![...parts].some(({ newId }) => ids.includes(newId)))
-        continue;
+      const isStored = [...parts].some(({ id, newId }) => ids.includes(id ?? newId));
+      if (!isStored || !(list instanceof MixedBeanCollection)) continue;
       const removed = [...parts].filter((part) => !list.models.includes(part));
       list.remove([...parts]);
-      for (const part of parts) part.set({ id: part.newId });
+      for (const part of parts) part.set({ id: part.id ?? part.newId });
       // With a method they count as the server's.
       list.add([...parts], { method: 'read' });
       list.remove(removed);
     }
     this.#sent.clear();
   }
+}
+
+/** The stored records that are to be linked. */
+function getLinkedIds(list: MixedBeanCollection): unknown[] {
+  return Object.values(list.getDelta()).flatMap((change) => {
+    const { add } = membersOf(change);
+    return Array.isArray(add) ? add.map((each) => membersOf(each).id) : [];
+  });
 }
