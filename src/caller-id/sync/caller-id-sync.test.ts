@@ -117,6 +117,19 @@ test('an update replaces what has changed, and iPhones read what that is', async
   expect(await read('SELECT * FROM patch')).toEqual([]);
 });
 
+test('a phone that could not read the changes reads everything the next time', async () => {
+  await syncAll();
+  refreshCallerIdData.mockRejectedValueOnce(new Error('busy'));
+  for (const status of ['error', 'complete']) {
+    const run = sync.synchronize({ isUpdate: true });
+    await network.answer('Contacts?', { records: [] });
+    await network.answer('Leads?', { records: [] });
+    await run;
+    expect(app.callerId?.status).toBe(status);
+  }
+  expect(refreshCallerIdData.mock.calls.map(([{ command }]) => command)).toEqual(['sync', 'patch', 'sync']);
+});
+
 test('an interrupted sync goes on behind what is stored, and the next update covers the time between', async () => {
   const first = sync.start();
   await network.answer('Contacts?', { records: [ann], next_offset: 1 });

@@ -130,7 +130,6 @@ export class CallerIdSync {
       await this.#track(String(error));
       this.#planUpdate();
     } else {
-      await this.#tellPhone(since ? 'patch' : 'sync');
       saveSyncState({ status: 'complete', syncDate: startDate, fullSyncStart: undefined });
       logProd('Finished loading caller id records');
       app.events.trigger('callerid:sync:complete', { success: true });
@@ -142,6 +141,7 @@ export class CallerIdSync {
   async #fetchAll(signal: AbortSignal, since?: string): Promise<void> {
     await this.#storage.initialize();
     for (const module of getModules()) await this.#fetchModule(module, signal, since);
+    if (!signal.aborted) await this.#tellPhone(since);
   }
 
   async #fetchModule(module: string, signal: AbortSignal, since?: string): Promise<void> {
@@ -161,9 +161,13 @@ export class CallerIdSync {
   }
 
   /** Has the phone read the callers anew, or only what has changed. */
-  async #tellPhone(command: 'sync' | 'patch'): Promise<void> {
+  async #tellPhone(since?: string): Promise<void> {
     try {
-      await app.deviceServices.refreshCallerIdData({ command });
+      await app.deviceServices.refreshCallerIdData({ command: since ? 'patch' : 'sync' });
+    } catch (error) {
+      // It has missed changes, so the next run has it read everything.
+      if (since) saveSyncState({ syncDate: undefined, fullSyncStart: since });
+      throw error;
     } finally {
       await this.#storage.cleanPatch();
     }
