@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { startApp } from '../../test-app';
+import { CloudDrive } from './cloud-drive';
+
+const owner = { module: 'Accounts', id: 'a1' };
+const path = JSON.stringify([{ name: 'My files', folderId: 'root' }, { name: 'Harbour Bakery' }]);
+
+test('documents are copied into the folder of the record', async () => {
+  const network = startApp();
+  const copying = new CloudDrive('google').copyDocuments(owner, { module: 'Documents', id: 'd1' });
+  await network.answer('CloudDrive/path', { success: true, path });
+  await network.answer('list/folders', { files: [{ id: 'f1', name: 'Harbour Bakery' }] });
+  const { body } = await network.next('files/syncFile');
+  expect(JSON.parse(String(body))).toMatchObject({ module: 'Documents', recordId: 'd1', path: 'f1' });
+  await network.answer('files/syncFile', { message: 'Copied' });
+  expect(await copying).toBe('Copied');
+});
+
+test('without a folder of the record, nothing is copied into the root of the drive', async () => {
+  const network = startApp();
+  const copying = new CloudDrive('google').copyDocuments(owner);
+  const failure = expect(copying).rejects.toThrow('This folder does not exist yet.');
+  await network.answer('CloudDrive/path', { success: true, path });
+  await network.answer('list/folders', { files: [] });
+  await failure;
+});
