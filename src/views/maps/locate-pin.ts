@@ -1,9 +1,10 @@
+import { truncate } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { AddressParts } from '../../framework/records/record-addresses';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { Coordinates } from '../../plugins/address-request';
-import { choose } from '../../plugins/choices';
+import { chooseAddress } from '../navigation-apps/open-address';
 import type { MapProvider } from './map-provider';
 import { getPosition, type Pin } from './pins';
 
@@ -30,19 +31,10 @@ export async function locatePin(
   const addresses = pin.addresses.filter((entry) => !addressFieldGroup || addressFieldGroup in entry);
   const position = addressFieldGroup ? undefined : getPosition(pin.geocode);
   if (position || !addresses.length || !provider.canFindPlaces) return position;
-  const address = await chooseAddress(addresses, getPinTitle(pin.record));
-  return address ? locateAddress(address, provider) : undefined;
-}
-
-/** Gives the only address at once. */
-async function chooseAddress(
-  addresses: Record<string, AddressParts>[],
-  name: string,
-): Promise<string | undefined> {
-  const texts = addresses.map((entry) => getAddressAsString(Object.values(entry)[0]));
-  const shortName = name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME)}...` : name;
-  const labels = addresses.map((entry, index) => ({ [Object.keys(entry)[0] ?? '']: texts[index] }));
-  return choose(labels, { title: `${app.lang.get('LBL_MOBILE_CHOOSE_ADDRESS')}: ${shortName}` });
+  const name = truncate(getPinTitle(pin.record), { length: LONGEST_NAME + 3 });
+  const title = `${app.lang.get('LBL_MOBILE_CHOOSE_ADDRESS')}: ${name}`;
+  const address = await chooseAddress(addresses, title);
+  return address && locateAddress(getAddressAsString(address), provider);
 }
 
 /** Tells the user when nobody knows the address. */
