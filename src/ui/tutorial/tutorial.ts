@@ -26,6 +26,8 @@ interface TutorialPrefs {
 
 /** Milliseconds in which the controls of a new screen take their places. */
 const SETTLING_TIME = 300;
+/** The items of a list can take longer. */
+const ATTEMPTS = 10;
 
 /** Shows users once what the controls of a screen are for. */
 export class Tutorial {
@@ -44,28 +46,36 @@ export class Tutorial {
     app.on('data:sync:success', () => this.#offerSoon());
   }
 
-  #offerSoon = debounce((): void => {
+  #offerSoon = debounce((attempts = ATTEMPTS): void => {
     const { module, modelId, action, isDynamic } = this.#screen;
     if (!module || action || isDynamic) return;
-    this.show(modelId ? 'record-card' : 'list', module);
+    const name = modelId ? 'record-card' : 'list';
+    this.show(name, module);
+    if (!this.instance && attempts && this.hasStepToShow(name, module)) this.#offerSoon(attempts - 1);
   }, SETTLING_TIME);
 
   /** Shows the step for a screen, when there is a new one and its controls are on show. */
   show(name: string, module?: string): void {
     const key = this.getStepName(name, module);
-    if (!key || this.instance) return;
-    const marks = (this.data?.[key]?.content ?? []).filter(({ selector }) => this.getItem(selector));
-    if (!marks.length) return;
-    this.#open(key, marks).catch((error) => {
+    if (!key || this.instance || !this.#findMarks(key).length) return;
+    this.instance = {};
+    this.#open(key).catch((error) => {
       this.instance = undefined;
       logError(error);
     });
   }
 
-  async #open(stepKey: string, marks: TutorialMark[]): Promise<void> {
-    this.instance = marks;
+  async #open(stepKey: string): Promise<void> {
     const { TutorialOverlayView } = await app.areas.load('tutorial');
-    this.instance = app.view.createView({ name: TutorialOverlayView, marks, stepKey });
+    // The user may have gone on meanwhile.
+    const marks = this.#findMarks(stepKey);
+    this.instance = marks.length
+      ? app.view.createView({ name: TutorialOverlayView, marks, stepKey })
+      : undefined;
+  }
+
+  #findMarks(key: string): TutorialMark[] {
+    return (this.data?.[key]?.content ?? []).filter(({ selector }) => this.getItem(selector));
   }
 
   hasStepToShow(name: string, module?: string): boolean {
