@@ -281,7 +281,10 @@ export class History {
       const record = crm.records.find(module, id);
       for (const field of FIELDS[module] ?? []) {
         const theirs = this.theirs.get(`${id} ${field}`);
-        if (record && theirs && !this.touched.has(`${id} ${field}`)) expect(record[field]).toBe(theirs);
+        if (!record || !theirs || this.touched.has(`${id} ${field}`)) continue;
+        // A new record is sent again when nobody knows what came of it, and then goes over what was changed since.
+        const isRepeated = this.server.done.filter(({ body }) => holds(body, record[field])).length > 1;
+        if (!isRepeated) expect(record[field]).toBe(theirs);
       }
     }
   }
@@ -315,6 +318,8 @@ export class History {
     }
   }
 }
+
+const holds = (body: unknown, text: unknown) => JSON.stringify(body)?.includes(`"${text}"`);
 
 const nameOf = (module: string) => FIELDS[module]?.[0] ?? '';
 
