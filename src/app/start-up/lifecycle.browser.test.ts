@@ -32,6 +32,7 @@ beforeEach(() => {
     config: createConfig(),
     controller: { handleBackButton: vi.fn(), layoutManager: new LayoutManager(), navigate: vi.fn() },
     isSynced: true,
+    mapsApps: { updateAvailableMapsApps: async () => {} },
     metadata: { getModule: () => ({}) },
     overlayManager: { isActiveGlobal: () => false },
     router: { buildRoute: (...segments: string[]) => segments.join('/') },

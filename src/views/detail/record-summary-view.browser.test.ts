@@ -51,7 +51,7 @@ test('the fields are there once the record is, and follow it', () => {
   expect(app.dialogs.showActionSheet).toHaveBeenCalledOnce();
   // The same names, and other records behind them.
   record.set({ city: 'Faro', mill_id: 'm2', parent_id: 'm3', _erased_fields: ['text'] });
-  expect(find('address bdi')?.textContent).toBe('Quay 1\nFaro');
+  expect(find('address button')?.textContent).toBe('Quay 1\nFaro');
   expect(find('relate a')?.getAttribute('href')).toBe('#Contacts/m2');
   expect(find('parent a')?.getAttribute('href')).toBe('#Contacts/m3');
   expect(find('text')?.textContent).toContain('LBL_VALUE_ERASED');

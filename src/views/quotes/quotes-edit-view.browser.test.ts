@@ -61,7 +61,7 @@ test('what was entered in line items is given up by the user only, and is there 
   lineItems.addItem(home, 'product_bundle_notes').set('description', 'Oak');
   lineItems.removeGroup(extras);
   app.controller.navigate('Quotes');
-  expect(showConfirm).toHaveBeenCalledOnce();
+  await expect.poll(() => showConfirm.mock.calls.length).toBe(1);
 
   app.controller.clean({ disposeAll: true });
   const again = await open();
