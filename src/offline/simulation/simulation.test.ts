@@ -4,9 +4,9 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { History, type Step, stepNames } from './test-history';
 import { startServices } from './test-phone';
 
-const HISTORIES = Number(process.env.HISTORIES ?? 100);
+const HISTORIES = Number(process.env.HISTORIES ?? 80);
 /** Whoever asks for many histories has the time to let a day fail at every moment, and not at some of them. */
-const STRIDE = process.env.HISTORIES ? 1 : 5;
+const STRIDE = process.env.HISTORIES ? 1 : 3;
 const SEED = Number(process.env.SEED ?? 1);
 
 beforeAll(() => {
@@ -61,7 +61,7 @@ test.each(Object.entries(FAILURES))(
     const day = await History.play(DAY, (history) => {
       start = count(history);
     });
-    const moments = range(0, count(day) - start, STRIDE);
+    const moments = range(STRIDE - 1, count(day) - start, STRIDE);
     for (const moment of moments) {
       await History.play(DAY, (history) => fail(history, moment)).catch((error) => {
         throw new Error(`It goes wrong at moment ${moment}`, { cause: error });

@@ -1,0 +1,114 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { HttpError } from '../../framework/api/http-error';
+import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import { settle, startServices, TestPhone } from '../simulation/test-phone';
+import { TestServer } from '../simulation/test-server';
+import { OfflineError } from '../storage/offline-error';
+
+let server: TestServer;
+let phone: TestPhone;
+let changes: object[];
+
+beforeAll(() => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  startServices();
+});
+afterAll(() => vi.useRealTimers());
+
+beforeEach(async () => {
+  server = new TestServer();
+  for (const [id, name] of Object.entries({ a1: 'Bakery', a2: 'Paper & Sons' })) {
+    await server.act('POST Accounts', { id, name });
+  }
+  phone = await TestPhone.create(server);
+  setOnline(true);
+  changes = [];
+  app.events.on('offline:data:updated', (change) => changes.push(change));
+});
+
+function setOnline(isOnline: boolean): void {
+  server.isReachable = isOnline;
+  Object.assign(app, { network: { type: isOnline ? 'wifi' : 'none' } });
+}
+
+/** Everything that the caller of a request hears, in its order. */
+async function ask(send: (callbacks: RequestCallbacks) => RequestHandle): Promise<unknown[]> {
+  const heard: unknown[] = [];
+  send({
+    success: (answer) => heard.push(answer),
+    error: ({ status, code }: HttpError) => heard.push(status ?? code),
+    complete: () => heard.push('end'),
+  });
+  await settle();
+  return heard;
+}
+
+const list = (params = {}) => ask((callbacks) => app.api.records('read', 'Accounts', {}, params, callbacks));
+const read = (id: string) => ask((callbacks) => app.api.records('read', 'Accounts', { id }, {}, callbacks));
+const page = (...names: string[]) =>
+  expect.objectContaining({ records: names.map((name) => expect.objectContaining({ name })) });
+
+test('a list comes from the device; what the server adds is read from there as well', async () => {
+  expect(await list()).toEqual([page(), 'end']);
+  expect(changes).toMatchObject([{ isCollection: true, module: 'Accounts', serverNextOffset: -1 }]);
+  expect(await list({ order_by: 'name:asc' })).toEqual([page('Bakery', 'Paper & Sons'), 'end']);
+  expect(changes).toHaveLength(1);
+
+  setOnline(false);
+  expect(await list({ filter: [{ name: { $starts: 'Bak' } }] })).toEqual([page('Bakery'), 'end']);
+  // Only the server knows how to answer these.
+  expect(await list({ filter: [{ name: { $unheard: 'Bak' } }] })).toEqual([0, 'end']);
+  expect(await list({ skipOfflineRead: true })).toEqual([0, 'end']);
+});
+
+test('a record that the server no longer has goes, and one that nobody has is told of', async () => {
+  await list();
+  await server.act('DELETE Accounts/a1');
+  expect(await read('a1')).toEqual([expect.objectContaining({ name: 'Bakery' }), 'end']);
+  expect(changes).toContainEqual({ action: 'delete', module: 'Accounts', id: 'a1', status: 404 });
+  expect(await read('a1')).toEqual([404, 'end']);
+  setOnline(false);
+  expect(await read('a1')).toEqual([404, 'end']);
+});
+
+test('a search marks what it has found, and nothing else in a text is markup', async () => {
+  await list();
+  setOnline(false);
+  const [answer] = await ask((callbacks) =>
+    app.api.search({ q: 'pa%r', module_list: 'Accounts' }, callbacks),
+  );
+  const highlighted = { name: { text: '<strong>Paper</strong> &amp; Sons' } };
+  expect(answer).toMatchObject({ records: [{ id: 'a2', _search: { highlighted } }] });
+});
+
+test('a write that the server has taken is told as saved, whatever the device makes of it', async () => {
+  await phone.setFull(true);
+  const values = { id: 'a3', name: 'x'.repeat(100_000) };
+  const create = () => ask((callbacks) => app.api.records('create', 'Accounts', values, {}, callbacks));
+  expect(await create()).toEqual([expect.objectContaining({ id: 'a3' }), 'end']);
+  setOnline(false);
+  expect(await create()).toEqual([OfflineError.OutOfSpaceError.code, 'end']);
+});
+
+test('a call ends once: when it is given up, and when offline mode ends before the server answers', async () => {
+  server.isHolding = true;
+  const givenUp = ask((callbacks) => {
+    const request = app.api.records('read', 'Accounts', { id: 'a1' }, {}, callbacks);
+    settle().then(() => request.abort());
+    return request;
+  });
+  const waiting = ask((callbacks) =>
+    app.api.records('update', 'Accounts', { id: 'a1', name: 'B' }, {}, callbacks),
+  );
+  const heard = await Promise.all([givenUp, waiting]);
+  await settle();
+  phone.layers.close();
+  await settle();
+  server.release();
+  await settle();
+  expect(heard).toEqual([
+    [0, 'end'],
+    ['offline_disabled', 'end'],
+  ]);
+});
