@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import { expect } from 'vitest';
+import { describe, expect } from 'vitest';
 import { reload } from './device-store.ts';
 import { enter, getTitle, journey, onEachDevice } from './journey.ts';
 
@@ -57,19 +57,23 @@ onEachDevice(() => {
   });
 });
 
-journey(
-  'dashlets that fail or never answer leave the others working, and no alert behind',
-  async ({ app, page }) => {
-    await openDay(page);
-    await app.fail({ path: 'Meetings', status: 500 });
-    await app.fail({ path: 'Tasks', silent: true });
-    await tap(page, 'Planned activities');
-    await page.getByText('The records could not be loaded.').first().waitFor();
-    for (let count = 0; count < 10; count++) await tap(page, 'Next');
-    await page.getByText('We have won the tender').waitFor();
-    expect(await page.locator('.alert').count()).toBe(0);
-  },
-);
+describe('without records on the phone, which would answer for the server', () => {
+  journey.override({ server: { offline: false } });
+
+  journey(
+    'dashlets that fail or never answer leave the others working, and no alert behind',
+    async ({ app, page }) => {
+      await openDay(page);
+      await app.fail({ path: 'Meetings', status: 500 });
+      await app.fail({ path: 'Tasks', silent: true });
+      await tap(page, 'Planned activities');
+      await page.getByText('The records could not be loaded.').first().waitFor();
+      for (let count = 0; count < 10; count++) await tap(page, 'Next');
+      await page.getByText('We have won the tender').waitFor();
+      expect(await page.locator('.alert').count()).toBe(0);
+    },
+  );
+});
 
 journey('a finger that moves over a list to the side turns the page', async ({ page }) => {
   await openDay(page);

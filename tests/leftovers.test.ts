@@ -30,6 +30,7 @@ onEachDevice(() => {
     await openAll();
     // The last screen of a kind may be kept until the next one takes its place.
     await openAll();
+    await openAll();
     const count = await startCounting(page);
     const before = await count();
     for (let round = 0; round < 4; round++) await openAll();

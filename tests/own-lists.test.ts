@@ -1,6 +1,5 @@
 import type { Locator, Page } from 'playwright';
-import { expect } from 'vitest';
-import { restart } from './device-store.ts';
+import { describe, expect } from 'vitest';
 import { enter, journey, noteRequests } from './journey.ts';
 
 const getItem = (page: Page, index = 0) => page.locator('.filter-item').nth(index);
@@ -23,49 +22,53 @@ async function chooseFilter(page: Page, name: string): Promise<void> {
   await page.getByRole('dialog').getByRole('button', { name }).click();
 }
 
-journey(
-  'a filter is applied, kept on the phone, moved to the server and opened again',
-  async ({ app, page }) => {
-    const requests = noteRequests(page);
-    await openAccounts(page);
-    await chooseFilter(page, 'Build Filter');
-    await getItem(page).getByLabel('Field').selectOption('City');
-    await getItem(page).getByLabel('Operator').selectOption('is');
-    await getItem(page).getByLabel('Value').fill('Porto');
-    await page.getByRole('button', { name: 'Add a condition' }).click();
-    await getItem(page, 1).getByLabel('Field').selectOption('Assigned to');
-    await getItem(page, 1).getByLabel('Operator').selectOption('is any of');
-    await getItem(page, 1).getByRole('button', { name: 'Add' }).click();
-    await page.getByRole('button', { name: /Sally/ }).first().click();
-    await page.getByRole('button', { name: 'Done' }).click();
-    await page.getByRole('button', { name: 'Apply' }).click();
-    await page.getByRole('button', { name: 'Filter: My filter' }).waitFor();
-    await expect.poll(() => getCities(page)).toEqual(['Porto']);
+describe('without records on the phone, which would answer for the server', () => {
+  journey.override({ server: { offline: false } });
 
-    await page.getByRole('button', { name: 'Edit Filter' }).click();
-    await page.getByLabel('Save filter').check();
-    await page.getByLabel('Filter name').fill('Porto');
-    await page.getByRole('button', { name: 'Save' }).click();
-    await page.getByRole('button', { name: 'Filter: Porto' }).waitFor();
-    expect(requests.filter((request) => request.includes('POST Filters'))).toEqual([]);
+  journey(
+    'a filter is applied, kept on the phone, moved to the server and opened again',
+    async ({ app, page }) => {
+      const requests = noteRequests(page);
+      await openAccounts(page);
+      await chooseFilter(page, 'Build Filter');
+      await getItem(page).getByLabel('Field').selectOption('City');
+      await getItem(page).getByLabel('Operator').selectOption('is');
+      await getItem(page).getByLabel('Value').fill('Porto');
+      await page.getByRole('button', { name: 'Add a condition' }).click();
+      await getItem(page, 1).getByLabel('Field').selectOption('Assigned to');
+      await getItem(page, 1).getByLabel('Operator').selectOption('is any of');
+      await getItem(page, 1).getByRole('button', { name: 'Add' }).click();
+      await page.getByRole('button', { name: /Sally/ }).first().click();
+      await page.getByRole('button', { name: 'Done' }).click();
+      await page.getByRole('button', { name: 'Apply' }).click();
+      await page.getByRole('button', { name: 'Filter: My filter' }).waitFor();
+      await expect.poll(() => getCities(page)).toEqual(['Porto']);
 
-    await page.getByRole('button', { name: 'Edit Filter' }).click();
-    await page.getByLabel('Save to Desktop App').check();
-    await page.getByRole('button', { name: 'Save' }).click();
-    await page.getByRole('button', { name: 'Filter: Porto' }).waitFor();
-    expect(requests).toContain('POST Filters');
-    await page.reload();
-    await page.getByRole('button', { name: 'Edit Filter' }).click();
-    await getItem(page, 1).getByText('Sally').waitFor();
-    expect(await getItem(page).getByLabel('Value').inputValue()).toBe('Porto');
+      await page.getByRole('button', { name: 'Edit Filter' }).click();
+      await page.getByLabel('Save filter').check();
+      await page.getByLabel('Filter name').fill('Porto');
+      await page.getByRole('button', { name: 'Save' }).click();
+      await page.getByRole('button', { name: 'Filter: Porto' }).waitFor();
+      expect(requests.filter((request) => request.includes('POST Filters'))).toEqual([]);
 
-    // The server no longer understands it.
-    await app.fail({ method: 'GET', path: 'Accounts', status: 400, times: 1 });
-    await page.reload();
-    await page.getByRole('button', { name: 'Filter: All Accounts' }).waitFor();
-    await expect.poll(async () => (await getCities(page)).length).toBeGreaterThan(1);
-  },
-);
+      await page.getByRole('button', { name: 'Edit Filter' }).click();
+      await page.getByLabel('Save to Desktop App').check();
+      await page.getByRole('button', { name: 'Save' }).click();
+      await page.getByRole('button', { name: 'Filter: Porto' }).waitFor();
+      expect(requests).toContain('POST Filters');
+      await page.reload();
+      await page.getByRole('button', { name: 'Edit Filter' }).click();
+      await getItem(page, 1).getByText('Sally').waitFor();
+      expect(await getItem(page).getByLabel('Value').inputValue()).toBe('Porto');
+
+      // The server no longer understands it.
+      await app.fail({ method: 'GET', path: 'Accounts', status: 400, times: 1 });
+      await page.reload();
+      await page.getByRole('button', { name: 'Filter: All Accounts' }).waitFor();
+      await expect.poll(async () => (await getCities(page)).length).toBeGreaterThan(1);
+    },
+  );
+});
 
 /** Holds a thing until it can be dragged, and drops it on another. */
 async function drag(page: Page, thing: Locator, place: Locator): Promise<void> {
@@ -90,7 +93,7 @@ journey('the phone number comes into the rows of a list, and stays there', async
   await drag(page, page.getByText('Phone'), page.locator('.horizontal-scroll .area--new-item').first());
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.poll(getItemText).toMatch(/\+\d\d/);
-  await restart(page);
+  await page.reload();
   await item.waitFor();
   expect(await getItemText()).toMatch(/\+\d\d/);
 });

@@ -1,45 +1,49 @@
-import { expect } from 'vitest';
+import { describe, expect } from 'vitest';
 import { journey, signIn } from './journey.ts';
 
-journey('the page around the phone reaches the app with what happens to a phone', async ({ page }) => {
-  await page.setViewportSize({ width: 1300, height: 700 });
-  await page.goto('/phone');
-  await expect.poll(async () => (await page.locator('iframe').boundingBox())?.y).toBeGreaterThan(0);
-  await page.setViewportSize({ width: 1300, height: 940 });
-  const phone = page.frameLocator('iframe');
-  const openLink = async (route: string) => {
-    await page.getByLabel('Link into the app').fill(route);
-    await page.getByRole('button', { name: 'Open' }).click();
-  };
+describe('without records on the phone, which works on without a network', () => {
+  journey.override({ server: { offline: false } });
 
-  await page.getByLabel('Android').check();
-  await signIn(phone);
-  // Once nothing covers the screen any more.
-  await phone.getByRole('button', { name: 'Skip' }).click({ trial: true });
-  await page.getByRole('button', { name: 'Back' }).click();
-  await phone.getByRole('heading', { name: 'Global Search' }).waitFor();
+  journey('the page around the phone reaches the app with what happens to a phone', async ({ page }) => {
+    await page.setViewportSize({ width: 1300, height: 700 });
+    await page.goto('/phone');
+    await expect.poll(async () => (await page.locator('iframe').boundingBox())?.y).toBeGreaterThan(0);
+    await page.setViewportSize({ width: 1300, height: 940 });
+    const phone = page.frameLocator('iframe');
+    const openLink = async (route: string) => {
+      await page.getByLabel('Link into the app').fill(route);
+      await page.getByRole('button', { name: 'Open' }).click();
+    };
 
-  await openLink('Contacts');
-  await phone.getByRole('heading', { name: 'Contacts' }).waitFor();
-  await page.getByRole('button', { name: 'Back' }).click();
-  await phone.getByRole('heading', { name: 'Global Search' }).waitFor();
+    await page.getByLabel('Android').check();
+    await signIn(phone);
+    // Once nothing covers the screen any more.
+    await phone.getByRole('button', { name: 'Skip' }).click({ trial: true });
+    await page.getByRole('button', { name: 'Back' }).click();
+    await phone.getByRole('heading', { name: 'Global Search' }).waitFor();
 
-  await page.getByLabel('Dark').check();
-  await phone.locator('body.theme-dark').waitFor();
-  await page.getByLabel('Sideways').check();
-  await phone.locator('html.landscape').waitFor();
+    await openLink('Contacts');
+    await phone.getByRole('heading', { name: 'Contacts' }).waitFor();
+    await page.getByRole('button', { name: 'Back' }).click();
+    await phone.getByRole('heading', { name: 'Global Search' }).waitFor();
 
-  await page.getByRole('group', { name: 'Network' }).getByLabel('None').check();
-  await openLink('Leads');
-  await phone.getByRole('alert').getByText('Internet connection unavailable.').waitFor();
-  expect(await phone.locator('#alerts').textContent()).toBe('');
-  await page.getByLabel('Wi-Fi').check();
-  await phone.getByText('Try again').click();
-  await phone.locator('#content article').first().waitFor();
+    await page.getByLabel('Dark').check();
+    await phone.locator('body.theme-dark').waitFor();
+    await page.getByLabel('Sideways').check();
+    await phone.locator('html.landscape').waitFor();
 
-  await page.getByRole('button', { name: 'Back' }).click();
-  await page.getByRole('button', { name: 'Back' }).click();
-  await phone.getByText('The app is closed').waitFor();
+    await page.getByRole('group', { name: 'Network' }).getByLabel('None').check();
+    await openLink('Leads');
+    await phone.getByRole('alert').getByText('Internet connection unavailable.').waitFor();
+    expect(await phone.locator('#alerts').textContent()).toBe('');
+    await page.getByLabel('Wi-Fi').check();
+    await phone.getByText('Try again').click();
+    await phone.locator('#content article').first().waitFor();
+
+    await page.getByRole('button', { name: 'Back' }).click();
+    await page.getByRole('button', { name: 'Back' }).click();
+    await phone.getByText('The app is closed').waitFor();
+  });
 });
 
 journey('the phone signs in a user whose face it knows', async ({ page }) => {

@@ -361,6 +361,8 @@ export class EditView extends RecordView implements ActionHandlers {
 
   /** Reading another version leaves alone what the user has entered, unless that is given up. */
   override async readStoredRecord(change: OfflineChange): Promise<void> {
+    // A save finds out by itself, and asks the same.
+    if (this.#saving) return;
     if (this.#isOtherVersion(change.date_modified) && this.hasUnsavedChanges()) {
       const isMerged = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_MERGE_DATA_CONFIRM'), {
         buttonLabels: [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_MOBILE_MERGE')],
