@@ -1,29 +1,33 @@
-import { expect } from 'vitest';
+import { describe, expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import { enter, getTitle, journey } from './journey.ts';
 
 const PHOTO = new URL('files/photo.heic', import.meta.url).pathname;
 const plan = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Counter: 260 cm') };
 
-journey('a new document whose file is cut off on its way is saved once', async ({ app, page }) => {
-  await page.goto('/#Documents/create');
-  await enter(page, 'sally');
-  await page.getByLabel('Name').fill('Plan of the shop');
-  await page.locator('.field--file input').setInputFiles(plan);
-  await app.fail({ method: 'POST', path: 'Documents/*/file/filename', drop: 'before' });
-  const save = page.getByRole('button', { name: 'Save' });
-  await save.click();
-  await page.getByText("Can't reach the server.").waitFor();
-  await app.recover();
-  await save.click();
-  await getTitle(page, 'Plan of the shop').waitFor();
-  await page.getByRole('button', { name: 'File', exact: true }).click();
-  await page.getByText('Counter: 260 cm').waitFor();
+describe('without records on the phone, which would keep the file', () => {
+  journey.override({ server: { offline: false } });
 
-  const colleague = await signInAt(app.address, 'max');
-  const { body } = await colleague.send('GET Documents', { query: { max_num: 50 } });
-  const names = body.records.map(({ name }: { name: string }) => name);
-  expect(names.filter((name: string) => name === 'Plan of the shop')).toHaveLength(1);
+  journey('a new document whose file is cut off on its way is saved once', async ({ app, page }) => {
+    await page.goto('/#Documents/create');
+    await enter(page, 'sally');
+    await page.getByLabel('Name').fill('Plan of the shop');
+    await page.locator('.field--file input').setInputFiles(plan);
+    await app.fail({ method: 'POST', path: 'Documents/*/file/filename', drop: 'before' });
+    const save = page.getByRole('button', { name: 'Save' });
+    await save.click();
+    await page.getByText("Can't reach the server.").waitFor();
+    await app.recover();
+    await save.click();
+    await getTitle(page, 'Plan of the shop').waitFor();
+    await page.getByRole('button', { name: 'File', exact: true }).click();
+    await page.getByText('Counter: 260 cm').waitFor();
+
+    const colleague = await signInAt(app.address, 'max');
+    const { body } = await colleague.send('GET Documents', { query: { max_num: 50 } });
+    const names = body.records.map(({ name }: { name: string }) => name);
+    expect(names.filter((name: string) => name === 'Plan of the shop')).toHaveLength(1);
+  });
 });
 
 journey('a visit leaves the right address and a picture of the buyer', async ({ page }) => {

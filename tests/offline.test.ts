@@ -147,3 +147,22 @@ journey('what a colleague changes, deletes and parts comes to the phone', async 
   await page.context().setOffline(true);
   await open(page, 'bakery', 'Bakery and Sons');
 });
+
+journey('a file that could not be sent goes later, by itself', async ({ app, page }) => {
+  const colleague = await signInAt(app.address, 'max');
+  await start(page);
+  await page.goto('/#Documents/create');
+  await page.getByLabel('Name').fill('Plan');
+  const file = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Counter: 260 cm') };
+  await page.locator('.field--file input').setInputFiles(file);
+  await app.fail({ method: 'POST', path: 'Documents/*/file/filename', drop: 'before', times: 1 });
+  await page.getByRole('button', { name: 'Save' }).click();
+  await getTitle(page, 'Plan').waitFor();
+
+  const read = async () => {
+    const { body } = await colleague.send('GET Documents');
+    const [document] = body.records;
+    return document && (await colleague.send(`GET Documents/${document.id}/file/filename`)).body;
+  };
+  await expect.poll(read, { timeout: 60_000 }).toBe('Counter: 260 cm');
+});

@@ -168,12 +168,12 @@ export class BulkDownload {
     const { name: module } = order;
     if (!app.metadata.getModule(module)) throw new Error(`Module meta of '${module}' is empty.`);
     app.events.trigger('offline:bulkload:progress', 'page_start');
-    const parameters = buildParameters(order, progress);
+    const { fields, collectionFields } = this.#storage.records.getStoredFields(module);
+    const parameters = buildParameters(order, progress, fields);
     const page = await this.#server.ask<ServerPage>((server, callbacks) =>
       server.records('read', module, {}, parameters, callbacks),
     );
     const { records = [] } = page;
-    const { collectionFields } = this.#storage.records.getStoredFields(module);
     if (records.length) await this.#storage.copies.save({ module, records, collectionFields });
     return page;
   }
@@ -221,8 +221,10 @@ export class BulkDownload {
 function buildParameters(
   order: ModuleOrder,
   { gtFilterTimestamp, serverOffset }: ModuleProgress,
+  storedFields: string[],
 ): QueryParams {
   const { name, pageSize, filter = [] } = order;
+  const isReference = app.config.offline.staticModules.includes(name);
   return {
     max_num: pageSize,
     order_by: 'date_modified:desc',
@@ -231,6 +233,7 @@ function buildParameters(
     e2e_skip: app.config.scheme === 'e2e' || undefined,
     erased_fields: 1,
     view: name === 'Quotes' ? 'record' : 'edit',
-    fields: app.metadata.getModule(name, 'basicFields')?.join(','),
+    // Forms fill in fields from records such as products, whatever the product's own form shows.
+    fields: isReference ? storedFields.join(',') : app.metadata.getModule(name, 'basicFields')?.join(','),
   };
 }
