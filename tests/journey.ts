@@ -22,7 +22,7 @@ export const journey = test
   .extend('server', (): SampleServerOptions => ({}))
   .extend('device', (): keyof typeof DEVICES => 'phone')
   .extend('app', async ({ server }, { onCleanup }) => {
-    const { address, close } = await startApp(server);
+    const { address, close } = await startApp({ offline: false, ...server });
     onCleanup(close);
     const steer = (method: string, path: string, body?: unknown) =>
       fetch(`${address}/_sample/${path}`, { method, body: JSON.stringify(body) });

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright';
 import { describe, expect } from 'vitest';
+import { restart } from './device-store.ts';
 import { enter, journey, noteRequests } from './journey.ts';
 
 const getItem = (page: Page, index = 0) => page.locator('.filter-item').nth(index);
@@ -93,7 +94,7 @@ journey('the phone number comes into the rows of a list, and stays there', async
   await drag(page, page.getByText('Phone'), page.locator('.horizontal-scroll .area--new-item').first());
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.poll(getItemText).toMatch(/\+\d\d/);
-  await page.reload();
+  await restart(page);
   await item.waitFor();
   expect(await getItemText()).toMatch(/\+\d\d/);
 });

@@ -339,7 +339,6 @@ const steps = {
     const children = b % 3 === 2 && module === 'Accounts' ? history.write() : undefined;
     if (children) values.contacts = { create: [{ last_name: children }] };
     history.records.push({ module, id });
-    history.touched.add(`${id} ${nameOf(module)}`);
     await history.ask(
       (callbacks) => app.api.records('create', module, values, {}, callbacks),
       () => {
@@ -357,7 +356,6 @@ const steps = {
     const field = nameOf(path.relatedModule);
     const text = history.write();
     history.records.push({ module: path.relatedModule, id });
-    history.touched.add(`${id} ${field}`);
     const target = { id: owner.id, link: path.link, related: { id, [field]: text } };
     await history.ask(
       (callbacks) => app.api.relationships('create', owner.module, target, {}, callbacks),
