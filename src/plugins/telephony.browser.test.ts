@@ -34,6 +34,7 @@ beforeEach(() => {
     isNative: true,
     isSynced: true,
     lang: { get: (key: string) => key },
+    mapsApps: { updateAvailableMapsApps: async () => {} },
     metadata: { getModule: () => ({}) },
     platform: { ios: true, phone: true },
     settingsStore: new SettingsStore(),
