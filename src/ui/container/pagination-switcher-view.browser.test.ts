@@ -73,6 +73,17 @@ test('a swipe to another page switches once it rests; one that comes back does n
   expect(onSwitch).toHaveBeenCalledTimes(1);
 });
 
+test('pages that are hidden while they still move turn to no other', async () => {
+  open(2);
+  const area = find('.area');
+  area.dispatchEvent(new Event('touchstart'));
+  area.scrollTo({ left: 302 });
+  await expect.poll(() => app.tarvo.isSwiping, { interval: 5 }).toBe(true);
+  area.hidden = true;
+  await expect.poll(() => app.tarvo.isSwiping).toBe(false);
+  expect(onSwitch).not.toHaveBeenCalled();
+});
+
 test('pages stay while something lies open over them', () => {
   open();
   app.activeComponents.add({ onClose() {} });

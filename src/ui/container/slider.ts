@@ -28,7 +28,8 @@ export class Slider {
   readonly #listeners = new AbortController();
   readonly #end = debounce(() => {
     this.#options.onSwipe?.(false);
-    this.#options.onRest?.(this.activeIndex);
+    // Pages that have left the screen meanwhile all lie at the same place.
+    if (this.#el.clientWidth) this.#options.onRest?.(this.activeIndex);
   }, REST);
   #isTouched = false;
 
