@@ -1,4 +1,6 @@
+import Handlebars from 'handlebars/runtime';
 import { beforeEach, expect, test } from 'vitest';
+import { templateHelpers } from '../../../build/template-helpers';
 import { ui } from '../../app/config/ui';
 import { app } from '../../framework/app';
 import { render } from '../../framework/components/template-registry';
@@ -216,4 +218,9 @@ test('currencies are chosen from a list, or by an action sheet', () => {
   ]);
   Object.assign(app.supportedFeatures, { enumViaActionSheet: true });
   expect(drawElement('{{currencySelect currencies}}', { currencies })?.textContent).toBe('€');
+});
+
+test('the build knows every helper', () => {
+  const { helperMissing, blockHelperMissing, ...helpers } = Handlebars.helpers;
+  expect(templateHelpers).toEqual(Object.keys(helpers).sort());
 });

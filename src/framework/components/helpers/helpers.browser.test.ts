@@ -59,8 +59,8 @@ test('a relative time says when, in an element whose attributes hold no markup',
 });
 
 test('a template takes the helpers of each time that it is applied', () => {
-  const greeting = compile('{{greet name}}');
-  const greetIn = (word: string) => ({ helpers: { greet: (name: string) => `${word} ${name}` } });
+  const greeting = compile('{{str name}}');
+  const greetIn = (word: string) => ({ helpers: { str: (name: string) => `${word} ${name}` } });
   const texts = ['Hello', 'Hallo'].map((word) => render(greeting, { name: 'Lin' }, greetIn(word)));
   expect(texts).toEqual(['Hello Lin', 'Hallo Lin']);
 });
