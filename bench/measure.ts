@@ -1,7 +1,16 @@
 import type { Page } from 'playwright';
+import { median } from './figures.ts';
 
 /** Milliseconds without anything new until a page counts as done. */
 const REST = 200;
+const REPEATS = 11;
+
+/** Where a screen is, and how many elements it has to have. */
+interface Screen {
+  address: string;
+  selector: string;
+  count: number;
+}
 
 /**
  * Gives a function that measures for how many milliseconds an action, and what follows from it, keep the page
@@ -73,5 +82,36 @@ export function copyByHand(page: Page, selector: string): Promise<void> {
       return new Promise<void>((resolve) => setTimeout(resolve, rest));
     },
     [selector, REST] as const,
+  );
+}
+
+/** The median of several runs. */
+export async function repeat(page: Page, measure: (page: Page) => Promise<number>): Promise<number> {
+  const times: number[] = [];
+  for (let run = 0; run < REPEATS; run++) times.push(await measure(page));
+  return median(times);
+}
+
+/** How long a screen takes that the app has to build anew. */
+export async function measureScreen(page: Page, screen: Screen): Promise<number> {
+  await forgetScreens(page);
+  return openScreen(page, screen);
+}
+
+/** How long it takes until a screen has its elements, by the clock on the wall: others do part of the work. */
+function openScreen(page: Page, screen: Screen): Promise<number> {
+  return page.evaluate(
+    ({ address, selector, count }) =>
+      new Promise<number>((resolve) => {
+        const start = performance.now();
+        const observer = new MutationObserver(() => {
+          if (document.querySelectorAll(selector).length < count) return;
+          observer.disconnect();
+          resolve(performance.now() - start);
+        });
+        observer.observe(document.body, { childList: true, subtree: true });
+        location.hash = address;
+      }),
+    screen,
   );
 }

@@ -5,10 +5,9 @@ import type { SampleServerOptions } from '../server/index.ts';
 import type { App } from '../src/framework/app.ts';
 import { enter } from '../tests/sign-in.ts';
 import { type Figure, median } from './figures.ts';
-import { forgetScreens } from './measure.ts';
+import { measureScreen, repeat } from './measure.ts';
 import { measureStart } from './start.ts';
 
-const RUNS = 11;
 const CONTACTS = 3000;
 const PAGE = 300;
 
@@ -109,35 +108,6 @@ async function measureHeap(page: Page): Promise<number> {
   const { usedSize } = await session.send('Runtime.getHeapUsage');
   await session.detach();
   return usedSize / 1000;
-}
-
-async function repeat(page: Page, measure: (page: Page) => Promise<number>): Promise<number> {
-  const times: number[] = [];
-  for (let run = 0; run < RUNS; run++) times.push(await measure(page));
-  return median(times);
-}
-
-async function measureScreen(page: Page, screen: typeof LIST): Promise<number> {
-  await forgetScreens(page);
-  return openScreen(page, screen);
-}
-
-/** How long it takes until a screen has its elements, by the clock on the wall: others do part of the work. */
-function openScreen(page: Page, screen: typeof LIST): Promise<number> {
-  return page.evaluate(
-    ({ address, selector, count }) =>
-      new Promise<number>((resolve) => {
-        const start = performance.now();
-        const observer = new MutationObserver(() => {
-          if (document.querySelectorAll(selector).length < count) return;
-          observer.disconnect();
-          resolve(performance.now() - start);
-        });
-        observer.observe(document.body, { childList: true, subtree: true });
-        location.hash = address;
-      }),
-    screen,
-  );
 }
 
 // These run in the page, and find the app where extensions do.

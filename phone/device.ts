@@ -34,13 +34,6 @@ export function device(platform: PhonePlatform): Answers {
     App: {
       exit: leaveApp,
     },
-    CallerId: {
-      isAvailable: () => getSetting('callers') === 'named',
-      setDbEncryption: () => false,
-      reloadExtension() {},
-      openSettings() {},
-      requestPermissions() {},
-    },
     Clipboard: {
       copy: (text) => navigator.clipboard.writeText(text),
     },

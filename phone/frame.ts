@@ -1,3 +1,4 @@
+import { INCOMING_CALL } from './callers.ts';
 import { NOTIFICATION } from './push-notifications.ts';
 import { SETTING_CHANGE } from './settings.ts';
 
@@ -11,6 +12,7 @@ const device = find('#device', HTMLFormElement);
 const settings = find('#settings', HTMLFormElement);
 const link = find('#link', HTMLFormElement);
 const notification = find('#notification', HTMLFormElement);
+const call = find('#call', HTMLFormElement);
 const profile = find('#profile', HTMLFormElement);
 
 /** An app finds out what it runs on when it starts. */
@@ -50,6 +52,13 @@ function tapNotification(event: Event): void {
   frame.contentWindow?.dispatchEvent(new CustomEvent(NOTIFICATION, { detail: { module_name, record_id } }));
 }
 
+/** Somebody calls the phone. */
+function ring(event: Event): void {
+  event.preventDefault();
+  const detail = String(new FormData(call).get('number'));
+  frame.contentWindow?.dispatchEvent(new CustomEvent(INCOMING_CALL, { detail }));
+}
+
 /** The company changes what it has set for the phone. Fields that are left empty are not set. */
 function applyProfile(event: Event): void {
   event.preventDefault();
@@ -74,6 +83,7 @@ settings.addEventListener('change', changeSetting);
 link.addEventListener('submit', openLink);
 profile.addEventListener('submit', applyProfile);
 notification.addEventListener('submit', tapNotification);
+call.addEventListener('submit', ring);
 find('#events', HTMLElement).addEventListener('click', tellApp);
 const resizing = new ResizeObserver(fitDevice);
 for (const element of [stage, frame]) resizing.observe(element);

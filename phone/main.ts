@@ -1,4 +1,5 @@
 import { biometry } from './biometry.ts';
+import { callers } from './callers.ts';
 import { database } from './database.ts';
 import { device, type PhonePlatform, USER_AGENTS } from './device.ts';
 import { dialogs } from './dialogs.ts';
@@ -26,12 +27,14 @@ function startPhone(platform: PhonePlatform): void {
   imitateWebView(USER_AGENTS[platform]);
   cutRequests();
   imitatePosition();
+  const databases = database();
   window.nativeBridge = standInPhone(
     {
       ...device(platform),
       ...dialogs,
       ...otherApps,
-      Database: database(),
+      CallerId: callers(databases),
+      Database: databases,
       FileSystem: fileSystem,
       FileViewerPlugin: fileViewer,
       Keychain: keychain,

@@ -18,7 +18,10 @@ export const areas = {
     load: () => import('./views/appointments'),
   },
   callerId: { load: () => import('./caller-id/sync') },
-  callerIdScreens: { views: ['callerid-settings'], load: () => import('./views/caller-id') },
+  callerIdScreens: {
+    views: ['callerid-settings', 'caller-id-setup'],
+    load: () => import('./views/caller-id'),
+  },
   calendar: { views: [{ baseType: 'list', module: 'Calendar' }], load: () => import('./views/calendar') },
   dashlets: {
     views: ['dashboard', 'activitystream-dashlet', { baseType: 'list', module: 'Activities' }],

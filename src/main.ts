@@ -35,6 +35,7 @@ import { SupportedFeaturesDetector } from './app/supported-features';
 import { TarvoLogger } from './app/tarvo-logger';
 import { areas } from './areas';
 import { CallerId } from './caller-id/caller-id';
+import { CallerIdSetup } from './caller-id/caller-id-setup';
 import { registerViews } from './component-registrations';
 import { registerFields } from './fields/field-registrations';
 import { Acl } from './framework/access/acl';
@@ -152,6 +153,7 @@ if (hasNativeBridge()) {
   app.augment('offline', offline);
   app.augment('offlineProvider', new OfflineProvider(offline));
   app.augment('callerId', new CallerId());
+  app.augment('callerIdSetup', new CallerIdSetup());
 }
 
 // What a server describes, and what the app knows without one

@@ -39,6 +39,8 @@ journey.for([
     await button('Log In').click();
     await check('consent', button('Continue'));
     await button('Continue').click();
+    await check('caller id', button('Enable'));
+    await button('Later in the settings').click();
     await check('setup', button('Skip'));
     await button('Skip').click();
     await check('search', page.locator('article').first());

@@ -43,20 +43,28 @@ export async function changeStoredValues(page: Page, values: Record<string, unkn
   }
 }
 
+/** The names by which the phone knows callers. */
+export async function readCallers(page: Page): Promise<unknown[]> {
+  const sql = 'SELECT DISTINCT name FROM contacts JOIN phones ON contact_id = id ORDER BY name';
+  return (await query(page, sql, [], 'caller-id')).map(({ name }) => name);
+}
+
 type Row = Record<string, unknown>;
 
 /** Asks the phone as the app does: no other page can open its files at the same time. */
-function query(page: Page, sql: string, params: string[] = []): Promise<Row[]> {
+function query(
+  page: Page,
+  sql: string,
+  params: string[] = [],
+  database = 'store-tarvo-prod',
+): Promise<Row[]> {
   return page.evaluate(
-    (statement) =>
+    ([name, statement]) =>
       new Promise<Row[]>((resolve, reject) => {
         // The phone answers the rows of each statement.
         const answer = (rows: unknown) => resolve((rows as Row[][]).flat());
-        window.nativeBridge?.exec(answer, reject, 'Database', 'transaction', [
-          'store-tarvo-prod',
-          [statement],
-        ]);
+        window.nativeBridge?.exec(answer, reject, 'Database', 'transaction', [name, [statement]]);
       }),
-    { sql, params },
+    [database, { sql, params }] as const,
   );
 }

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
-import { enter, getTitle, journey, noteRequests, signIn } from './journey.ts';
+import { enter, getTitle, journey, noteRequests } from './journey.ts';
 
 const item = {
   name: 'Deck oven',
@@ -47,8 +47,7 @@ for (const [user, labels, price, total] of [
   journey(`the total of a line item follows its price, as ${user} writes it`, async ({ app, page }) => {
     const [name = '', quantity = '', unitPrice = '', sum = '', isService = '', start = ''] = labels;
     await page.goto('/#Opportunities/shop/link/revenuelineitems/create');
-    await signIn(page, user);
-    await page.getByRole('button', { name: /Skip|Überspringen/ }).click();
+    await enter(page, user);
     await page.getByLabel(name).fill('Signs');
     await page.getByLabel(quantity).fill('3');
     await page.getByLabel(unitPrice).fill(price);

@@ -7,7 +7,7 @@ import type { Fault, SampleServerOptions } from '../server/index.ts';
 
 import type { ConfigChanges } from '../src/app/config/config.ts';
 
-export { enter, signIn } from './sign-in.ts';
+export { enter, signIn, skipSetup } from './sign-in.ts';
 
 const DEVICES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
 

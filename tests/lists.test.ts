@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
-import { journey, signIn } from './journey.ts';
+import { enter, journey } from './journey.ts';
 
 journey.override('server', { large: true });
 
@@ -18,8 +18,7 @@ async function scrollTo(page: Page, index: number): Promise<void> {
 
 journey('a person found among thousands is changed, and the list is where it was left', async ({ page }) => {
   const rows = page.locator('#content article');
-  await signIn(page, 'sally');
-  await page.getByRole('button', { name: 'Skip' }).click();
+  await enter(page, 'sally');
   await page.getByRole('heading', { name: 'Global Search' }).waitFor();
   await rows.first().waitFor();
   await page.getByRole('button', { name: 'Menu' }).click();

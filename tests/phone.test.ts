@@ -17,9 +17,11 @@ describe('without records on the phone, which works on without a network', () =>
 
     await page.getByLabel('Android').check();
     await signIn(phone);
-    // Once nothing covers the screen any more.
-    await phone.getByRole('button', { name: 'Skip' }).click({ trial: true });
-    await page.getByRole('button', { name: 'Back' }).click();
+    for (const name of ['Later in the settings', 'Skip']) {
+      // Once nothing covers the screen any more.
+      await phone.getByRole('button', { name }).click({ trial: true });
+      await page.getByRole('button', { name: 'Back' }).click();
+    }
     await phone.getByRole('heading', { name: 'Global Search' }).waitFor();
 
     await openLink('Contacts');
@@ -53,6 +55,7 @@ journey('the phone signs in a user whose face it knows', async ({ page }) => {
   const face = page.getByRole('group', { name: 'Finger or face' });
   const signInWithFace = phone.getByRole('button', { name: 'Sign in with Face ID' });
   await signIn(phone);
+  await phone.getByRole('button', { name: 'Later in the settings' }).click();
   await phone.getByRole('button', { name: 'Enable' }).click();
   await phone.getByRole('heading', { name: 'Global Search' }).waitFor();
   await page.getByLabel('Link into the app').fill('logout/?clear=1');

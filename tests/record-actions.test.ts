@@ -1,8 +1,7 @@
-import { enter, getTitle, journey, signIn } from './journey.ts';
+import { enter, getTitle, journey } from './journey.ts';
 
 journey('a call is logged with the account that it was made from', async ({ page }) => {
-  await signIn(page);
-  await page.getByRole('button', { name: 'Skip' }).click();
+  await enter(page);
   await page.goto('#Accounts');
   await page.getByText('Amber Coast Ceramics').click();
   await page.getByRole('button', { name: 'Call' }).click();
@@ -13,8 +12,7 @@ journey('a call is logged with the account that it was made from', async ({ page
 });
 
 journey('a contact is created for a company that is new as well', async ({ page }) => {
-  await signIn(page);
-  await page.getByRole('button', { name: 'Skip' }).click();
+  await enter(page);
   await page.goto('#Contacts');
   await page.getByRole('button', { name: 'New Contact' }).click();
   await page.getByLabel('Last name').fill('Moreau');

@@ -7,8 +7,13 @@ export async function signIn(app: Page | FrameLocator, userName = 'max'): Promis
   await app.getByRole('button', { name: 'Log In' }).click();
 }
 
-/** Signs in and leaves the set-up for later: the first screen comes up. */
-export async function enter(page: Page, userName?: string): Promise<void> {
-  await signIn(page, userName);
-  await page.getByRole('button', { name: 'Skip' }).click();
+/** Leaves for later what new users are offered: the first screen comes up. */
+export async function skipSetup(app: Page | FrameLocator): Promise<void> {
+  await app.getByRole('button', { name: /Later in the settings|Später in den Einstellungen/ }).click();
+  await app.getByRole('button', { name: /Skip|Überspringen/ }).click();
+}
+
+export async function enter(app: Page | FrameLocator, userName?: string): Promise<void> {
+  await signIn(app, userName);
+  await skipSetup(app);
 }

@@ -1,6 +1,6 @@
 import { describe, expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
-import { enter, getTitle, journey, leaveOutBackground, noteRequests, signIn } from './journey.ts';
+import { enter, getTitle, journey, leaveOutBackground, noteRequests, signIn, skipSetup } from './journey.ts';
 
 const server = { data: { records: { Accounts: [{ id: 'bakery', name: 'Bakery' }] }, links: {} } };
 
@@ -16,7 +16,7 @@ journey('a first sync that finds no server can be tried again when it is back', 
   await page.getByText('Unable to sync with server. Retry').waitFor();
   await app.recover();
   await page.getByRole('button', { name: 'Yes' }).click();
-  await page.getByRole('button', { name: 'Skip' }).click();
+  await skipSetup(page);
   await getTitle(page, 'Global Search').waitFor();
 });
 

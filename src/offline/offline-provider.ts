@@ -1,6 +1,7 @@
 import { logError, logProd } from '../app/logger';
 import { Stores } from '../app/stores/settings-store';
 import { app } from '../framework/app';
+import { addCrashReportBreadcrumb } from '../framework/breadcrumbs';
 import { SerialQueue } from '../framework/utils/serial-queue';
 import type { OfflineMode } from './offline-mode';
 import { isConnectivityError } from './requests/failures';
@@ -38,11 +39,13 @@ export class OfflineProvider {
    * everything that it has stored goes.
    */
   start(): Promise<void> {
+    addCrashReportBreadcrumb('offline.start');
     return this.#queue.run(() => this.#start());
   }
 
   /** Ends offline mode; what was stored stays for the next start, unless it is to be dropped. */
   stop({ dropStorage = false } = {}): Promise<void> {
+    addCrashReportBreadcrumb('offline.stop');
     return this.#queue.run(() => this.#stop(dropStorage));
   }
 
@@ -68,6 +71,7 @@ export class OfflineProvider {
     session.enter(this.#mode);
     app.events.trigger('offline:toggled', true);
     logProd('Offline started');
+    addCrashReportBreadcrumb('offline.onstarted');
     this.#offerReconnection();
   }
 

@@ -46,6 +46,12 @@ export const settings = {
   LBL_NOTIFICATION_MENTIONS_DSC: 'Receive notifications when you are mentioned in comment log entries.',
 
   // Names of callers
+  LBL_CALLER_ID_SETUP_HINT_IOS:
+    "See who calls: your phone can show the names of your contacts and leads.\n\nAllow it in your phone's settings, under Phone, Call Blocking & Identification.",
+  LBL_CALLER_ID_SETUP_HINT_ANDROID:
+    'See who calls: your phone can show the names of your contacts and leads.\n\nIt will ask you to allow that.',
+  LBL_CALLER_ID_SETUP_ENABLE: 'Enable',
+  LBL_CALLER_ID_SETUP_LATER_IN_SETTINGS: 'Later in the settings',
   LBL_CALLER_ID_SETTINGS: 'Caller ID Settings',
   LBL_CALLER_ID_ENABLED: 'Caller ID Enabled',
   LBL_CALLER_ID_DISABLED: 'Caller ID Disabled',

@@ -1,5 +1,6 @@
 import type { Texts } from '../../module-definition.ts';
 import { calendar } from './calendar.ts';
+import { callerLabels } from './callers.ts';
 import { dashboardLabels } from './dashboards.ts';
 import { device } from './device.ts';
 import { emailLabels } from './emails.ts';
@@ -24,6 +25,7 @@ export const appStrings: Record<string, Texts> = {
   ...calendar,
   ...dashboardLabels,
   ...settings,
+  ...callerLabels,
   ...emailLabels,
   ...errors,
   ...time,

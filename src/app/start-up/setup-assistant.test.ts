@@ -26,7 +26,12 @@ beforeEach(() => {
   const settings = new Map<string, unknown>();
   Object.assign(app, {
     bulkLoader: { isRequired: () => !isLoaded, setupBulkLoad: show('bulk load') },
-    callerIdSetup: { isRequired: () => !isExtensionEnabled, setup: show('caller id') },
+    callerIdSetup: {
+      checkCallerId: async () => {},
+      isRequired: () => !isExtensionEnabled,
+      setup: show('caller id'),
+    },
+    controller: { disposeDynamic: vi.fn() },
     events: new EventHub(),
     config: { setupBuddyEnabled: true, offline: { bulkLoad: { setupOnStartEnabled: true } } },
     localSecurityManager: {
@@ -81,6 +86,7 @@ test('a user who follows a link away from a step can go on there, and is offered
   const assistant = new SetupAssistant();
   const done = vi.fn();
   assistant.show(done);
+  await expect.poll(getShown).toEqual(['caller id']);
   app.events.trigger('app:view:change', { isDynamic: true });
   await Promise.resolve();
   expect(assistant.isActive()).toBe(true);
@@ -94,11 +100,12 @@ test('who comes back to the app stays at the step, unless it was done elsewhere'
   const assistant = new SetupAssistant();
   const [first, second, third] = [vi.fn(), vi.fn(), vi.fn()];
   assistant.show(first);
-  assistant.resume(second);
+  await expect.poll(getShown).toEqual(['caller id']);
+  await assistant.resume(second);
   expect(getShown()).toEqual(['caller id']);
 
   isExtensionEnabled = true;
-  assistant.resume(third);
+  await assistant.resume(third);
   await expect.poll(() => getShown()).toEqual(['caller id', 'finger']);
   screens[0]?.finish();
   await finishScreen();

@@ -9,6 +9,8 @@ declare module '../../framework/app' {
 
 /** A one-time step with a screen of its own. */
 export interface SetupStep {
+  /** Finds out how things are, before anybody asks whether the step is needed. */
+  update?(): Promise<void>;
   isStepNeeded(): boolean;
   /** False leaves the step for another time. */
   canPerformStep?(): boolean;
@@ -34,7 +36,13 @@ const ITEMS: SetupItem[] = [
 
 function getCallerIdStep(): SetupStep | undefined {
   const { callerIdSetup: setup } = app;
-  return setup && { isStepNeeded: () => setup.isRequired(), showSetupView: (done) => setup.setup(done) };
+  return (
+    setup && {
+      update: () => setup.checkCallerId(),
+      isStepNeeded: () => setup.isRequired(),
+      showSetupView: (done) => setup.setup(done),
+    }
+  );
 }
 
 function getBulkLoadStep(): SetupStep | undefined {
@@ -67,10 +75,14 @@ export class SetupAssistant {
   }
 
   /** The user comes back to the app, and may have set up elsewhere what the screen on show is for. */
-  resume(done: () => void): void {
+  async resume(done: () => void): Promise<void> {
     this.#done = done;
-    const step = this.#getItem()?.getStep();
-    if (!step?.isStepNeeded()) this.#goOn();
+    const item = this.#getItem();
+    const step = item?.getStep();
+    await step?.update?.();
+    if (item !== this.#getItem() || step?.isStepNeeded()) return;
+    app.controller.disposeDynamic();
+    this.#goOn();
   }
 
   isSetupBuddyItemCompleted(id: string): boolean {
@@ -104,6 +116,7 @@ export class SetupAssistant {
   async #offer({ id, getStep, isSelfTracking }: SetupItem): Promise<'done' | 'left'> {
     const step = getStep();
     if (!step || this.isSetupBuddyItemCompleted(id)) return 'done';
+    await step.update?.();
     const isNeeded = step.isStepNeeded();
     if (isNeeded && step.canPerformStep?.() === false) return 'done';
     const outcome = isNeeded ? await showStep(step) : 'done';

@@ -1,4 +1,5 @@
 import { isObject } from 'lodash-es';
+import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import type { DeviceDatabase } from '../../plugins/sql-database';
@@ -20,6 +21,21 @@ const REMOVAL_ORDER = ['preferences', 'patch', 'phones', 'contacts'];
 export interface ModuleStats {
   recordCount: number;
   phoneCount: number;
+}
+
+export interface CallerQuery {
+  /** Takes so many of those that have gone longest without a change, before anything else is asked. */
+  limit?: number;
+  offset?: number;
+  idList?: string[];
+  phoneNumber?: string;
+}
+
+declare module '../../framework/app' {
+  interface Services {
+    /** Missing until callers are needed first. */
+    callerIdStorage?: CallerIdStorage;
+  }
 }
 
 /** The callers that the phone knows by name. */
@@ -58,6 +74,30 @@ export class CallerIdStorage {
       },
     ]);
     return { recordCount: Number(row?.records), phoneCount: Number(row?.phones) };
+  }
+
+  /** The callers with a number. When they can't be read there are none. */
+  async getRecords({ limit, offset = 0, idList, phoneNumber }: CallerQuery = {}): Promise<CallerIdContact[]> {
+    const conditions = [
+      idList && `contact_id IN (${idList.map(() => '?').join()})`,
+      phoneNumber !== undefined && 'number = ?',
+    ];
+    const sql = `SELECT id, module, name, date_modified, GROUP_CONCAT(number) AS numbers
+      FROM (SELECT * FROM contacts ORDER BY date_modified, id LIMIT ? OFFSET ?) JOIN phones ON contact_id = id
+      WHERE ${['TRUE', ...conditions.filter(Boolean)].join(' AND ')} GROUP BY id ORDER BY date_modified, id`;
+    const params = [
+      limit ?? -1,
+      offset,
+      ...(idList ?? []),
+      ...(phoneNumber === undefined ? [] : [phoneNumber]),
+    ];
+    try {
+      const [rows = []] = await this.#run([{ sql, params }]);
+      return rows.map(readContact);
+    } catch (error) {
+      logError('DB error', error);
+      return [];
+    }
   }
 
   /** Adds callers. Records and numbers that are there already stay as they are. */
@@ -109,6 +149,17 @@ function insertContact({ id, module, name, dateModified, phoneNumbers }: CallerI
       params: [number, id],
     })),
   ];
+}
+
+function readContact(row: SqlRow): CallerIdContact {
+  return {
+    id: String(row.id),
+    module: String(row.module),
+    name: String(row.name),
+    dateModified: String(row.date_modified),
+    phoneNumbers: String(row.numbers).split(','),
+    deleted: false,
+  };
 }
 
 function describe(error: unknown): string {

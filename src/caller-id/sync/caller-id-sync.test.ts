@@ -146,17 +146,23 @@ test('an interrupted sync goes on behind what is stored, and the next update cov
   expect(readSyncState()).toMatchObject({ status: 'complete', syncDate: '2024-05-01T08:00:00+00:00' });
 });
 
-test('a reset stops a sync that waits for new metadata, and leaves nothing of the callers', async () => {
-  app.error.handleHttpError = vi.fn();
-  const run = sync.start();
-  await network.answer('Contacts?', { records: [ann], next_offset: 1 });
-  await network.answer('Contacts?', {}, 412);
-  await sync.reset({ isHardReset: true });
-  await run;
-  expect(app.callerId?.status).toBe('notStarted');
-  expect(refreshCallerIdData.mock.calls).toEqual([[{ command: 'wipe' }]]);
-  expect(await read('SELECT name FROM sqlite_master')).toEqual([]);
-});
+test.each(['waits for new metadata', 'is refused meanwhile'])(
+  'a reset stops a sync that %s, and leaves nothing of the callers',
+  async (state) => {
+    app.error.handleHttpError = vi.fn();
+    const run = sync.start();
+    await network.answer('Contacts?', { records: [ann], next_offset: 1 });
+    const refuse = () => network.answer('Contacts?', {}, 412);
+    const isWaiting = state === 'waits for new metadata';
+    await (isWaiting ? refuse() : network.next('Contacts?'));
+    const reset = sync.reset({ isHardReset: true });
+    if (!isWaiting) await refuse();
+    await Promise.all([reset, run]);
+    expect(app.callerId?.status).toBe('notStarted');
+    expect(refreshCallerIdData.mock.calls).toEqual([[{ command: 'wipe' }]]);
+    expect(await read('SELECT name FROM sqlite_master')).toEqual([]);
+  },
+);
 
 test('who switches the names off has none on the phone, and nobody is fetched', async () => {
   await syncAll();

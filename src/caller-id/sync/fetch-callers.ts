@@ -36,6 +36,7 @@ export async function fetchCallers(
     try {
       return await requestPage(module, options);
     } catch (error) {
+      if (signal.aborted) break;
       if (!(error instanceof HttpError)) throw error;
       if (error.status === 412) await untilSynced(error, signal);
       else if (isConnectivityError(error) && !isSignInOver(error)) await untilOnline(signal);

@@ -4,12 +4,14 @@ import type { Area } from '../../ui/areas/area';
 import { CallerIdStorage } from './caller-id-storage';
 import { CallerIdSync } from './caller-id-sync';
 
-const storage = new CallerIdStorage(() =>
+export const callerIdStorage = new CallerIdStorage(() =>
   openDatabase({ name: 'caller-id', encrypt: app.config.offline.dbEncryptionEnabled }),
 );
 
-export const callerIdSync = new CallerIdSync(storage);
+export const callerIdSync = new CallerIdSync(callerIdStorage);
 
 /** Fetches the names and numbers of callers. */
-const callerId: Area = {};
+const callerId: Area = {
+  start: () => app.augment('callerIdStorage', callerIdStorage),
+};
 export default callerId;

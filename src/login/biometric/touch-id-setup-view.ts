@@ -13,7 +13,7 @@ declare module '../../ui/component-registry' {
 export class TouchIdSetupView extends TarvoView {
   override _stringType = 'touchid-setup';
   override template = 'touchid-setup';
-  override className = 'touchid-setup';
+  override className = 'setup-step';
   override _bodyScroll = true;
   /** The phone knows a finger or a face; otherwise the user is told where to change that. */
   isEnrolled = false;

@@ -1,5 +1,6 @@
 import { logError, logProd } from '../../app/logger';
 import { app } from '../../framework/app';
+import { addCrashReportBreadcrumb } from '../../framework/breadcrumbs';
 import type { DataManager } from '../../framework/records/data-manager';
 import { openDatabase, type SqlDatabase } from '../../plugins/sql-database';
 import { BulkLoader } from '../bulk/bulk-loader';
@@ -57,6 +58,7 @@ export class OfflineSession {
   /** Makes the tables fit the metadata, and encrypts them when that hasn't been done yet. */
   async prepare(): Promise<void> {
     logProd('Preparing offline database');
+    addCrashReportBreadcrumb('offline.preparedb');
     await prepareTables(this.#layers, { beforeRebuild: () => this.#bulkLoader.reset() });
     await this.#encrypt();
     this.#bulkLoader.update();
@@ -104,6 +106,7 @@ export class OfflineSession {
     this.#bulkLoader.start();
     this.#cleanUp();
     this.#leave = () => {
+      addCrashReportBreadcrumb('offline.uninitialize');
       this.#bulkLoader.stop();
       this.#monitor.stop();
       mode.leave();

@@ -1,10 +1,14 @@
 import type { Area } from '../../ui/areas/area';
 import { CallerIdSettingsView } from './caller-id-settings-view';
+import { CallerIdSetupView } from './caller-id-setup-view';
 import './caller-id.css';
 
 /** What users can do about the names of callers. */
 const callerIdScreens: Area = {
-  views: [{ baseType: 'callerid-settings', cmp: CallerIdSettingsView }],
+  views: [
+    { baseType: 'callerid-settings', cmp: CallerIdSettingsView },
+    { baseType: 'caller-id-setup', cmp: CallerIdSetupView },
+  ],
   templates: import.meta.glob('./*.hbs', { eager: true, import: 'default' }),
 };
 export default callerIdScreens;

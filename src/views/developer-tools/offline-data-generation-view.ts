@@ -1,16 +1,19 @@
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { generateCallerIdRecords, readWantedCallers } from '../../offline/dev/fake-callers';
 import { FakeDataGenerator, type FakeRelationship } from '../../offline/dev/fake-data-generator';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 
 const ALERT = 'DATA_GEN_ALERT';
+const WRONG_NUMBERS = 'Wrong number format. It must be a "{number_int64}-{name}" separated with ;';
 
 /** Fills the device with invented records and links. */
 export class OfflineDataGenerationView extends StaticView {
   override template = 'offline-data-generation';
   override className = 'offline-screen scroll';
   readonly defaultAmount = 1000;
+  readonly defaultCallers = 20000;
   modules: string[] = [];
   relationships: FakeRelationship[] = [];
   #generator?: FakeDataGenerator;
@@ -61,6 +64,7 @@ export class OfflineDataGenerationView extends StaticView {
 
   async #start(action?: string): Promise<void> {
     const generator = this.#generator;
+    const callers = readWantedCallers(String(this.$('[name="wanted-callers"]').val()));
     const work: Record<string, () => Promise<void> | undefined> = {
       'generate-default-data': () => generator?.generateRecords({}, this.#readNumber('amount')),
       'generate-selected-data': () => {
@@ -73,8 +77,13 @@ export class OfflineDataGenerationView extends StaticView {
         const [parentAmount, childAmount] = [this.#readNumber('parents'), this.#readNumber('children')];
         return relationship && generator?.generateRelationship(relationship, { parentAmount, childAmount });
       },
+      'generate-callerid-records': () => generateCallerIdRecords(this.#readNumber('callers'), callers),
     };
     if (this.#isBusy || !action) return;
+    if (action === 'generate-callerid-records' && !callers) {
+      app.dialogs.showAlert(WRONG_NUMBERS);
+      return;
+    }
     this.#isBusy = true;
     const tell = (level: 'info' | 'success' | 'error', messages: string) =>
       app.alert.show(ALERT, { level, messages, autoClose: level === 'success', forceUpdate: true });

@@ -13,7 +13,7 @@ declare module '../../ui/component-registry' {
 export class BulkLoadSetupView extends StaticView {
   override _stringType = 'bulk-load-setup';
   override template = 'bulk-load-setup';
-  override className = 'bulk-load-setup';
+  override className = 'setup-step bulk-load-setup';
   override _bodyScroll = true;
   readonly hasCellularChoice = hasCellularChoice();
   readonly isCellularAllowed = isCellularAllowed();

@@ -1,0 +1,57 @@
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import { StaticView } from '../../ui/static-view';
+
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'caller-id-setup': typeof CallerIdSetupView;
+  }
+}
+
+/** Asks new users whether the phone may ask the app for the names of callers. */
+export class CallerIdSetupView extends StaticView {
+  override _stringType = 'caller-id-setup';
+  override template = 'caller-id-setup';
+  override className = 'setup-step';
+  override _bodyScroll = true;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({
+      'click .btn-download': this._onEnableClick,
+      'click .btn-cancel': this._onSkipClick,
+      ...own,
+    });
+  }
+
+  get setupHintLabel(): string {
+    return app.lang.get(
+      app.platform.ios ? 'LBL_CALLER_ID_SETUP_HINT_IOS' : 'LBL_CALLER_ID_SETUP_HINT_ANDROID',
+    );
+  }
+
+  /** The phone asks the user. What they have answered shows when they are back in the app. */
+  async _onEnableClick(): Promise<void> {
+    const { deviceServices, platform } = app;
+    await (platform.ios
+      ? deviceServices.openCallerIdSettings()
+      : deviceServices.requestCallerIdPermissions());
+    this.#complete();
+  }
+
+  _onSkipClick(): void {
+    this.#complete();
+  }
+
+  override handleBackButtonAction(): boolean {
+    this.#complete();
+    return true;
+  }
+
+  /** Tells whoever opened the screen, once. Another one may have taken its place while the phone asked. */
+  #complete(): void {
+    if (this.disposed) return;
+    const { callback } = this.context.attributes;
+    this.context.unset('callback');
+    if (typeof callback === 'function') callback();
+  }
+}
