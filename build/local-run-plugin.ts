@@ -1,6 +1,7 @@
 import type { IndexHtmlTransformResult, Plugin, PreviewServer, ViteDevServer } from 'vite';
-import { createSampleServer } from '../server/index.ts';
+import { createSampleServer, type SampleServerOptions } from '../server/index.ts';
 import type { ConfigChanges } from '../src/app/config/config.ts';
+import { loginSettings } from '../src/app/config/login.ts';
 import { offline } from '../src/app/config/offline.ts';
 import { SETTINGS_ID } from '../src/app/config/page-settings.ts';
 import type { RunSettings } from './run-settings.ts';
@@ -46,11 +47,12 @@ function pageSettings({
   isFirstLaunch,
   isWithoutTutorial,
   crashAddress,
+  port,
+  server,
 }: RunSettings): ConfigChanges {
-  const ownAddress = isFirstLaunch ? '' : '/';
   return {
-    siteUrl: ownAddress,
-    loginSettings: { defaultServerUrl: ownAddress, useHttps: false },
+    siteUrl: isFirstLaunch ? '' : '/',
+    loginSettings: { useHttps: false, ...describeSignIn(server?.signIn, `localhost:${port}`) },
     ...(scheme && { scheme }),
     korvelMaps: {
       tileUrl: '/_maps/tiles/{z}/{x}/{y}.svg',
@@ -61,4 +63,16 @@ function pageSettings({
     offline: { bulkLoad: { ...offline.bulkLoad, setupOnStartEnabled: !isWithoutTutorial } },
     ...(crashAddress && { sentry: { url: crashAddress } }),
   };
+}
+
+/** What the page has to say so that users can sign in as the sample server wants. */
+export function describeSignIn(
+  signIn: SampleServerOptions['signIn'],
+  host: string,
+): Partial<ConfigChanges['loginSettings']> {
+  if (signIn === 'page') return { externalLoginOnly: true };
+  if (signIn !== 'identity') return {};
+  // The stand-in phone sees only on its own server that the identity service is done.
+  const redirectUri = `http://${host}/rest/v10/sign-on/done`;
+  return { defaultServerUrl: `no-ssl://${host}`, idm: { ...loginSettings.idm, redirectUri } };
 }

@@ -33,8 +33,8 @@ export interface RunSettings {
  *     SCHEME=e2e             build scheme
  */
 export function readRunSettings(env: NodeJS.ProcessEnv = process.env): RunSettings {
-  // The service's address names the port, so it has to be known beforehand.
-  const port = toNumber(env.PORT) ?? (env.CRASHES ? USUAL_PORT : undefined);
+  // The addresses of some services name the port, so it has to be known beforehand.
+  const port = toNumber(env.PORT) ?? (env.CRASHES || env.IDENTITY ? USUAL_PORT : undefined);
   return {
     port,
     crashAddress: env.CRASHES ? `http://key@localhost:${port}/_sample/1` : undefined,

@@ -5,6 +5,7 @@ import { device, type PhonePlatform, USER_AGENTS } from './device.ts';
 import { dialogs } from './dialogs.ts';
 import { fileSystem } from './file-system.ts';
 import { fileViewer } from './file-viewer.ts';
+import { inAppBrowser } from './in-app-browser.ts';
 import { keychain } from './keychain.ts';
 import { nativeMessages } from './native-messages.ts';
 import { cutRequests, network } from './network.ts';
@@ -37,6 +38,7 @@ function startPhone(platform: PhonePlatform): void {
       Database: databases,
       FileSystem: fileSystem,
       FileViewerPlugin: fileViewer,
+      InAppBrowser: inAppBrowser,
       Keychain: keychain,
       LocalSecurityPlugin: biometry,
       PhoneDialer: telephone(platform),

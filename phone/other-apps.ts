@@ -18,13 +18,6 @@ export const otherApps: Answers = {
       await compose('New mail', [`To: ${recipients}`, subject, body, attachmentPath]);
     },
   },
-  InAppBrowser: {
-    showWebPage(url) {
-      openTab(url);
-      return undefined;
-    },
-    clearStorage() {},
-  },
   ShareSheet: {
     showShareSheet: ({ subject, body, url }) => compose('Share', [subject, body, url]),
   },
@@ -33,7 +26,7 @@ export const otherApps: Answers = {
   },
 };
 
-function openTab(url: string): void {
+export function openTab(url: string): void {
   window.open(url, '_blank', 'noopener');
 }
 

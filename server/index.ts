@@ -9,6 +9,7 @@ import { dispatch, pathInApi } from './dispatch.ts';
 import { ForcedAnswer, sendAnswer, sendError, sendJson } from './http/answer.ts';
 import { ApiError } from './http/api-error.ts';
 import { type ApiRequest, isObject, readBody, readHead, readText } from './http/api-request.ts';
+import type { Accounts } from './identity/identity-service.ts';
 import { answerMaps } from './maps/index.ts';
 import { MetadataSource, type NewField } from './metadata/metadata-source.ts';
 import type { SampleData, SampleOptions } from './module-definition.ts';
@@ -56,12 +57,13 @@ const IDENTITY = '/_identity';
 
 type Handler = (request: IncomingMessage, response: ServerResponse) => void;
 
-async function startIdentityService(crm: Crm, issuer: string): Promise<Handler> {
+async function startIdentityService(crm: Crm, issuer: string, tokenLife: number): Promise<Handler> {
   const { createIdentityService } = await import('./identity/identity-service.ts');
-  return createIdentityService(issuer, {
+  const accounts: Accounts = {
     identify: (name, password) => crm.users.identify(name, password)?.id,
     accept: (token, userId, seconds) => crm.sessions.accept(token, userId, seconds),
-  });
+  };
+  return createIdentityService(issuer, accounts, tokenLife);
 }
 
 /** Makes a CRM server over sample data in memory. It listens to no port by itself: see `listen`. */
@@ -137,7 +139,8 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
 
   /** The service has to know its own address, which the first request tells. */
   async function answerIdentity(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    identityService ??= startIdentityService(crm, `http://${request.headers.host}${IDENTITY}`);
+    const issuer = `http://${request.headers.host}${IDENTITY}`;
+    identityService ??= startIdentityService(crm, issuer, accessTokenLife);
     const answer = await identityService;
     Object.assign(request, { originalUrl: request.url, url: request.url?.slice(IDENTITY.length) });
     answer(request, response);

@@ -47,6 +47,7 @@ export const areas = {
     ],
     load: () => import('./views/offline'),
   },
+  externalLogin: { load: () => import('./login/external') },
   filterEditors: {
     views: ['filter-edit', 'global-search-filter-edit-view', 'maps-filter-edit-view', 'runtime-filters'],
     load: () => import('./views/filter-editors'),

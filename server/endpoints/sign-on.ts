@@ -1,6 +1,7 @@
 import type { Crm } from '../crm/crm.ts';
 import { ContentAnswer } from '../http/answer.ts';
 import type { ApiRequest } from '../http/api-request.ts';
+import { drawPage, drawSignInPage } from '../http/sign-in-page.ts';
 import type { OpenCall } from './call.ts';
 
 /** What a client that is not signed in is told when the server has a page of its own for that. */
@@ -26,28 +27,27 @@ export function showSignOnPage({ crm, request }: OpenCall): ContentAnswer {
   const user = form && crm.users.identify(form.get('name'), form.get('password'));
   if (user) {
     const { access_token, refresh_token, download_token } = crm.sessions.open(user.id);
-    const tokens = new URLSearchParams({ access_token, refresh_token, download_token });
-    return showPage('Signed in', `<script>location.replace('sign-on/done#${tokens}')</script>`);
+    return answerPage(drawPage('Signed in', handOver({ access_token, refresh_token, download_token })));
   }
-  const message = form ? '<p>The name or the password is wrong.</p>' : '';
-  return showPage(
-    'Sign in',
-    `${message}<form method="post" enctype="multipart/form-data">
-<p><label>Name<br><input name="name" autofocus></label>
-<p><label>Password<br><input name="password" type="password"></label><p><button>Sign in</button></form>`,
-  );
+  return answerPage(drawSignInPage('Sign in', Boolean(form)));
+}
+
+/** A page that runs in a browser gets the tokens as a message, from the window that it has opened. */
+function handOver(tokens: Record<string, string>): string {
+  return `<script>
+if (opener) opener.postMessage('${JSON.stringify(tokens)}', location.origin);
+else location.replace('sign-on/done#${new URLSearchParams(tokens)}');
+</script>`;
 }
 
 export function showSignedOn(): ContentAnswer {
-  return showPage('Signed in', '<p>You can go back to the app.</p>');
+  return answerPage(drawPage('Signed in', '<p>You can go back to the app.</p>'));
 }
 
 export function showSignedOff(): ContentAnswer {
-  return showPage('Signed out', '<p>Goodbye.</p>');
+  return answerPage(drawPage('Signed out', '<p>Goodbye.</p>'));
 }
 
-function showPage(title: string, content: string): ContentAnswer {
-  const page = `<!doctype html><meta name="viewport" content="width=device-width"><title>${title}</title>
-<body style="font: 18px sans-serif; margin: 2rem"><h1>${title}</h1>${content}`;
+function answerPage(page: string): ContentAnswer {
   return new ContentAnswer(page, { 'content-type': 'text/html; charset=utf-8' });
 }

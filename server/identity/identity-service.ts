@@ -1,15 +1,14 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { escape as escapeMarkup } from 'lodash-es';
 import Provider, { type Configuration } from 'oidc-provider';
 import { loginSettings } from '../../src/app/config/login.ts';
-import { readText } from '../http/api-request.ts';
+import { readBody } from '../http/api-request.ts';
+import { drawSignInPage } from '../http/sign-in-page.ts';
 import { TENANT_NAME } from './tenant.ts';
 
 const { clientId, scope, redirectUri } = loginSettings.idm;
 /** The rights in the CRM that clients ask for; the other ones are about the person. */
 const CRM_SCOPE = scope.at(-1) ?? '';
 const RESOURCE = 'urn:sample:crm';
-const TOKEN_LIFE = 60 * 60;
 
 /** What the identity service asks of the CRM server beside it. */
 export interface Accounts {
@@ -21,14 +20,17 @@ export interface Accounts {
 
 type Handler = (request: IncomingMessage, response: ServerResponse) => void;
 
-/** An identity service at which the users of the sample server sign in, with the passwords that they have there. */
-export function createIdentityService(issuer: string, accounts: Accounts): Handler {
-  const provider = new Provider(issuer, describeService());
+/**
+ * An identity service at which the users of the sample server sign in, with the passwords that they have there. Its
+ * tokens live for some seconds.
+ */
+export function createIdentityService(issuer: string, accounts: Accounts, tokenLife: number): Handler {
+  const provider = new Provider(issuer, describeService(tokenLife));
   // A public client has no secret to tell by; what counts is that the answer stays on this machine.
   provider.Client.prototype.redirectUriAllowed = (uri: string) =>
     ['localhost', '127.0.0.1'].includes(new URL(uri).hostname);
   provider.on('access_token.saved', ({ jti, accountId }) =>
-    accounts.accept(jti, String(accountId), TOKEN_LIFE),
+    accounts.accept(jti, String(accountId), tokenLife),
   );
 
   const answer = provider.callback();
@@ -47,7 +49,7 @@ export function createIdentityService(issuer: string, accounts: Accounts): Handl
   };
 }
 
-function describeService(): Configuration {
+function describeService(tokenLife: number): Configuration {
   return {
     clients: [
       {
@@ -58,6 +60,8 @@ function describeService(): Configuration {
       },
     ],
     scopes: ['offline', 'profile', 'email', 'address', 'phone'],
+    // The stand-in phone shows the pages in a frame, and has to be able to forget who is signed in there.
+    cookies: { long: { httpOnly: false, sameSite: 'lax', overwrite: true } },
     pkce: { required: () => false, methods: ['S256'] },
     features: {
       devInteractions: { enabled: false },
@@ -68,7 +72,7 @@ function describeService(): Configuration {
         getResourceServerInfo: () => ({
           scope: CRM_SCOPE,
           accessTokenFormat: 'opaque',
-          accessTokenTTL: TOKEN_LIFE,
+          accessTokenTTL: tokenLife,
         }),
       },
     },
@@ -95,20 +99,15 @@ async function showSignIn(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
-  const { uid } = await provider.interactionDetails(request, response);
-  let message = '';
-  if (request.method === 'POST') {
-    const form = new URLSearchParams(await readText(request));
-    const accountId = accounts.identify(form.get('name') ?? '', form.get('password') ?? '');
+  await provider.interactionDetails(request, response);
+  const form = await readBody(request);
+  if (form instanceof FormData) {
+    const accountId = accounts.identify(String(form.get('name')), String(form.get('password')));
     if (accountId) {
       await provider.interactionFinished(request, response, { login: { accountId } });
       return;
     }
-    message = 'The name or the password is wrong.';
   }
   response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' });
-  response.end(`<!doctype html><meta name="viewport" content="width=device-width"><title>Sign in</title>
-<body style="font: 18px sans-serif; margin: 2rem"><h1>Company sign-in</h1><p>${message}</p>
-<form method="post" action="${escapeMarkup(uid)}"><p><label>Name<br><input name="name" autofocus></label>
-<p><label>Password<br><input name="password" type="password"></label><p><button>Sign in</button></form>`);
+  response.end(drawSignInPage('Company sign-in', form instanceof FormData));
 }

@@ -8,7 +8,7 @@ afterAll(() => Promise.all(servers.map((server) => server.close())));
 /** A browser that keeps cookies and follows every redirect but the last one, which leads to the app. */
 function openBrowser() {
   const cookies = new Map<string, string>();
-  return async function load(url: string, body?: URLSearchParams): Promise<{ url: string; text: string }> {
+  return async function load(url: string, body?: FormData): Promise<{ url: string; text: string }> {
     const cookie = [...cookies].map(([name, value]) => `${name}=${value}`).join('; ');
     const response = await fetch(url, {
       method: body ? 'POST' : 'GET',
@@ -42,7 +42,12 @@ it('an identity service signs users in, and the server accepts and renews its to
   });
   const load = openBrowser();
   const page = await load(`${discovery.authorization_endpoint}?${query}`);
-  const fill = (password: string) => load(page.url, new URLSearchParams({ name: 'sally', password }));
+  const fill = (password: string) => {
+    const form = new FormData();
+    form.append('name', 'sally');
+    form.append('password', password);
+    return load(page.url, form);
+  };
   expect((await fill('guess')).text).toContain('The name or the password is wrong.');
   const answer = new URL((await fill('sally')).url).searchParams;
   expect(answer.get('state')).toBe('42');

@@ -10,6 +10,8 @@ export interface LoggerOptions {
 }
 
 let isStarted = false;
+/** What the log listens to it never leaves again. */
+let isListening = false;
 
 /** The app's one log: the console, which a phone collects. */
 export const TarvoLogger = {
@@ -24,12 +26,19 @@ export const TarvoLogger = {
     isStarted = true;
     const { shouldLogDomEvents = true, shouldLogCmpEvents = true, shouldLogPlugins = true } = options;
     TarvoLogger.configure(options);
+    if (isListening) return;
+    isListening = true;
     if (shouldLogDomEvents) logDomEvents();
     if (shouldLogCmpEvents) {
       logAppEvents();
       logComponentEvents();
     }
     if (shouldLogPlugins) logPluginCalls();
+  },
+
+  /** Lets the log be started once more, with other options. */
+  stop(): void {
+    isStarted = false;
   },
 
   configure({ logLevel }: LoggerOptions): void {

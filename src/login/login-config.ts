@@ -77,8 +77,3 @@ export function completeConfig(
 export function isHttps(address: string): boolean {
   return /^https:\/\//i.test(address);
 }
-
-/** Whether an address says what kind of connection it wants. */
-export function hasScheme(address: string): boolean {
-  return /^https?:\/\//i.test(address);
-}

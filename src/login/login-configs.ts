@@ -3,7 +3,8 @@ import { readSetting, removeSettings, writeSettings } from '../app/stores/genera
 import { Stores } from '../app/stores/settings-store';
 import type { IdentityService } from '../framework/api/session-client';
 import { app } from '../framework/app';
-import { completeConfig, DEFAULT_ID, hasScheme, isHttps, type LoginConfig } from './login-config';
+import { isWebAddress } from '../framework/utils/urls';
+import { completeConfig, DEFAULT_ID, isHttps, type LoginConfig } from './login-config';
 
 type ConfigMap = Record<string, Partial<LoginConfig>>;
 
@@ -77,14 +78,14 @@ export class LoginConfigs {
     this.#currentId = this.#add(this.#getBuiltIn());
     writeSettings({ [keys.currentId]: this.#currentId });
     const old = app.settingsStore.getCachedItem(Stores.SETTINGS);
-    const { externalLoginVisible, useHttps } = app.config.loginSettings;
+    const { externalLoginOnly, externalLoginVisible, useHttps } = app.config.loginSettings;
     const siteUrl = toText(old.siteUrl) ?? this.#ownSiteUrl;
     this.setTemp({
       loginName: toText(old.loginName),
       loginUrl: toText(old.loginUrl),
       siteUrl: this.#ownSiteUrl,
-      isSSO: externalLoginVisible && Boolean(old.externalLogin),
-      useHttps: hasScheme(siteUrl) ? isHttps(siteUrl) : useHttps,
+      isSSO: externalLoginOnly || (externalLoginVisible && Boolean(old.externalLogin)),
+      useHttps: isWebAddress(siteUrl) ? isHttps(siteUrl) : useHttps,
       fontSize: toText(old.fontSize),
     });
     removeSettings(...OLD_SETTINGS);

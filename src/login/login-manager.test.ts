@@ -247,6 +247,7 @@ describe('the check of a server', () => {
       app.loginManager.setTempSetting({ loginUrl: 'crm.example', ...wanted }),
     );
     const check = app.loginManager.verifyLoginSettings();
+    await network.answer('metadata/public', {});
     await (await network.next('ping')).answer(answer, status);
     expect((await check).problems).toEqual(problems);
   });
@@ -260,6 +261,7 @@ describe('the check of a server', () => {
       app.loginManager.setTempSetting({ loginUrl: 'crm.example', useHttps });
       app.api.serverUrl = url.replace('/ping', '');
       const check = app.loginManager.verifyLoginSettings();
+      await network.answer('metadata/public', {});
       await (await network.next('ping')).answer(REFUSAL, 401);
       expect((await check).problems).toEqual(problems);
     },

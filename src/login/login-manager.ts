@@ -1,4 +1,5 @@
 import { logError } from '../app/logger';
+import type { HttpError } from '../framework/api/http-error';
 import type { ExternalLoginHandler } from '../framework/api/request-sender';
 import { app } from '../framework/app';
 import type { LoginConfig } from './login-config';
@@ -24,7 +25,8 @@ export class LoginManager {
   init(): void {
     this.#configs.read();
     this.#useServer(this.getSetting());
-    app.api.handleExternalLogin = this.handleExternalLoginManager;
+    // A plain page has no browser of its own over the app: there the client opens another window.
+    if (app.isNative) app.api.handleExternalLogin = this.handleExternalLoginManager;
   }
 
   // Settings of the present sign-in
@@ -111,7 +113,8 @@ export class LoginManager {
 
   /** Asks the server that the login screens name whether the user can sign in there. */
   async verifyLoginSettings(): Promise<ServerCheck> {
-    const answered = await app.externalLogin?.tryIdentityService();
+    const externalLogin = await app.areas.loadForUser('externalLogin');
+    const answered = await externalLogin?.signInAtIdentityService();
     if (answered) return answered;
     this.setTempSetting({ isIdm: false });
     const answer: ServerAnswer = {};
@@ -122,11 +125,27 @@ export class LoginManager {
   }
 
   /** Takes a server's refusal that names a page to sign in on. */
-  handleExternalLoginManager: ExternalLoginHandler = (request, error, report) => {
+  handleExternalLoginManager: ExternalLoginHandler = (_request, error) => {
     if (this.#answer) Object.assign(this.#answer, { error, hasLoginPage: true });
-    else if (app.externalLogin) app.externalLogin.handleExternalLogin(request, error);
-    else report();
+    else this.handleExternalLogin(error);
   };
+
+  /** Has the user sign in on the page that the server has named in its refusal. */
+  async handleExternalLogin({ payload }: HttpError): Promise<void> {
+    const externalLogin = await app.areas.loadForUser('externalLogin');
+    await externalLogin?.signInOnPage(String(payload?.url));
+  }
+
+  /** Asks the server for its page to sign in on. Settles when the server has answered. */
+  async verifyExternalLogin(): Promise<void> {
+    const answer: ServerAnswer = {};
+    await askServer(answer);
+    const { error } = answer;
+    if (error?.status === 401) app.error.handleExternalLoginNotAvailable();
+    else if (error) app.error.handleHttpError(error);
+    // The client has got the tokens already, from a window of its own.
+    else if (app.api.isAuthenticated()) await (await app.areas.loadForUser('externalLogin'))?.enter();
+  }
 
   // When settings come into force
 

@@ -1,4 +1,4 @@
-import { logProd } from '../app/logger';
+import { logError, logProd } from '../app/logger';
 import { app } from '../framework/app';
 
 export interface LogoutOptions {
@@ -18,10 +18,17 @@ export async function logout({ clear, resetRoute }: LogoutOptions = {}): Promise
   // A sign-in that came to nothing may have left it for a step that never came.
   app.localSecurityManager.resetTempCredential();
   const pageUrl = await signOut(isCleared);
-  if (app.api.isExternalLogin()) app.externalLogin?.handleExternalLogout(pageUrl);
+  if (app.isNative && app.api.isExternalLogin()) handleExternalLogout(pageUrl).catch(logError);
   if (isCleared || resetRoute) app.controller.navigate('#');
   app.loginManager.resetRestVersion();
   app.router.login();
+}
+
+/** Ends the sign-in where the user has signed in, too: nobody else gets in with it. */
+async function handleExternalLogout(pageUrl?: string): Promise<void> {
+  logProd('Running external logout');
+  const { signOutOnPage } = await app.areas.load('externalLogin');
+  await signOutOnPage(pageUrl);
 }
 
 /** Settles with the address of the page, if there is one, on which the user has to sign out as well. */

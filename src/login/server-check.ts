@@ -12,7 +12,9 @@ export type LoginSettingsErrorCode =
   /** The user asked for a secure connection, and the server has none. */
   | 'SSL_NOT_SUPPORTED'
   /** The user asked for single sign-on, and the server has none. */
-  | 'SSO_NOT_SUPPORTED';
+  | 'SSO_NOT_SUPPORTED'
+  /** The server has an identity service, and nobody has signed in there. The user has been told. */
+  | 'NOT_SIGNED_IN';
 
 /** What came of asking a server whether the user can sign in there. Without problems the user can. */
 export interface ServerCheck {

@@ -68,10 +68,13 @@ export function startAgain(config: ConfigChanges = {}, network = new FakeNetwork
   app.loginManager.init();
 }
 
+const loadExternalLogin = () => import('./external');
+
 function createSurroundings() {
   return {
     pushNotifications: { readTokenFromCache: () => undefined },
     activeComponents: { closeAll: vi.fn() },
+    areas: { load: loadExternalLogin, loadForUser: loadExternalLogin },
     alert: { show: vi.fn(), dismiss: vi.fn(), dismissAll: vi.fn() },
     connectorsManager: { cleanCache: vi.fn() },
     controller: { navigate: vi.fn(), layoutManager: { getRootLayout: () => null } },

@@ -61,8 +61,9 @@ export interface PlatformCalls {
     list(folder: string): StoredFile[];
   };
   InAppBrowser: {
-    /** Answers the code that the identity service sent, when that was what the page was for. */
-    showWebPage(url: string, options: Record<string, unknown>): string | undefined;
+    /** Answers when the page is closed. */
+    showWebPage(url: string, options: PageOptions): string | undefined;
+    /** Forgets what pages have stored there, such as who is signed in. */
     clearStorage(isAborted?: boolean): void;
   };
   Keychain: {
@@ -78,6 +79,31 @@ export interface PlatformCalls {
   StatusBar: {
     setStyle(backgroundColor: string, content: 'light' | 'dark'): void;
   };
+}
+
+/** How the browser over the app shows a page, and what the page is for. */
+export interface PageOptions {
+  /** The way on to the phone's own browser. */
+  showBtnSafari: boolean;
+  showBtnRefresh?: boolean;
+  showBtnBack?: boolean;
+  showBtnForward?: boolean;
+  showAddressLabel?: boolean;
+  noCache?: boolean;
+  isPersistent?: boolean;
+  /** The server's address, for a page of the server on which users sign in or out. */
+  korvelServerUrl?: string;
+  /** The browser calls `externalLoginComplete` with the tokens at the end, and closes the page after that. */
+  ssoLogin?: true;
+  /** The page closes by itself. */
+  ssoLogout?: true;
+  /**
+   * An identity service leads the user to `idmAuthRedirectUri` at the end. There the browser closes the page, and
+   * answers the whole address.
+   */
+  idmLogin?: true;
+  idmAuthRedirectUri?: string;
+  state?: string;
 }
 
 export interface PlatformListeners {

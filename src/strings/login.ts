@@ -6,6 +6,9 @@ export const login = {
   LBL_LOGIN_BUTTON_TITLE: 'Log In',
   LBL_LOGIN_WITH_BIOMETRY: 'Sign in with {{{biometryType}}}',
   LBL_EXTERNAL_LOGIN_BUTTON_TITLE: 'Single Sign-On',
+  LBL_LOGIN_PERMISSION_ABORTED:
+    'You need to login and accept permissions to be able to work with KorvelCRM instance.',
+  ERR_MOBILE_NO_TOKENS: 'Unable to get tokens.',
   ERR_MOBILE_INVALID_PASSWORD: 'Invalid password.',
 
   LBL_LOGIN_SETTINGS_HEADER: 'Login Settings',

@@ -8,6 +8,11 @@ export const signIn = {
   LBL_LOGIN_BUTTON_TITLE: texts('Log In', 'Anmelden'),
   LBL_LOGIN_WITH_BIOMETRY: texts('Sign in with {{{biometryType}}}', 'Mit {{{biometryType}}} anmelden'),
   LBL_EXTERNAL_LOGIN_BUTTON_TITLE: texts('Single Sign-On', 'Single Sign-on'),
+  LBL_LOGIN_PERMISSION_ABORTED: texts(
+    'You need to login and accept permissions to be able to work with KorvelCRM instance.',
+    'Bitte melden Sie sich an und erteilen Sie die Erlaubnis, um mit KorvelCRM zu arbeiten.',
+  ),
+  ERR_MOBILE_NO_TOKENS: texts('Unable to get tokens.', 'Die Anmeldung hat nicht geklappt.'),
   LBL_MOBILE_RELOGIN_BUTTON: texts('Re-login', 'Neu anmelden'),
 
   LBL_LOGIN_SETTINGS_HEADER: texts('Login Settings', 'Anmeldung'),

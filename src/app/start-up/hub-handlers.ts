@@ -22,6 +22,8 @@ declare module '../../framework/event-hub' {
     /** Filters were saved or deleted. The one with this id is to be used from now on. */
     'app:filters:changed': [id?: string];
     'app:list:fields:changed': [];
+    /** The phone tells that its browser over the app can't show a page. */
+    'childbrowser:error': [error?: unknown];
   }
 }
 
@@ -52,6 +54,7 @@ export const globalEvents = [
   'app:dashboards:changed',
   'app:filters:changed',
   'app:list:fields:changed',
+  'childbrowser:error',
 ] as const satisfies (keyof AppEvents)[];
 
 export function listenToHub(): void {

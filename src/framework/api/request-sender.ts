@@ -3,6 +3,7 @@ import { FetchPromise } from './fetch-promise';
 import { HttpError } from './http-error';
 import { HttpLayer, type HttpOutcome } from './http-layer';
 import { HttpRequest } from './http-request';
+import { askLoginPage, type PageOpener } from './login-page';
 import { printRequest } from './print-request';
 import type { RequestCallbacks, RequestMethod, RequestOptions } from './record-requests';
 import { createMemoryStore, type TokenStore, Tokens } from './tokens';
@@ -40,7 +41,11 @@ export abstract class RequestSender {
   /** Prints every request that is sent. */
   debug = false;
   defaultErrorHandler?: (error: HttpError) => void;
-  handleExternalLogin: ExternalLoginHandler = (_request, _error, report) => report();
+  /** Has the user sign in on the server's page, in a window of its own, while the request waits. */
+  handleExternalLogin: ExternalLoginHandler = (request, error) => {
+    this.#hold(request);
+    this.#signInOnPage(error);
+  };
 
   protected readonly tokens: Tokens;
   readonly #store: TokenStore;
@@ -50,6 +55,7 @@ export abstract class RequestSender {
   readonly #succeeded = new Set<HttpRequest>();
   #isRenewing = false;
   #isExternalLogin = false;
+  #openPage: PageOpener = (...page) => window.open(...page);
   #onRenewed = (repeatRequests: () => void) => repeatRequests();
   #onRenewalFailed = () => {};
 
@@ -127,6 +133,16 @@ export abstract class RequestSender {
     this.#isExternalLogin = isExternal;
   }
 
+  /** Says how the server's page for signing in is opened. */
+  setExternalLoginUICallback(openPage: PageOpener): void {
+    this.#openPage = openPage;
+  }
+
+  /** Says whether somebody gets new tokens: requests that are refused meanwhile wait for them. */
+  setRefreshingToken(isRenewing: boolean): void {
+    this.#isRenewing = isRenewing;
+  }
+
   /** Puts a step in front of sending the waiting requests again, which `repeatRequests` does. */
   setRefreshTokenSuccessCallback(callback: (repeatRequests: () => void) => void): void {
     this.#onRenewed = callback;
@@ -189,9 +205,9 @@ export abstract class RequestSender {
     // The server refuses the new token as well: this sign-in is over.
     if (request.isRepeated && error.code === 'invalid_grant') this.tokens.forget();
     const report = () => this.reportError(error, request.callbacks);
-    if (this.#isLoginOffered(error)) this.handleExternalLogin(request, error, report);
+    if (this.#isLoginOffered(request, error)) this.handleExternalLogin(request, error, report);
     else report();
-    this.#complete(request);
+    if (!this.#waiting.has(request)) this.#complete(request);
   }
 
   /** Only a refused token is a reason to send a request again: whatever else failed may have done its work. */
@@ -201,8 +217,19 @@ export abstract class RequestSender {
     return this.#isRenewing || (isExpired && !isRepeated && !!this.tokens.get('refresh'));
   }
 
-  #isLoginOffered({ status, payload }: HttpError): boolean {
-    return this.#isExternalLogin && status === 401 && !!payload?.url && payload.platform === this.platform;
+  /** Whoever asks for tokens has to hear that there are none. */
+  #isLoginOffered({ params }: HttpRequest, { status, payload }: HttpError): boolean {
+    const hasPage = status === 401 && !!payload?.url && payload.platform === this.platform;
+    return this.#isExternalLogin && hasPage && !isSignInAddress(params.url);
+  }
+
+  async #signInOnPage(refusal: HttpError): Promise<void> {
+    this.setRefreshingToken(true);
+    const answer = await askLoginPage(this.#openPage, String(refusal.payload?.url));
+    this.setRefreshingToken(false);
+    if (this.tokens.save(answer)) this.#repeatWaiting();
+    else this.#failWaiting(refusal);
+    this.#completeSucceeded();
   }
 
   #complete(request: HttpRequest): void {
@@ -247,6 +274,10 @@ export abstract class RequestSender {
       // Nobody has refused the tokens: a lost connection doesn't end the sign-in.
       this.#failWaiting(failure);
     }
+    this.#completeSucceeded();
+  }
+
+  #completeSucceeded(): void {
     for (const request of this.#succeeded) {
       this.#succeeded.delete(request);
       this.#complete(request);

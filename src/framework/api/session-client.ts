@@ -113,6 +113,12 @@ export class SessionClient extends RequestSender {
     this.tokens.forget();
   }
 
+  /** Takes over the tokens of a sign-in outside of the app; false when there is none for access. */
+  takeTokens(answer: unknown): boolean {
+    this.tokens.forget();
+    return this.tokens.save(answer);
+  }
+
   setIdmSettings(service: IdentityService): void {
     this.#identityService = service;
     if (this.debug) console.log(`====== IDM Settings ======\n${toMaskedJson(service, 2)}`);

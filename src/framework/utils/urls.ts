@@ -12,6 +12,11 @@ export function stripHttpPrefix(url: string): string {
   return url.replace(/^https?:\/\//i, '');
 }
 
+/** Whether an address says that it is one of the web, and how to connect to it. */
+export function isWebAddress(url: string): boolean {
+  return /^https?:\/\//i.test(url);
+}
+
 /** An address that starts with a scheme. The one that runs script counts as none. */
 export const urlHasProtocolRegExp = /^(?!javascript)[a-z-]+:/i;
 

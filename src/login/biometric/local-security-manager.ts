@@ -49,7 +49,9 @@ export class LocalSecurityManager {
     const isAllowedHere =
       (touchIdSupported || faceIdSupported) &&
       enabled &&
+      // Elsewhere the user has no password for the server.
       !app.loginManager.getSetting('isSSO') &&
+      !app.loginManager.getSetting('isIdm') &&
       hasFlag('touchIdForLoginEnabled');
     // Before the first sync the server hasn't been asked.
     const isAllowedThere =

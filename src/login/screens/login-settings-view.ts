@@ -46,13 +46,27 @@ export class LoginSettingsView extends StaticView {
     return app.isNative && !this.settings.siteUrl;
   }
 
+  get isOnLoginScreen(): boolean {
+    return false;
+  }
+
+  /** The user has come to sign in, and only confirms the server. */
+  get isServerKnown(): boolean {
+    return this.isOnLoginScreen && !this.firstLaunch;
+  }
+
   get loginSettingsEditable(): boolean {
     return app.config.loginSettings.editable;
   }
 
-  /** Single sign-on is offered where the app can do it. */
+  /** Single sign-on is offered. */
   get showExternalLogin(): boolean {
-    return app.config.loginSettings.externalLoginVisible && Boolean(app.externalLogin);
+    return app.config.loginSettings.externalLoginVisible;
+  }
+
+  /** The server's address as the form shows it; one that came with the app wasn't typed. */
+  get serverUrl(): string {
+    return this.settings.loginUrl || this.settings.siteUrl || '';
   }
 
   _updateSettingsBtnsState(): void {
@@ -76,11 +90,12 @@ export class LoginSettingsView extends StaticView {
     const before = app.loginManager.getTempSetting();
     const restoreSettings = app.loginManager.rememberTempSetting();
     const loginUrl = this.#getUrl();
+    const isOtherServer = loginUrl !== this.serverUrl;
     app.loginManager.setTempSetting({
       loginUrl,
       useHttps: this.$('#ssl_checkbox').is(':checked'),
       isSSO: this.$('#sso_checkbox').is(':checked'),
-      ...(loginUrl !== before.loginUrl && { loginName: '' }),
+      ...(isOtherServer && { loginName: '' }),
     });
     app.loginManager.applyLoginSettings(app.loginManager.getTempSetting());
     const check = await this.#checkServer();

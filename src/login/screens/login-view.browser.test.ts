@@ -25,7 +25,7 @@ function open(config?: ConfigChanges): void {
 }
 
 const openWithServer = (config: ConfigChanges = {}) =>
-  open({ siteUrl: CRM, loginSettings: { defaultServerUrl: CRM, useHttps: false }, ...config });
+  open({ siteUrl: CRM, loginSettings: { useHttps: false }, ...config });
 
 const userName = page.getByRole('textbox', { name: 'Username' });
 const password = page.getByLabelText('Password');
@@ -72,15 +72,26 @@ test('without a server the app asks for that first', async () => {
   await address.fill('nowhere.example');
   await next.click();
   await (await network.next('https://nowhere.example')).fail('error');
+  await (await network.next('nowhere.example/rest/v10/ping')).fail('error');
   await expect.poll(() => app.error.handleHttpError).toHaveBeenCalledOnce();
   expect(app.loginManager.getTempSetting().siteUrl).toBe('');
 
   await address.clear();
   await address.click();
   await userEvent.keyboard('crm.example/{Enter}');
-  await (await network.next('https://crm.example')).answer({ error: 'need_login' }, 401);
+  await network.answer('crm.example/rest/v10/metadata/public', {});
+  await (await network.next('crm.example/rest/v10/ping')).answer({ error: 'need_login' }, 401);
   await expect.element(userName).toBeVisible();
   await expect.element(page.getByRole('button', { name: 'Login Settings, crm.example' })).toBeVisible();
+});
+
+test('a server that came with the app is asked first how users sign in there', async () => {
+  open({ siteUrl: CRM, loginSettings: { defaultServerUrl: CRM, useHttps: false } });
+  expect(userName.query()).toBeNull();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await network.answer('metadata/public', {});
+  await network.answer('ping', { error: 'need_login' }, 401);
+  await expect.element(userName).toBeVisible();
 });
 
 test('a server that is not there leaves the same user with all settings', async () => {
@@ -92,6 +103,7 @@ test('a server that is not there leaves the same user with all settings', async 
   settings.$('#login_settings_server_url').val('nowhere.example').trigger('input');
   const check = settings.updateLoginSettings();
   await (await network.next('nowhere.example')).fail('error');
+  await (await network.next('nowhere.example/rest/v10/ping')).fail('error');
   expect(await check).toBe(false);
 
   view = showScreen(LoginView, 'Login');

@@ -26,6 +26,7 @@ export class LoginView extends LoginSettingsView {
   override _stringType = 'login';
   override className = 'view__login';
   #isSigningIn = false;
+  #isDrawn = false;
   #request?: RequestHandle;
 
   override events(own?: DomEvents): DomEvents {
@@ -54,6 +55,7 @@ export class LoginView extends LoginSettingsView {
     super.onAfterRender();
     // What is typed stays in the inputs: a record would only be one more place that holds the password.
     for (const field of this.fields.values()) field.unbindDom();
+    this.#isDrawn = true;
     this._updateBtnsState();
   }
 
@@ -63,9 +65,19 @@ export class LoginView extends LoginSettingsView {
     return stripHttpPrefix(this.settings.siteUrl ?? '');
   }
 
-  /** Asks for the server in place of the user. */
+  /**
+   * Asks for the server in place of the user. One that came with the app is confirmed first, and an identity service is
+   * found through the server.
+   */
   get showLoginSettingsSection(): boolean {
-    return this.firstLaunch || (Boolean(this.settings.isIdm) && this.showExternalLogin);
+    if (!app.isNative || this.firstLaunch) return this.firstLaunch;
+    const isPreset = Boolean(app.config.loginSettings.defaultServerUrl) && !this.#isDrawn;
+    return app.config.scheme !== 'e2e' && (Boolean(this.settings.isIdm) || isPreset);
+  }
+
+  /** Here the form leads on to the sign-in, and doesn't only change something. */
+  override get isOnLoginScreen(): boolean {
+    return true;
   }
 
   get settingsButtonVisible(): boolean {
@@ -105,7 +117,7 @@ export class LoginView extends LoginSettingsView {
   /** Signs in on a page of the server. */
   async externalLogin(): Promise<void> {
     const restore = this.#start('#external_login_btn', { loginName: '', isSSO: true });
-    await app.externalLogin?.verifyExternalLogin();
+    await app.loginManager.verifyExternalLogin();
     restore();
   }
 

@@ -81,7 +81,7 @@ function getServerAddress(): string {
   const { loginUrl, siteUrl = '' } = settings;
   if (!app.isNative) return siteUrl.startsWith('..') ? resolveUrl(siteUrl, location.href) : siteUrl;
   const { showLoginUrl, defaultServerUrl } = app.config.loginSettings;
-  return loginUrl || (showLoginUrl ? '' : defaultServerUrl);
+  return loginUrl || (showLoginUrl ? '' : defaultServerUrl || siteUrl);
 }
 
 function openServer(event: JQuery.ClickEvent): void {

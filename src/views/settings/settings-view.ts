@@ -90,8 +90,7 @@ export class SettingsView extends StaticView {
   }
 
   get biometry() {
-    const isSupported = app.localSecurityManager.isTouchIdAuthenticationSupported();
-    return isSupported && !app.loginManager.getSetting('isIdm') ? getBiometry() : undefined;
+    return app.localSecurityManager.isTouchIdAuthenticationSupported() ? getBiometry() : undefined;
   }
 
   get hasOfflineSwitch(): boolean {

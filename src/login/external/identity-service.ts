@@ -1,0 +1,172 @@
+import { isString } from 'lodash-es';
+import { showErrorAlert } from '../../app/errors/error-alerts';
+import { logError, logProd } from '../../app/logger';
+import { writeSettings } from '../../app/stores/general-settings';
+import type { IdentityService } from '../../framework/api/session-client';
+import { encodeQuery } from '../../framework/api/urls';
+import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
+import { generateUUID } from '../../framework/utils/uuid';
+import type { ServerCheck } from '../server-check';
+import { enterWith } from './enter';
+import { clearStorage, showPage } from './in-app-browser';
+import { createProof, type Proof } from './proof';
+
+/** The user's way to a sign-in, as the server and its identity service describe it. */
+interface SignIn {
+  service: Required<IdentityService>;
+  /** The page to sign in on. */
+  url: string;
+  /** Tells the answer to this sign-in from any other. */
+  state: string;
+  proof?: Proof;
+}
+
+const NOT_SIGNED_IN: ServerCheck = { problems: ['NOT_SIGNED_IN'] };
+/** Milliseconds until the sync covers the screen. */
+const HANDOVER_TIME = 600;
+
+/**
+ * Has the user sign in at the identity service of the server that the login screens name; gives nothing when the server
+ * has none. Tokens are still to come when it settles.
+ */
+export async function signInAtIdentityService(): Promise<ServerCheck | undefined> {
+  logProd('Checking whether the server supports IDM login.');
+  const signIn = await prepareSignIn().catch((error) => {
+    logProd(`The server does not support IDM login. Trying regular login. Error: ${error}`);
+  });
+  if (!signIn) return undefined;
+
+  const page = signIn.url.replace(/\?.*/, '');
+  logProd(`The server supports IDM login. Navigating to the IDM auth url: ${page}`);
+  try {
+    const code = await askForCode(signIn);
+    if (!code) {
+      showGivenUp();
+      return NOT_SIGNED_IN;
+    }
+    app.loginManager.setTempSetting({ isIdm: true, useHttps: true });
+    app.loginManager.applyLoginSettings(app.loginManager.getTempSetting());
+    exchange(code, signIn);
+    return { problems: [] };
+  } catch (error) {
+    logError(`Getting IDM auth code failed. Error ${error}`);
+    showNoTokens();
+    return NOT_SIGNED_IN;
+  }
+}
+
+async function prepareSignIn(): Promise<SignIn> {
+  const { tenant, stsUrl } = await readServerConfig();
+  if (!isString(stsUrl) || !stsUrl) throw new Error("The server doesn't support IDM login");
+  if (!isString(tenant)) throw new Error('Tenant string is not found in public metadata');
+  const [, tenantName] = tenant.split(':');
+  if (!tenantName) throw new Error(`Invalid tenant string. Expected "vtq:name:...", got "${tenant}"`);
+
+  const { idm } = app.config.loginSettings;
+  const description = membersOf(
+    await app.api.http.request({
+      url: stsUrl + idm.stsKnownConfigUrlSuffix,
+      headers: {},
+      dataType: 'json',
+      timeout: app.api.timeout,
+    }),
+  );
+  const { authorization_endpoint, token_endpoint, code_challenge_methods_supported } = description;
+  if (!isString(authorization_endpoint) || !isString(token_endpoint)) {
+    throw new Error('Unable to get IDM auth and token endpoints.');
+  }
+  const state = generateUUID();
+  const clientId = idm.clientId.replace('{tenantVtq}', tenantName);
+  const proof = await createProof(code_challenge_methods_supported);
+  const query = encodeQuery({
+    state,
+    tenant_id: tenant,
+    tenant_hint: tenant,
+    client_type: idm.clientType,
+    client_id: clientId,
+    client_secret: idm.clientSecret,
+    response_type: idm.responseType,
+    approval_prompt: idm.approvalPrompt,
+    redirect_uri: idm.redirectUri,
+    scope: idm.scope.join(' '),
+    ...proof?.challenge,
+  });
+  return { service: { token_endpoint, clientId }, url: `${authorization_endpoint}?${query}`, state, proof };
+}
+
+/** What the server tells everyone about signing in. */
+function readServerConfig(): Promise<Record<string, unknown>> {
+  return new Promise((resolve, reject) => {
+    app.api.getMetadata({
+      types: ['config'],
+      public: true,
+      callbacks: { success: (answer) => resolve(membersOf(membersOf(answer).config)), error: reject },
+    });
+  });
+}
+
+/** Shows the page of the identity service; gives nothing when the user has closed it or not agreed there. */
+async function askForCode({ url, state }: SignIn): Promise<string | undefined> {
+  const { redirectUri } = app.config.loginSettings.idm;
+  const address = await showPage(url, { idmLogin: true, idmAuthRedirectUri: redirectUri, state });
+  if (!address) return undefined;
+  const [place] = address.split(/[?#]/);
+  const answer = new URL(address).searchParams;
+  if (place !== redirectUri || answer.get('state') !== state) {
+    throw new Error('The answer belongs to another sign-in');
+  }
+  const failure = answer.get('error');
+  if (failure === 'access_denied') return undefined;
+  const code = answer.get('code');
+  if (!code) throw new Error(`The identity service answers "${failure}"`);
+  return code;
+}
+
+/** Gets tokens for the code, and signs in with them. */
+async function exchange(code: string, { service, proof }: SignIn): Promise<void> {
+  const { siteUrl, loginSettings } = app.config;
+  const { redirectUri, clientSecret } = loginSettings.idm;
+  const hide = () => app.overlayManager.hide('idm_login');
+  app.overlayManager.show('idm_login', {
+    templateOptions: { spinner: true, tint: true, message: 'LBL_MOBILE_WAIT' },
+  });
+  logProd('Exchanging IDM auth code for access & refresh tokens.');
+  try {
+    const tokens = await app.api.http.request({
+      type: 'POST',
+      url: service.token_endpoint,
+      headers: { Accept: 'application/json' },
+      contentType: 'application/x-www-form-urlencoded',
+      dataType: 'json',
+      timeout: app.api.timeout,
+      data: encodeQuery({
+        grant_type: 'authorization_code',
+        code,
+        redirect_uri: redirectUri,
+        client_id: service.clientId,
+        client_secret: clientSecret,
+        code_verifier: proof?.verifier,
+      }),
+    });
+    // A link may have named another server meanwhile, which must not get these tokens.
+    if (app.config.siteUrl !== siteUrl) throw new Error('The server is another one by now');
+    writeSettings({ 'loginManager:idmConfig': service });
+    if (!(await enterWith(tokens))) throw new Error('The answer holds no access token');
+    setTimeout(hide, HANDOVER_TIME);
+  } catch (error) {
+    hide();
+    logError(`Failed to exchange IDM code to access tokens. Error: ${error}`);
+    showNoTokens();
+  }
+}
+
+function showNoTokens(): void {
+  showErrorAlert('idm_get_token_error', 'ERR_MOBILE_NO_TOKENS');
+}
+
+function showGivenUp(): void {
+  showErrorAlert('idm_aborted', 'LBL_LOGIN_PERMISSION_ABORTED', undefined, { level: 'warning' });
+  // Whoever tries again may want to be somebody else.
+  clearStorage(true);
+}
