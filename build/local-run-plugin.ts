@@ -52,7 +52,11 @@ function pageSettings({
 }: RunSettings): ConfigChanges {
   return {
     siteUrl: isFirstLaunch ? '' : '/',
-    loginSettings: { useHttps: false, ...describeSignIn(server?.signIn, `localhost:${port}`) },
+    loginSettings: {
+      useHttps: false,
+      ...describeSignIn(server?.signIn, `localhost:${port}`),
+      ...(isFirstLaunch && { defaultServerUrl: '' }),
+    },
     ...(scheme && { scheme }),
     korvelMaps: {
       tileUrl: '/_maps/tiles/{z}/{x}/{y}.svg',

@@ -141,10 +141,12 @@ export class LoginManager {
     const answer: ServerAnswer = {};
     await askServer(answer);
     const { error } = answer;
-    if (error?.status === 401) app.error.handleExternalLoginNotAvailable();
-    else if (error) app.error.handleHttpError(error);
     // The client has got the tokens already, from a window of its own.
-    else if (app.api.isAuthenticated()) await (await app.areas.loadForUser('externalLogin'))?.enter();
+    if (app.api.isAuthenticated()) await (await app.areas.loadForUser('externalLogin'))?.enter();
+    // With a page, it was the user who has closed that.
+    else if (!error || error.payload?.url) return;
+    else if (error.status === 401) app.error.handleExternalLoginNotAvailable();
+    else app.error.handleHttpError(error);
   }
 
   // When settings come into force
