@@ -141,12 +141,12 @@ export class LoginManager {
     const answer: ServerAnswer = {};
     await askServer(answer);
     const { error } = answer;
-    // The client has got the tokens already, from a window of its own.
-    if (app.api.isAuthenticated()) await (await app.areas.loadForUser('externalLogin'))?.enter();
-    // With a page, it was the user who has closed that.
-    else if (!error || error.payload?.url) return;
-    else if (error.status === 401) app.error.handleExternalLoginNotAvailable();
-    else app.error.handleHttpError(error);
+    if (!error) {
+      // The client may have got tokens already, from a window of its own.
+      if (app.api.isAuthenticated()) await (await app.areas.loadForUser('externalLogin'))?.enter();
+    } else if (error.status !== 401) app.error.handleHttpError(error);
+    // Where there is a page, the user has closed it.
+    else if (!error.payload?.url) app.error.handleExternalLoginNotAvailable();
   }
 
   // When settings come into force
