@@ -70,7 +70,7 @@ export class HtmlEditableField extends TextareaField {
     const [frame] = this.$(`.iframe--${CSS.escape(this.name)}`);
     if (!richText || this.disposed || !(frame instanceof HTMLIFrameElement)) return;
     const css = this.getResetCSS({ bodyOverflow: 'hidden', bodyBackground: 'transparent' });
-    frame.srcdoc = richText.buildDocument(this.fixEmbeddedFilesUrl(), css);
+    frame.srcdoc = richText.buildFormDocument(this.fixEmbeddedFilesUrl(), css);
   }
 
   onClick(): void {

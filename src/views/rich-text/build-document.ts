@@ -1,19 +1,38 @@
+import { app } from '../../framework/app';
 import { cleanHtml } from './clean-html';
 
 const HEAD = '<!doctype html><meta charset="utf-8"><meta name="referrer" content="no-referrer">';
 
 /** A document for a frame that shows foreign HTML. A link in it opens outside of the frame. */
-export function buildDocument(html: string, css: string): string {
+export function buildDocument(html: string, css: string, policy = ''): string {
   const { styles, body } = cleanHtml(html);
-  return `${HEAD}<base target="_blank"><style>${css}</style>${styles}<body>${body}`;
+  return `${HEAD}${writePolicy(policy)}<base target="_blank"><style>${css}</style>${styles}<body>${body}`;
+}
+
+/** The same for a text in a form. */
+export function buildFormDocument(html: string, css: string): string {
+  return buildDocument(html, css, getQuotePolicy(html));
+}
+
+/**
+ * Whoever answers a mail hasn't asked for its pictures, and loading them would tell the sender. They stay in the text:
+ * only the form leaves them out.
+ */
+function getQuotePolicy(html: string): string {
+  const { origin } = new URL(app.api.serverUrl, document.baseURI);
+  return html.includes('replycontent') ? `img-src ${origin} data: blob:; media-src 'none'; ` : '';
+}
+
+function writePolicy(policy: string): string {
+  return policy && `<meta http-equiv="Content-Security-Policy" content="${policy}">`;
 }
 
 /** An empty document for the editor, whose script is the only one that runs in it. */
-export function buildEditorDocument(css: string, scriptUrl: string): string {
+export function buildEditorDocument(html: string, css: string, scriptUrl: string): string {
   const nonce = crypto.randomUUID();
-  const policy = `script-src 'nonce-${nonce}'; frame-src 'none'; object-src 'none'; form-action 'none'`;
+  const policy = `${getQuotePolicy(html)}script-src 'nonce-${nonce}'; frame-src 'none'; object-src 'none'; form-action 'none'`;
   const script = document.createElement('script');
   Object.assign(script, { src: new URL(scriptUrl, document.baseURI).href, nonce });
   script.setAttribute('nonce', nonce);
-  return `${HEAD}<meta http-equiv="Content-Security-Policy" content="${policy}"><style>${css}</style>${script.outerHTML}<body>`;
+  return `${HEAD}${writePolicy(policy)}<style>${css}</style>${script.outerHTML}<body>`;
 }

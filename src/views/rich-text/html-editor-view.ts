@@ -42,18 +42,26 @@ export class HtmlEditorView extends StaticView {
     });
   }
 
+  get #givenHtml(): string {
+    return String(this.context.get('html') ?? '');
+  }
+
   override onAfterRender(): void {
     super.onAfterRender();
     const [frame] = this.$('.html-editor__text');
     if (!(frame instanceof HTMLIFrameElement)) return;
     frame.onload = () => this.#start(frame);
-    frame.srcdoc = buildEditorDocument(String(this.context.get('resetCSS') ?? ''), squireUrl);
+    frame.srcdoc = buildEditorDocument(
+      this.#givenHtml,
+      String(this.context.get('resetCSS') ?? ''),
+      squireUrl,
+    );
   }
 
   #start({ contentWindow, contentDocument }: HTMLIFrameElement): void {
     const { Squire: Editor }: EditorWindow = contentWindow ?? window;
     if (!Editor || !contentDocument) return;
-    const { styles, body } = cleanHtml(String(this.context.get('html') ?? ''));
+    const { styles, body } = cleanHtml(this.#givenHtml);
     contentDocument.head.insertAdjacentHTML('beforeend', styles);
     this.#styles = styles;
     this.#editor = new Editor(contentDocument.body, {

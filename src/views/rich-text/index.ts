@@ -4,7 +4,7 @@ import { HtmlPreviewView } from './html-preview-view';
 import './html-edit.css';
 import './html-editor.css';
 
-export { buildDocument } from './build-document';
+export { buildFormDocument } from './build-document';
 export { cleanHtml } from './clean-html';
 export { editHtml } from './edit-html';
 
