@@ -166,12 +166,12 @@ const screens: Record<string, () => Promise<Screen>> = {
     };
   },
 
-  async 'a new note with files'() {
+  async 'a new note with three files'() {
     const { form, record } = await openForm('Notes/create');
     record.set('name', 'Plans');
     const field = form.getField('attachment_list');
     if (!(field instanceof MultiAttachmentsField)) throw new Error('There are no attachments.');
-    field.addFiles([new File(['a'], 'a.txt'), new File(['b'], 'b.txt')]);
+    field.addFiles(['a.txt', 'b.txt', 'c.txt'].map((name) => new File([name], name)));
     return {
       save: () => form.save(),
       async describe() {
