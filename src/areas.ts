@@ -6,6 +6,7 @@ import type { AreaRow } from './ui/areas/area';
  * views, so that menus and actions can tell what there is.
  */
 export const areas = {
+  actionButtons: { load: () => import('./views/action-buttons') },
   emails: { views: [{ baseType: 'edit', module: 'Emails' }], load: () => import('./views/emails') },
   addressEdit: { views: ['address-edit'], load: () => import('./views/address-edit') },
   about: { views: ['about'], load: () => import('./views/about') },
@@ -88,6 +89,7 @@ export const areas = {
     ],
     load: () => import('./views/quotes'),
   },
+  recordPdfs: { load: () => import('./views/record-pdfs') },
   richText: { views: ['html-edit', 'html-editor'], load: () => import('./views/rich-text') },
   textareaEdit: { views: ['textarea-edit'], load: () => import('./views/textarea-edit') },
   userForm: { views: [{ baseType: 'edit', module: 'Users' }], load: () => import('./views/user-form') },

@@ -1,4 +1,10 @@
+import type { Page } from 'playwright';
 import { enter, getTitle, journey } from './journey.ts';
+
+async function act(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Actions' }).click();
+  await page.locator('.right-menu.show').getByRole('button', { name }).click();
+}
 
 journey('a call is logged with the account that it was made from', async ({ page }) => {
   await enter(page);
@@ -28,25 +34,53 @@ journey('a contact is created for a company that is new as well', async ({ page 
 });
 
 journey('a record is copied, and gets a task that is closed at once', async ({ page }) => {
-  const act = async (name: string) => {
-    await page.getByRole('button', { name: 'Actions' }).click();
-    await page.locator('.right-menu.show').getByRole('button', { name }).click();
-  };
   await enter(page);
   await page.goto('#Accounts');
   await page.getByText('Amber Coast Ceramics').click();
   await getTitle(page, 'Amber Coast Ceramics').waitFor();
-  await act('Copy');
+  await act(page, 'Copy');
   await page.getByLabel('Name').fill('Amber Coast Bricks');
   await page.getByRole('button', { name: 'Save' }).click();
   // The original is similar.
   await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
   await getTitle(page, 'Amber Coast Bricks').waitFor();
-  await act('Create a related record');
+  await act(page, 'Create a related record');
   await page.getByRole('button', { name: 'Tasks' }).click();
   await page.getByLabel('Subject').fill('Ask for bricks');
   await page.getByRole('button', { name: 'What would you like to do?' }).click();
   await page.getByRole('button', { name: 'Complete and save' }).click();
   await getTitle(page, 'Ask for bricks').waitFor();
   await page.getByText('Done', { exact: true }).waitFor();
+});
+
+journey('a case is escalated, and marked from then on', async ({ page }) => {
+  await page.goto('/#Cases/case-1');
+  await enter(page, 'sally');
+  await act(page, 'Escalate');
+  await page.getByLabel('Reason').fill('The third call');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.locator('.badge-escalated').waitFor();
+});
+
+journey('the PDF of a quote goes to its customer, once the server has it', async ({ app, page }) => {
+  await enter(page, 'sally');
+  await page.goto('/#Quotes');
+  await page.getByText('Oven line, phase 2').click();
+  await getTitle(page, 'Oven line, phase 2').waitFor();
+  await app.fail({ path: 'PdfManager/generate', status: 500, times: 1 });
+  await act(page, 'Email Standard PDF');
+  await page.getByText('Unable to download the file.').waitFor();
+  await act(page, 'Email Standard PDF');
+  await page.getByText('Oven line, phase 2.pdf').waitFor();
+  await page.getByRole('button', { name: 'To' }).getByText('Harbour Bakery').waitFor();
+});
+
+journey('one button gives a case to a colleague, with a task', async ({ page }) => {
+  await page.goto('/#Cases/case-2');
+  await enter(page, 'sally');
+  await page.getByRole('button', { name: 'Hand over to Kwame' }).click();
+  await page.getByText('The record has been assigned to Kwame Mensah').waitFor();
+  await page.getByText('Task created').waitFor();
+  await page.getByRole('link', { name: 'View' }).click();
+  await page.getByRole('heading', { name: 'Look after:' }).waitFor();
 });

@@ -59,6 +59,16 @@ export const documentMerges: ModuleDefinition = {
     ),
   },
   subpanels: [],
+  labels: {
+    LBL_MERGE_NOT_SUPPORTED: texts(
+      'Merge not supported for this type of file.',
+      'Für diese Art von Datei gibt es das nicht.',
+    ),
+    LBL_MERGE_REFRESH: texts(
+      'The document is being made. Refresh this list to see how it goes.',
+      'Das Dokument wird erstellt. Laden Sie die Liste neu, um zu sehen, wie weit es ist.',
+    ),
+  },
   settings: serviceSettings('pacific', 'qicon-contracts-lg'),
   tab: false,
   visible: true,

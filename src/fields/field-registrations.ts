@@ -1,5 +1,6 @@
 import { app } from '../framework/app';
 import type { Registration } from '../ui/component-registry';
+import { ActionButtonField } from './actionbutton/action-button-field';
 import { AddressField } from './address/address-field';
 import { TarvoField } from './base/tarvo-field';
 import { BoolField } from './bool/bool-field';
@@ -46,6 +47,7 @@ declare module '../ui/component-registry' {
 /** The class of each field type. One without a type takes the place of the class that it extends. */
 const FIELDS: Registration[] = [
   { baseType: 'text', cmp: TarvoField },
+  { baseType: 'actionbutton', cmp: ActionButtonField },
   { baseType: 'address', cmp: AddressField },
   { baseType: 'bool', cmp: BoolField },
   { baseType: 'collection', cmp: CollectionField },

@@ -19,5 +19,22 @@ export const actions = {
   LBL_EDIT_ALL_RECURRENCES: 'Edit All Recurrences',
   LBL_MOBILE_DELETE_ALL_OCCURRENCES: 'Delete All Recurrences',
   LBL_MOBILE_SWITCH_DOC_LIST: 'Switch between merges and templates',
+  LBL_MOBILE_PDF_DOWNLOAD: 'Download {{{pdfTemplateName}}} PDF',
+  LBL_MOBILE_PDF_EMAIL: 'Email {{{pdfTemplateName}}} PDF',
+  LBL_DOC_MERGES_SELECT_TEMPLATE: 'Select Template',
+  ERR_NO_VIEW_ACCESS_ACTION: 'You may not do this.',
+  LBL_ACTIONBUTTON_NOT_SUPPORTED_ACTION:
+    'This action is not available in Korvel Mobile. Do you want to open the desktop application instead?',
+  LBL_ACTIONBUTTON_DOC_MERGE_NO_TEMPLATE:
+    'Failed to get Template. Contact your administrator for assistance.',
+  LBL_ACTIONBUTTON_DOC_MERGE_STARTED:
+    'The document will be generated in the background. Open the Document Merges page to access the file.',
+  LBL_ACTION_COMPOSE_FAILED_DATA_FETCH: 'Failed to get email data from server.',
+  LBL_ACTION_CREATE_FAILURE: 'Failed to save the record: \n {{{reason}}}',
+  LBL_ACTION_CREATE_RECORD_SUCCESS: '{{{module}}} created: {{{recordName}}}',
+  LBL_ACTION_UPDATE_FAILURE: 'Failed to update the record: \n {{{reason}}}',
+  LBL_ACTION_MODEL_VALIDATION_ERROR: 'Following fields are invalid: {{{fields}}}.',
+  LBL_ACTION_UPDATE_SUCCESS: 'You successfully updated the record',
+  LBL_ASSIGN_SUCCESS: 'The record has been assigned to {{{userName}}}',
   LBL_MOBILE_LOG_CALL_CONFIRM: 'Keep a record of this call?',
 };

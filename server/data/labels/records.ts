@@ -33,9 +33,51 @@ export const records = {
   LBL_CLOSE_BUTTON_TITLE: texts('Complete', 'Erledigen'),
   LBL_CLOSE_AND_SAVE_BUTTON: texts('Complete and save', 'Erledigen und speichern'),
   LBL_ESCALATE_BUTTON_LABEL: texts('Escalate', 'Eskalieren'),
+  LBL_MERGE_TEMPLATE_BUTTON_LABEL: texts('Fill in a template', 'Vorlage ausfüllen'),
+  LBL_MERGE_TEMPLATE_PDF_BUTTON_LABEL: texts('Fill in a template as PDF', 'Vorlage als PDF ausfüllen'),
+  LBL_DOC_MERGES_SELECT_TEMPLATE: texts('Select Template', 'Vorlage wählen'),
   LBL_CONVERT: texts('Convert', 'Umwandeln'),
   LBL_MOBILE_PDF_DOWNLOAD: texts('Download {{{pdfTemplateName}}} PDF', 'PDF laden: {{{pdfTemplateName}}}'),
   LBL_MOBILE_PDF_EMAIL: texts('Email {{{pdfTemplateName}}} PDF', 'PDF mailen: {{{pdfTemplateName}}}'),
+
+  ERR_NO_VIEW_ACCESS_ACTION: texts('You may not do this.', 'Das dürfen Sie nicht.'),
+  LBL_ACTIONBUTTON_NOT_SUPPORTED_ACTION: texts(
+    'This phone app can’t do that. Open the record in the browser?',
+    'Das kann die App nicht. Den Datensatz im Browser öffnen?',
+  ),
+  LBL_ACTIONBUTTON_DOC_MERGE_NO_TEMPLATE: texts(
+    'The template could not be loaded. Please ask your administrator.',
+    'Die Vorlage konnte nicht geladen werden. Bitte fragen Sie Ihren Administrator.',
+  ),
+  LBL_ACTIONBUTTON_DOC_MERGE_STARTED: texts(
+    'The document is being made. You find it under Document Merges.',
+    'Das Dokument wird erstellt. Sie finden es unter „Erstellte Dokumente“.',
+  ),
+  LBL_ACTION_COMPOSE_FAILED_DATA_FETCH: texts(
+    'The email could not be prepared.',
+    'Die E-Mail konnte nicht vorbereitet werden.',
+  ),
+  LBL_ACTION_CREATE_FAILURE: texts(
+    'Failed to save the record: \n {{{reason}}}',
+    'Der Datensatz ist nicht gespeichert: \n {{{reason}}}',
+  ),
+  LBL_ACTION_CREATE_RECORD_SUCCESS: texts(
+    '{{{module}}} created: {{{recordName}}}',
+    '{{{module}}} angelegt: {{{recordName}}}',
+  ),
+  LBL_ACTION_UPDATE_FAILURE: texts(
+    'Failed to update the record: \n {{{reason}}}',
+    'Der Datensatz ist nicht geändert: \n {{{reason}}}',
+  ),
+  LBL_ACTION_MODEL_VALIDATION_ERROR: texts(
+    'Following fields are invalid: {{{fields}}}.',
+    'Diese Felder sind ungültig: {{{fields}}}.',
+  ),
+  LBL_ACTION_UPDATE_SUCCESS: texts('You successfully updated the record', 'Der Datensatz ist geändert'),
+  LBL_ASSIGN_SUCCESS: texts(
+    'The record has been assigned to {{{userName}}}',
+    'Der Datensatz gehört jetzt {{{userName}}}',
+  ),
 
   LBL_MOBILE_DELETE_CONFIRM: texts('Delete this record?', 'Diesen Datensatz löschen?'),
   LBL_MOBILE_UNLINK_CONFIRM: texts('Unlink this record?', 'Verknüpfung mit diesem Datensatz lösen?'),

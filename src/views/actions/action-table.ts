@@ -32,7 +32,9 @@ import {
 import { deleteRecord, isInSeries } from './delete-record';
 import { copyAllDocumentsActions, copyDocumentActions } from './drive-actions';
 import { createForPicker, duplicateRecord, editSeries } from './dynamic-forms';
+import { canEscalate, escalateRecord } from './escalate-record';
 import { needsPlace, placeRecord, showRecordOnMap, showWayToRecord } from './map-actions';
+import { MergeAction } from './merge-action';
 import { canHaveDocuments, openDocuments } from './open-documents';
 import { editListRecord, goTo } from './record-screens';
 import { canExtendList, canExtendRecord, extendRecord } from './related-records';
@@ -224,6 +226,7 @@ export const recordActions: ActionRow[] = [
     stateHandlers: needsValue('urlFields'),
     handler: openLink,
   },
+  MergeAction.getAction({ types: [LIST_ITEM], rank: 12, autoClose: true }),
   ...copyDocumentActions,
 ];
 
@@ -368,6 +371,16 @@ export const screenActions: ActionRow[] = [
     stateHandlers: { isVisible: canBecomeOpportunity },
     handler: convertToOpportunity,
   },
+  {
+    name: 'escalate',
+    types: [RECORD_SCREEN],
+    rank: 50,
+    label: 'LBL_ESCALATE_BUTTON_LABEL',
+    iconKey: 'actions.escalate',
+    stateHandlers: { isVisible: canEscalate },
+    handler: escalateRecord,
+  },
+  MergeAction.getAction({ types: [RECORD_SCREEN], rank: 60 }),
   {
     name: 'geocode',
     types: [RECORD_SCREEN],

@@ -158,6 +158,17 @@ test('nothing is offered that the user has no right to', () => {
   expect(getNames(getActions('right-menu-list', list, make('Search')))).toBe('');
 });
 
+test('an account can be printed, escalated and written into templates where the server does that', () => {
+  const { Accounts } = app.metadata.getModules();
+  Object.assign(Accounts ?? {}, { isEscalatable: true });
+  Object.assign(app.supportedFeatures, { docMerges: true });
+  Object.assign(app.tarvo, { getUserEmailClient: () => 'korvel' });
+  Object.assign(app, { cache: { get: () => ({ Accounts: [{ id: 'p1', name: '<b>Plain' }] }) } });
+  const actions = getActions('right-menu-detail', card, make('Accounts'));
+  expect(getNames(actions)).toMatch(/share escalate docmerges pdf-download-p1 pdf-email-p1$/);
+  expect(getNames(getActions('context-menu', list, make('Accounts')))).toMatch(/docmerges$/);
+});
+
 test.each([
   ['phone', 'callPhone', [{ phone: '1' }]],
   ['message', 'sendSms', [{ phone: '1' }]],

@@ -1,6 +1,7 @@
 import type { ActionSubject, BuiltInActions } from '../../ui/record-actions/built-in-actions';
 import type { RecordAction } from '../../ui/record-actions/record-action';
 import { type ActionRow, formActions, recordActions, screenActions } from './action-table';
+import { buildPdfActions } from './pdf-actions';
 import { buildSearchActions } from './search-actions';
 
 export function buildRecordActions(subject: ActionSubject): RecordAction[] {
@@ -9,7 +10,7 @@ export function buildRecordActions(subject: ActionSubject): RecordAction[] {
 
 export function buildRightMenuActions(subject: ActionSubject): RecordAction[] {
   const searchActions = subject.model.module === 'Search' ? buildSearchActions() : [];
-  return [...buildActions(screenActions, subject), ...searchActions];
+  return [...buildActions(screenActions, subject), ...buildPdfActions(subject.model), ...searchActions];
 }
 
 export function buildEditMenuActions(subject: ActionSubject): RecordAction[] {

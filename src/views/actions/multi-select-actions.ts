@@ -8,6 +8,7 @@ import type { InnerListView } from '../list/inner-list-view';
 import type { MultiSelectActions } from '../list/multi-selection';
 import type * as manyRecords from '../many-records';
 import { showWayToRecord } from './map-actions';
+import { MergeAction } from './merge-action';
 
 /** Something that can be done with all selected records. */
 interface MultiSelectRow extends RecordAction {
@@ -74,15 +75,17 @@ const rows: MultiSelectRow[] = [
     handler: run('deleteSelected'),
   },
   {
+    ...MergeAction.getAction({ rank: 12 }),
+    isOffered: (selected) => MergeAction.isOffered(selected.at(0)),
+    getFields: getNameFields,
+  },
+  {
     name: 'email',
     rank: 15,
     label: 'LBL_EMAIL_BUTTON',
     isOffered: (selected) =>
       Boolean(app.metadata.getField({ module: selected.module, name: 'email' })) && !isAroundRecord(selected),
-    getFields: (module) => {
-      const { headerField } = app.contextMetaManager.getContextMeta('detail', module) ?? {};
-      return ['email', headerField?.name ?? 'name'];
-    },
+    getFields: (module) => ['email', ...getNameFields(module)],
     handler: run('mailSelected'),
   },
   {
@@ -93,6 +96,11 @@ const rows: MultiSelectRow[] = [
     handler: run('exportSelected'),
   },
 ];
+
+function getNameFields(module: string): string[] {
+  const { headerField } = app.contextMetaManager.getContextMeta('detail', module) ?? {};
+  return [headerField?.name ?? 'name'];
+}
 
 function getNeededFields(module: string): string[] {
   const fields = app.metadata.getField({ module });

@@ -1,0 +1,69 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+
+let network: FakeNetwork;
+const openUrl = vi.fn();
+
+beforeEach(() => {
+  network = startScreens();
+  openUrl.mockReset();
+  Object.assign(app.deviceServices, { openUrl });
+});
+
+const open = (url: string) => ({ actionType: 'open-url', properties: { url } });
+const compute = { actionType: 'open-url', properties: { calculated: true, formula: '$name' } };
+
+function setButtons(buttons: object): void {
+  const { next_steps, more_steps } = app.metadata.getField({ module: 'Cases' });
+  Object.assign(next_steps ?? {}, { options: { buttons, settings: {} } });
+  Object.assign(more_steps ?? {}, { options: {} });
+}
+
+async function openCase(): Promise<void> {
+  app.controller.navigate('Cases/c1');
+  await network.answer('Cases/c1', { id: 'c1', name: 'Oven' });
+}
+
+const getLabels = () =>
+  Array.from(document.querySelectorAll('.action-button'), (button) => button.textContent);
+
+test('a record has the buttons whose formulas are true, and none that make no sense', async () => {
+  const actions = { a: open('a') };
+  setButtons({
+    late: { buttonId: 'late', orderNumber: 3, properties: { label: '<b>Late' }, actions },
+    yes: { buttonId: 'yes', orderNumber: 2, properties: { label: 'Yes', isDependent: true }, actions },
+    no: { buttonId: 'no', orderNumber: 1, properties: { label: 'No', isDependent: true }, actions },
+    broken: 'x',
+    idle: { buttonId: 'idle', properties: { label: 'Idle' } },
+  });
+  await openCase();
+  await network.answer('actionButton/evaluateExpression', { yes: 1, no: 'false' });
+  await expect.poll(getLabels).toEqual(['Yes', '<b>Late']);
+});
+
+test.each([
+  ['goes on after a step that has failed', false, [['second']]],
+  ['ends with it when it is to', true, []],
+])('a button %s', async (_name, stopOnError, opened) => {
+  const actions = { b: { ...open('second'), orderNumber: 2 }, a: { ...compute, id: 'a', orderNumber: 1 } };
+  setButtons({ go: { buttonId: 'go', properties: { label: 'Go', stopOnError }, actions } });
+  await openCase();
+  await page.getByRole('button', { name: 'Go' }).click();
+  await network.answer('actionButton/evaluateCalculatedUrl', {}, 500);
+  await expect.element(page.getByText('Failed to resolve fields calculations')).toBeVisible();
+  expect(openUrl.mock.calls).toEqual(opened);
+});
+
+test('a button with a step that only the web client knows does nothing itself', async () => {
+  const actions = { a: open('a'), b: { actionType: 'constructor' } };
+  setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });
+  await openCase();
+  await page.getByRole('button', { name: 'Go' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect
+    .poll(() => openUrl.mock.calls.flat())
+    .toEqual([expect.stringContaining('/?mobile=0#Cases/c1')]);
+});

@@ -1,0 +1,90 @@
+import { partition } from 'lodash-es';
+import type { ActionButton, ButtonAction } from '../../fields/actionbutton/action-button';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { TarvoView } from '../../ui/tarvo-view';
+import { ActionFailure } from './action-failure';
+import { assignRecord } from './assign-record';
+import { composeMail } from './compose-mail';
+import { createRecord } from './create-record';
+import { evaluateFormulas, isTrue } from './formulas';
+import { mergeTemplate } from './merge-template';
+import { offerWebClient } from './offer-web-client';
+import { openAddress } from './open-address';
+import { readButtons } from './read-buttons';
+import { updateRecord } from './update-record';
+
+declare module '../../app/start-up/tarvo' {
+  interface Tarvo {
+    /** There since a record with buttons was shown. */
+    actionButtons?: typeof actionButtons;
+  }
+}
+
+/** What a step of a button is about: the record, and the view that shows the button. */
+export interface ActionTarget {
+  model: TarvoBean;
+  view: TarvoView;
+}
+
+/** Does a step of a button. It fails with an `ActionFailure`, or with an `HttpError` that the user has heard of. */
+export type ActionHandler = (properties: ButtonAction['properties'], target: ActionTarget) => Promise<void>;
+
+/** What buttons can do, by the type of the step. */
+const Actions = new Map<string, ActionHandler>([
+  ['open-url', openAddress],
+  ['create-record', createRecord],
+  ['update-record', updateRecord],
+  ['assign-record', assignRecord],
+  ['compose-email', composeMail],
+  ['document-merge', mergeTemplate],
+]);
+
+export const actionButtons = {
+  Actions,
+
+  isActionSupported: (type: string): boolean => Actions.has(type),
+
+  /** The buttons that a record has as it is now, in their order. */
+  async getAvailableButtons(definitions: unknown, record: TarvoBean): Promise<ActionButton[]> {
+    const buttons = readButtons(definitions);
+    const dependent = buttons.filter(({ formula }) => formula !== undefined);
+    if (!dependent.length) return buttons;
+    const formulas = Object.fromEntries(dependent.map(({ buttonId, formula = '' }) => [buttonId, formula]));
+    // Without an answer nobody knows whether they may be there.
+    const answers = await evaluateFormulas(record, formulas).catch(() => new Map());
+    return buttons.filter(({ buttonId, formula }) => formula === undefined || isTrue(answers.get(buttonId)));
+  },
+
+  /** Does one step after the other. A step that only the web client knows keeps all of them from being done. */
+  async handleButtonActions(button: ActionButton, model: TarvoBean, view: TarvoView): Promise<void> {
+    const [known, unknown] = partition(button.actions, ({ actionType }) => Actions.has(actionType));
+    if (unknown.length) {
+      await offerWebClient(model);
+      return;
+    }
+    for (const { id, actionType, properties } of known) {
+      try {
+        await Actions.get(actionType)?.(properties, { model, view });
+      } catch (error) {
+        tellOfFailure(id, error);
+        if (button.stopOnError) return;
+      }
+    }
+  },
+};
+
+function tellOfFailure(id: string, error: unknown): void {
+  // Of a value that it doesn't want the server speaks to a form, and here is none.
+  const isRefusal = error instanceof HttpError && error.status === 422;
+  if (error instanceof HttpError && !isRefusal) return;
+  if (!(error instanceof ActionFailure || isRefusal)) throw error;
+  app.alert.show(`error_${id}`, {
+    level: 'error',
+    title: error instanceof ActionFailure ? error.title : undefined,
+    messages: error.message.split('\n').map((line) => line.trim()),
+    autoClose: true,
+    preventDismissAll: true,
+  });
+}

@@ -1,0 +1,17 @@
+import { app } from '../../framework/app';
+import type { ActionHandler } from './action-buttons';
+import { demandAccess } from './action-failure';
+import { refresh, saveUnseen, tellOfSuccess } from './save-values';
+
+const FIELDS = ['assigned_user_id', 'assigned_user_name'];
+
+/** Gives a record to somebody. */
+export const assignRecord: ActionHandler = async ({ id, name }, { model }) => {
+  demandAccess(
+    model.hasEditAccess() && FIELDS.every((field) => app.acl.hasAccessToModel('edit', model, field)),
+  );
+  const values = { id: model.id, assigned_user_id: id, assigned_user_name: name };
+  await saveUnseen(app.data.createBean(model.module, values), { fields: FIELDS });
+  tellOfSuccess(String(model.id), app.lang.get('LBL_ASSIGN_SUCCESS', undefined, { userName: name }));
+  await refresh(model);
+};

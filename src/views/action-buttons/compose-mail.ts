@@ -1,0 +1,60 @@
+import { logError } from '../../app/logger';
+import { canCreateModule } from '../../app/start-up/record-abilities';
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { app } from '../../framework/app';
+import { getRecordName } from '../../framework/records/record-names';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
+import { openForm } from '../actions/dynamic-forms';
+import { shouldUseKorvelEmailClient } from '../actions/email-participants';
+import type { ActionHandler } from './action-buttons';
+import { ActionFailure, demandAccess } from './action-failure';
+import { askForButtons, isTrue } from './formulas';
+
+/** Opens a mail that the server has filled in for the record. */
+export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, { model }) => {
+  demandAccess(app.acl.hasAccess('edit', 'Emails') && canCreateModule('Emails'));
+  if (!isOnline()) {
+    showOnlineOperationWarning('action_button_compose');
+    return;
+  }
+  const answer = await askForButtons(isTrue(zulo) ? 'evaluateBPMEmailTemplate' : 'evaluateEmailTemplate', {
+    emailToData: { formulaElement: emailToFormula, validFormula: true, validationMessage: '' },
+    emailToField: true,
+    targetRecordId: model.id,
+    targetTemplateId: id,
+    targetRecordModule: model.module,
+  }).catch((error) => {
+    logError(error);
+    throw new ActionFailure(app.lang.get('LBL_ACTION_COMPOSE_FAILED_DATA_FETCH'));
+  });
+  const recipients = Array.isArray(answer.emailTo) ? answer.emailTo.map(membersOf) : [];
+  const [subject, body, description] = [answer.subject, answer.body, answer.description].map(toText);
+  if (!shouldUseKorvelEmailClient()) {
+    const addresses = recipients.map(({ email_address }) => toText(email_address));
+    // Only a phone's mail app takes formatted texts.
+    app.deviceServices.sendEmail(addresses, { subject, body: app.isNative ? body : description || body });
+    return;
+  }
+  const mail = app.data.createBean('Emails', { name: subject, description, description_html: body });
+  await openForm('Emails', { create: true, model: mail, sourceModel: describeParent(model) }, undefined, {
+    data: {
+      recipients: {
+        to_collection: recipients.map(({ email_address_id, email_address }) => ({
+          _module: 'EmailAddresses',
+          id: email_address_id,
+          email_address,
+        })),
+      },
+    },
+  });
+};
+
+const toText = (value: unknown): string => String(value ?? '');
+
+/** The mail belongs to the record, and not to what that belongs to. */
+function describeParent(record: TarvoBean): TarvoBean {
+  const { id, module } = record;
+  const values = { id, parent_id: id, parent_type: module, parent_name: getRecordName(record) };
+  return app.data.createBean(module, values);
+}

@@ -1,0 +1,118 @@
+import { omitBy } from 'lodash-es';
+import { canCreateModule } from '../../app/start-up/record-abilities';
+import { buildRoute } from '../../app/utils/routes';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { getRecordName } from '../../framework/records/record-names';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { generateUUID } from '../../framework/utils';
+import { membersOf } from '../../framework/utils/members';
+import { openForm } from '../actions/dynamic-forms';
+import { fillNewRecord } from '../edit/new-record';
+import { takeFromParent } from '../edit/parent-values';
+import type { ActionHandler } from './action-buttons';
+import { demandAccess } from './action-failure';
+import { readEntries, resolveEntries } from './field-values';
+import { isTrue } from './formulas';
+import { demandValid, saveUnseen, tellOfSuccess } from './save-values';
+
+const FAILURE = 'LBL_ACTION_CREATE_FAILURE';
+
+/** What a record has for itself. */
+const NEVER_COPIED = (
+  'id _acl _hash _module user_sync created_by modified_by_name modified_user_id modified_user_link created_by_link ' +
+  'created_by_name date_entered date_modified locked_fields _erased_fields acl_team_names acl_team_set_id sync_key ' +
+  'team_count_link'
+).split(' ');
+
+/** Creates a record with values of the present one: at once, or in a form, where the user has the last word. */
+export const createRecord: ActionHandler = async (properties, { model, view }) => {
+  const module = String(properties.module);
+  demandAccess(app.acl.hasAccess('edit', module) && canCreateModule(module));
+  const source = await readWhole(model);
+  const created = startRecord(source, module, properties);
+  if (isTrue(properties.copyFromParent)) copyCommonFields(created, source);
+  copyChosenFields(created, source, properties.parentAttributes);
+  const entries = readEntries(created, properties.attributes);
+  created.set(await resolveEntries(entries, { source, created, label: FAILURE }));
+  if (isTrue(properties.autoCreate)) await save(created);
+  else await openNewForm(created, source, view.isEditView());
+};
+
+/** A screen knows only what it shows. What the user has changed in a form counts all the same. */
+async function readWhole({ module, id, attributes }: TarvoBean): Promise<TarvoBean> {
+  const whole = app.data.createBean(module, { id });
+  await whole.fetchAsync();
+  return whole.set(attributes);
+}
+
+function startRecord(source: TarvoBean, module: string, { mustLinkRecord, link }: Attributes): TarvoBean {
+  const name = String(link);
+  if (isTrue(mustLinkRecord) && source.getFieldDefinition(name)?.type === 'link') {
+    const related = app.data.createRelatedBean(source, null, name);
+    takeFromParent(related, { values: source.attributes, module: source.module, link: name });
+    return related;
+  }
+  const record = app.data.createBean(module);
+  // It can't do without the present one.
+  for (const field of record.fieldsOfType('relate')) {
+    const { name: own = '', rname = 'name', id_name, required } = field;
+    if (!required || field.module !== source.module) continue;
+    record.set({ [own]: source.get(rname), ...(id_name && { [id_name]: source.id }) });
+  }
+  return record;
+}
+
+function copyCommonFields(record: TarvoBean, source: TarvoBean): void {
+  const names = Object.keys(record.fields ?? {}).filter((name) => {
+    const isSame = record.getFieldDefinition(name)?.type === source.getFieldDefinition(name)?.type;
+    return isSame && !NEVER_COPIED.includes(name) && source.get(name) !== undefined;
+  });
+  record.copy(source, names);
+}
+
+function copyChosenFields(record: TarvoBean, source: TarvoBean, choice: unknown): void {
+  for (const entry of Object.values(membersOf(choice))) {
+    const { fieldName, parentFieldName } = membersOf(entry);
+    const field = record.getFieldDefinition(String(fieldName));
+    const parentField = source.getFieldDefinition(String(parentFieldName));
+    if (!field?.name || !parentField?.name || NEVER_COPIED.includes(field.name)) continue;
+    record.set(field.name, source.get(parentField.name));
+    if (field.type === 'relate' && field.id_name && parentField.type === 'relate' && parentField.id_name) {
+      record.set(field.id_name, source.get(parentField.id_name));
+    }
+  }
+}
+
+async function save(record: TarvoBean): Promise<void> {
+  fillNewRecord(record, 'create');
+  await demandValid(record, FAILURE);
+  await saveUnseen(record, {
+    isCreate: true,
+    relate: Boolean(record.link),
+    fields: Object.keys(record.attributes),
+    newId: generateUUID(),
+  });
+  const module = app.lang.getModuleName(record.module);
+  const text = app.lang.get('LBL_ACTION_CREATE_RECORD_SUCCESS', undefined, {
+    module,
+    recordName: getRecordName(record),
+  });
+  const href = `#${app.router.buildRoute(record.module, record.id)}`;
+  tellOfSuccess(String(record.id), text, { text: app.lang.get('LBL_VIEW_BUTTON'), href });
+}
+
+async function openNewForm(record: TarvoBean, source: TarvoBean, isOverForm: boolean): Promise<void> {
+  const { module } = record;
+  const link = record.link?.name;
+  const defaultFieldsValues = omitBy(record.attributes, (value) => value === undefined);
+  if (!isOverForm) {
+    const url = buildRoute(record, { hash: { link, action: 'create' } });
+    app.controller.navigate({ url, data: { defaultFieldsValues } });
+    return;
+  }
+  const parent = link && { link, parentModule: source.module, parentModelId: source.id, parentModel: source };
+  await openForm(module, { create: true, model: record, ...parent }, undefined, {
+    data: { byActionButton: true, defaultFieldsValues },
+  });
+}

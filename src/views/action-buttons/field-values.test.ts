@@ -1,0 +1,31 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import type { Attributes } from '../../framework/records/model';
+import { startApp } from '../../test-app';
+import { normalizeFieldValue } from './field-values';
+
+beforeEach(() => {
+  startApp();
+});
+
+const parent = { type: 'parent', type_name: 'parent_type', id_name: 'parent_id' };
+const bakery = { x: 'Bakery', parent_type: 'Accounts', parent_id: '1' };
+
+test.each<[Partial<FieldDefinition>, Attributes, Attributes]>([
+  [{ type: 'varchar' }, { x: 'a, b' }, { x: 'a, b' }],
+  [{ type: 'fullname' }, { x: 'Ana Maria Duarte' }, { first_name: 'Ana Maria', last_name: 'Duarte' }],
+  [{ type: 'fullname' }, { x: 'A', last_name: 'B' }, { x: 'A', last_name: 'B' }],
+  [{ type: 'datetimecombo' }, { x: '2026-12-01 10:00:00' }, { x: '2026-12-01T10:00:00Z' }],
+  [{ type: 'tag' }, { x: 'a, b' }, { x: ['a', ' b'] }],
+  [{ type: 'relate', id_name: 'x_id' }, { x: '1' }, { x: '1', x_id: '1' }],
+  [
+    { type: 'relate', id_name: 'x_id' },
+    { x: 'Ana', x_id: '1' },
+    { x: 'Ana', x_id: '1' },
+  ],
+  [parent, { x: 'Accounts | 1 | Bak|ery' }, bakery],
+  [parent, { parent: { name: 'Bakery', _module: 'Accounts', id: '1' } }, bakery],
+  [parent, bakery, bakery],
+])('a field %o takes %o as %o', (field, value, expected) => {
+  expect(normalizeFieldValue({ ...field, name: 'x' }, value)).toEqual(expected);
+});

@@ -1,0 +1,87 @@
+import { partition } from 'lodash-es';
+import { app } from '../../framework/app';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
+import { askServer } from './action-failure';
+import { evaluateFormulas, isTrue } from './formulas';
+
+/** A field that a button fills: with a value, or with what the server works out. */
+interface FieldEntry {
+  field: FieldDefinition;
+  formula?: string;
+  value: Attributes;
+}
+
+/** Texts as buttons have them, made the values of the fields that such types of field consist of. */
+const READERS: Record<string, (field: FieldDefinition, text: string, value: Attributes) => Attributes> = {
+  fullname: (_field, text, value) => {
+    if ('first_name' in value || 'last_name' in value) return value;
+    const words = text.trim().split(/\s+/);
+    return { last_name: words.pop() ?? '', first_name: words.join(' ') };
+  },
+  datetime: readTime,
+  datetimecombo: readTime,
+  relate: ({ name, id_name = '' }, text, value) =>
+    value[id_name] || !id_name ? value : { [name]: text, [id_name]: text },
+  parent: ({ name, type_name = 'parent_type', id_name = 'parent_id' }, text, value) => {
+    const { name: title, _module, id } = membersOf(value.parent);
+    if (id) return { [name]: title, [String(type_name)]: _module, [id_name]: id };
+    if (value[String(type_name)] && value[id_name]) return value;
+    const [type, parentId, ...rest] = text.split('|').map((part) => part.trim());
+    return { [name]: rest.join(''), [String(type_name)]: type, [id_name]: parentId };
+  },
+  tag: ({ name }, text) => ({ [name]: text.split(',') }),
+};
+
+function readTime({ name }: FieldDefinition, text: string): Attributes {
+  return { [name]: text && app.date.utc(text).format() };
+}
+
+/** The values that an entry gives a record. */
+export function normalizeFieldValue(field: FieldDefinition, value: Attributes): Attributes {
+  const own = value[field.name];
+  const read = READERS[field.type ?? ''];
+  const isReadable = typeof own === 'string' || field.type === 'parent';
+  return read && isReadable ? read(field, String(own ?? ''), value) : value;
+}
+
+/** The entries for fields that the record has. */
+export function readEntries(record: TarvoBean, definitions: unknown): FieldEntry[] {
+  return Object.values(membersOf(definitions)).flatMap((definition) => {
+    const { fieldName, isCalculated, formula, value } = membersOf(definition);
+    const name = String(fieldName);
+    const fields = record.fields ?? {};
+    const field = Object.hasOwn(fields, name) ? fields[name] : undefined;
+    if (!field) return [];
+    return {
+      field: { ...field, name },
+      formula: isTrue(isCalculated) ? String(formula ?? '') : undefined,
+      value: membersOf(value),
+    };
+  });
+}
+
+/**
+ * The values that entries give a record. The server works some of them out for the record that has the button; for a
+ * new record it gets the values that this one has so far.
+ */
+export async function resolveEntries(
+  entries: FieldEntry[],
+  { source, created, label }: { source: TarvoBean; created?: TarvoBean; label: string },
+): Promise<Attributes> {
+  const [given, computed] = partition(entries, ({ formula }) => formula === undefined);
+  const values = join(given.map(({ field, value }) => normalizeFieldValue(field, value)));
+  if (!computed.length) return values;
+  const formulas = Object.fromEntries(computed.map(({ field, formula = '' }) => [field.name, formula]));
+  const beanData = created && { ...created.toJSON(), ...values };
+  const answers = await askServer(() => evaluateFormulas(source, formulas, beanData), label);
+  const found = computed.filter(({ field }) => answers.has(field.name));
+  return join([
+    values,
+    ...found.map(({ field }) => normalizeFieldValue(field, { [field.name]: answers.get(field.name) })),
+  ]);
+}
+
+const join = (parts: Attributes[]): Attributes => Object.assign({}, ...parts);

@@ -1,0 +1,28 @@
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { app } from '../../framework/app';
+import type { ActionHandler } from './action-buttons';
+import { isTrue } from './formulas';
+
+/** Has the server write the record into a template. */
+export const mergeTemplate: ActionHandler = async ({ id, pdf }, { model }) => {
+  if (!isOnline()) {
+    showOnlineOperationWarning('merge-offline');
+    return;
+  }
+  const template = app.data.createBean('DocumentTemplates', { id: String(id) });
+  const [area] = await Promise.all([
+    app.areas.loadForUser('documentMerges'),
+    template.fetchAsync({ params: { skipOfflineRead: true } }).catch(() => template.clear()),
+  ]);
+  if (!template.id) {
+    await app.dialogs.showAlert(app.lang.get('LBL_ACTIONBUTTON_DOC_MERGE_NO_TEMPLATE'));
+    return;
+  }
+  const isStarted = await area?.performDocMerge(
+    model,
+    isTrue(pdf) ? 'convert' : 'merge',
+    template.attributes,
+  );
+  if (isStarted)
+    await app.dialogs.showAlert(app.lang.get('LBL_ACTIONBUTTON_DOC_MERGE_STARTED'), { title: '' });
+};

@@ -1,0 +1,22 @@
+import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
+import type { ActionHandler } from './action-buttons';
+import { askServer } from './action-failure';
+import { askForButtons, isTrue } from './formulas';
+
+const NAME = 'buildUrlTempField';
+
+/** Opens an address in the browser, which can consist of values of the record. */
+export const openAddress: ActionHandler = async ({ calculated, url, formula }, { model }) => {
+  const address = isTrue(calculated) ? await askServer(() => evaluate(formula, model)) : url;
+  if (address) await app.deviceServices.openUrl(String(address));
+};
+
+async function evaluate(formula: unknown, { module, id }: { module: string; id?: string }): Promise<unknown> {
+  const answer = await askForButtons('evaluateCalculatedUrl', {
+    keepTempFieldForCalculatedURL: { [NAME]: { targetField: NAME, formula } },
+    recordType: module,
+    recordId: id,
+  });
+  return membersOf(answer[NAME]).value;
+}

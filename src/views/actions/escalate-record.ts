@@ -1,0 +1,20 @@
+import { app } from '../../framework/app';
+import { getRecordName } from '../../framework/records/record-names';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { ActionView } from '../../ui/record-actions/record-action';
+import { closeAfterSave, openForm } from './dynamic-forms';
+
+const MODULE = 'Escalations';
+
+export function canEscalate(_view: ActionView, { module }: TarvoBean): boolean {
+  return Boolean(app.metadata.getModule(module, 'isEscalatable')) && app.acl.hasAccess('create', MODULE);
+}
+
+/** Opens the form in which the user says why somebody higher up is needed. */
+export async function escalateRecord(card: ActionView, record: TarvoBean): Promise<void> {
+  const { id, module } = record;
+  const values = { parent_type: module, parent_id: id, parent_name: getRecordName(record) };
+  const form = await openForm(MODULE, { model: app.data.createBean(MODULE, values), create: true });
+  // The server marks the record from now on.
+  if (form) closeAfterSave(form, () => card.loadData?.({ forceFetch: true }));
+}

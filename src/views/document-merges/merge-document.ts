@@ -1,0 +1,126 @@
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { isOn } from '../../fields/is-on';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import { BeanCollection } from '../../framework/records/bean-collection';
+import type { FilterClause } from '../../framework/records/filter-clause';
+import type { Attributes } from '../../framework/records/model';
+import { getRecordName } from '../../framework/records/record-names';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { choose } from '../../plugins/choices';
+import { pick } from '../../ui/pick';
+
+const MERGES = 'DocumentMerges';
+
+/** Whether the document keeps the format of its template, or becomes a PDF. */
+export type MergeWay = 'merge' | 'convert';
+
+type Subject = TarvoBean | BeanCollection;
+
+/** Has the user choose a format and a template, and the server make the document, which its list shows later. */
+export async function mergeDocument(subject: Subject): Promise<void> {
+  if (!isOnline()) {
+    showOnlineOperationWarning('merge-offline');
+    return;
+  }
+  const way = await chooseWay();
+  if (!way) return;
+  app.analyticsPendo.trackEvent('docMerge_docMerge');
+  const template = await chooseTemplate(subject);
+  if (!template || !(await performDocMerge(subject, way, template))) return;
+  app.controller.layoutManager.invalidateLayouts({ list: { modules: [MERGES], isObsolete: true } });
+  app.controller.navigate(MERGES);
+  const messages = app.lang.get('LBL_MERGE_REFRESH', MERGES);
+  app.alert.show('merge_sync', { level: 'info', messages, autoClose: true, autoCloseDelay: 5000 });
+}
+
+async function chooseWay(): Promise<MergeWay | undefined> {
+  const ways: Record<string, MergeWay> = {
+    [app.lang.get('LBL_MERGE_TEMPLATE_PDF_BUTTON_LABEL')]: 'convert',
+    [app.lang.get('LBL_MERGE_TEMPLATE_BUTTON_LABEL')]: 'merge',
+  };
+  const chosen = await choose(Object.keys(ways), { title: 'LBL_SELECT_ACTION' });
+  return chosen === undefined ? undefined : ways[chosen];
+}
+
+async function chooseTemplate(subject: Subject): Promise<Attributes | undefined> {
+  // Only letters can be made for several records at once.
+  const wanted: FilterClause[] = [
+    { template_module: subject.module },
+    ...(subject instanceof BeanCollection ? [{ file_ext: 'docx' }] : []),
+  ];
+  const [template] =
+    (await pick({
+      module: 'DocumentTemplates',
+      title: app.lang.get('LBL_DOC_MERGES_SELECT_TEMPLATE'),
+      populateListFields: ['filename', 'use_revisions', 'file_ext', 'label_merging', 'template_module'],
+      getListStateParams: ({ filter = [], ...options }) => ({
+        ...options,
+        filter: [filter, wanted].flat(),
+      }),
+    })) ?? [];
+  return template?.attributes;
+}
+
+/** Has the server make the document. False when it can't: the user has heard why. */
+export async function performDocMerge(
+  subject: Subject,
+  way: MergeWay,
+  template: Attributes,
+): Promise<boolean> {
+  if (!isOnline()) {
+    showOnlineOperationWarning('merge-offline');
+    return false;
+  }
+  const mergeType = getMergeType(way, template, subject instanceof BeanCollection);
+  if (!mergeType) {
+    const messages = app.lang.get('LBL_MERGE_NOT_SUPPORTED', MERGES);
+    app.alert.show('merge_error', { level: 'error', messages, autoClose: true });
+    return false;
+  }
+  const { id, name, use_revisions } = template;
+  const data = {
+    mergeType,
+    templateName: name,
+    templateId: id,
+    recordModule: subject.module,
+    useRevision: use_revisions === undefined || isOn(use_revisions),
+    ...(subject instanceof BeanCollection
+      ? { selectedRecords: subject.map(describe) }
+      : { recordId: subject.id }),
+  };
+  const url = app.api.buildURL('DocumentMerge', 'merge');
+  return app.data.syncAsync({ loader: { method: 'create', url, data }, alerts: { success: false } }).then(
+    () => true,
+    (error: unknown) => {
+      if (error instanceof HttpError) return false;
+      throw error;
+    },
+  );
+}
+
+const describe = (record: TarvoBean) => ({
+  id: record.id,
+  name: getRecordName(record),
+  module: record.module,
+});
+
+/** Kinds of template whose documents are made for one record at a time. */
+const SINGLE_TYPES = new Map<unknown, string>([
+  ['pptx', 'presentation'],
+  ['xlsx', 'excel'],
+]);
+
+/** What the server calls the work; nothing when the template isn't for so many records. */
+export function getMergeType(
+  way: MergeWay,
+  { file_ext, label_merging }: Attributes,
+  isForSeveral: boolean,
+): string | undefined {
+  const single = SINGLE_TYPES.get(file_ext);
+  const isForLabels = isOn(label_merging);
+  if (isForSeveral ? single : isForLabels && !single) return undefined;
+  if (!isForSeveral && !single) return way;
+  const type = single ?? (isForLabels ? 'labelsgenerate' : 'multimerge');
+  return way === 'convert' ? `${type}_convert` : type;
+}

@@ -1,0 +1,95 @@
+import { logError } from '../../app/logger';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { downloadFile } from '../../plugins/download-file';
+import { hasNativeBridge } from '../../plugins/native-bridge';
+
+const COVER = 'email-pdf-overlay';
+
+/** Saves a record as the server prints it by a template. */
+export async function downloadPdf(record: TarvoBean, templateId: string): Promise<void> {
+  const url = getAddress(record, templateId);
+  if (hasNativeBridge()) {
+    await downloadFile(url);
+    return;
+  }
+  const file = await fetchPdf(url);
+  if (!file) return;
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(file);
+  link.download = file.name;
+  link.click();
+  // The download has to find the content first.
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+}
+
+/** Opens a mail to the company that the record bills, with the record's PDF. */
+export async function mailPdf(record: TarvoBean, templateId: string): Promise<void> {
+  app.overlayManager.show(COVER);
+  app.alert.show(COVER, { level: 'load', messages: app.lang.get('LBL_LOADING'), closeable: false });
+  try {
+    const [recipients, blob] = await Promise.all([
+      readBilledAccount(record),
+      fetchPdf(getAddress(record, templateId)),
+    ]);
+    if (!blob) return;
+    const attachment = { isImage: false, _link: 'attachments', name: blob.name, blob };
+    app.emailParticipants.sendEmailAction(record, {
+      recipients: { to_collection: recipients },
+      attachmentsCollection: app.data.createBeanCollection('Notes', [attachment]),
+    });
+  } catch (error) {
+    // The user has heard that the account can't be read.
+    if (!(error instanceof HttpError)) throw error;
+  } finally {
+    app.alert.dismiss(COVER);
+    app.overlayManager.hide(COVER);
+  }
+}
+
+async function readBilledAccount(record: TarvoBean): Promise<Attributes[]> {
+  const id = record.get('billing_account_id');
+  if (!id) return [];
+  const account = app.data.createBean('Accounts', { id: String(id) });
+  const params = { skipOfflineRead: true };
+  await account.fetchAsync({ fields: ['email', 'name'], backgroundSync: true, params });
+  return [{ _module: 'Accounts', ...account.attributes }];
+}
+
+function getAddress({ module, id }: TarvoBean, templateId: string): string {
+  const url = app.api.buildURL('PdfManager', 'generate', null, {
+    module,
+    record: id,
+    pdf_template_id: templateId,
+    korvelpdf: 'pdfmanager',
+    download_token: app.api.getDownloadToken(),
+  });
+  // On an iPhone requests take a way to the server that its downloads don't know.
+  const { siteUrl } = app.config;
+  return app.platform.ios && siteUrl ? url.slice(Math.max(url.indexOf(siteUrl), 0)) : url;
+}
+
+/** Gives nothing when the server has no PDF for the user, who hears of it. */
+async function fetchPdf(url: string): Promise<File | undefined> {
+  try {
+    const answer = await fetch(url);
+    if (!answer.ok) throw new Error(`Download PDF response status is ${answer.status}`);
+    const name = readFileName(answer.headers.get('Content-Disposition'));
+    return new File([await answer.blob()], name, { type: 'application/pdf' });
+  } catch (error) {
+    logError(error);
+    const messages = app.lang.get('ERR_MOBILE_FILE_DOWNLOAD_FAILED');
+    app.alert.show('download_doc', { level: 'warning', messages, autoClose: true, closeable: true });
+    return undefined;
+  }
+}
+
+/** The name that the server suggests for a download. */
+export function readFileName(disposition: string | null): string {
+  const [, mark, value = ''] = disposition?.match(/filename(\*?)=("[^"]*"|[^;]*)/i) ?? [];
+  // With the mark the name is encoded, behind the name of its character set.
+  const name = mark ? decodeURIComponent(value.replace(/^.*'/, '')) : value.replaceAll('"', '').trim();
+  return name || 'download.pdf';
+}
