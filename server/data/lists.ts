@@ -274,7 +274,7 @@ export const lists: Record<string, SampleList> = {
     'end_date:desc': ['Latest {{module}} first', 'Neueste {{module}} zuerst'],
   }),
   docusign_envelope_status_list: list({
-    created: ['Draft', 'Entwurf'],
+    created: ['Created', 'Entwurf'],
     sent: ['Sent', 'Gesendet'],
     delivered: ['Delivered', 'Zugestellt'],
     signed: ['Signed', 'Unterschrieben'],

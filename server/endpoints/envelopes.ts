@@ -16,8 +16,9 @@ import { findRecord, listRecords } from './records.ts';
 
 const MODULE = 'DocuSignEnvelopes';
 
-export function checkAccount() {
-  return { connected: true };
+/** Lin has no account at the service. */
+export function checkAccount({ user }: Call) {
+  return user.id !== 'user-lin' && { connected: true };
 }
 
 export function readSettings() {

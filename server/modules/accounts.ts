@@ -89,6 +89,7 @@ export const accounts: ModuleDefinition = {
     cases: linkField('Cases', 'account_cases'),
     quotes: linkField('Quotes', 'account_quotes'),
     purchases: linkField('Purchases', 'account_purchases'),
+    documents: linkField('Documents', 'accounts_documents'),
     leads: linkField('Leads', 'account_leads'),
     ...activityLinks('account'),
     branches: linkField('Accounts', 'account_branches', {
@@ -124,6 +125,7 @@ export const accounts: ModuleDefinition = {
     'calls',
     'tasks',
     'notes',
+    'documents',
     'cases',
     'leads',
     'revenuelineitems',

@@ -35,6 +35,7 @@ export const documents: ModuleDefinition = {
     latest_revision_file_mime_type: revision(),
     latest_revision_file_size: revision(),
     latest_revision_file_ext: revision(),
+    accounts: linkField('Accounts', 'accounts_documents'),
     envelopes: linkField('DocuSignEnvelopes', 'document_envelopes'),
     ...ownershipFields,
   },

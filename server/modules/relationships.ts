@@ -77,6 +77,7 @@ export const relationships: SampleRelationship[] = [
   oneToMany('account_quotes', 'Accounts', 'Quotes', 'billing_account_id'),
   oneToMany('opportunity_quotes', 'Opportunities', 'Quotes', 'opportunity_id'),
   oneToMany('activity_comments', 'Activities', 'Comments', 'parent_id'),
+  manyToMany('accounts_documents', 'Accounts', 'Documents'),
   oneToMany('document_envelopes', 'Documents', 'DocuSignEnvelopes', 'completed_document_id'),
   oneToMany('account_purchases', 'Accounts', 'Purchases', 'account_id'),
   oneToMany('purchase_items', 'Purchases', 'PurchasedLineItems', 'purchase_id'),

@@ -5,6 +5,7 @@ import './drives/drives.css';
 import './forecasts/forecasts.css';
 import './purchases/purchases.css';
 import './reports/reports.css';
+import './signatures/signatures.css';
 import './stream/activity-stream.css';
 import './web/web.css';
 import { app } from '../framework/app';
@@ -27,6 +28,9 @@ import { PurchaseHistoryDashlet } from './purchases/purchase-history-dashlet';
 import { PurchasedItemsView } from './purchases/purchased-items-view';
 import { ReportDashlet } from './reports/report-dashlet';
 import { SavedReportsChartDashlet } from './reports/saved-reports-chart-dashlet';
+import { recipientProvider } from './signatures/choose-recipients';
+import { DocuSign } from './signatures/docusign';
+import { DocuSignDashlet } from './signatures/docusign-dashlet';
 import { activityProvider } from './stream/activity-provider';
 import { ActivityStreamDashlet } from './stream/activity-stream-dashlet';
 import { SocialFeedDashlet } from './web/social-feed-dashlet';
@@ -34,6 +38,8 @@ import { WebPageDashlet } from './web/web-page-dashlet';
 
 /** For the lists of a record's documents. */
 export { copyDocuments } from './drives/copy-documents';
+/** For envelopes, and for documents to be signed. */
+export { envelopeActions, signDocument } from './signatures/envelope-actions';
 /** What extensions build their own dashlets on. */
 export { DashletView };
 
@@ -60,10 +66,13 @@ const dashlets: Area = {
     { baseType: 'twitter-container-dashlet', cmp: SocialFeedDashlet },
     { baseType: 'webpage', cmp: WebPageDashlet },
     { baseType: 'cloud-drive', cmp: CloudDriveDashlet },
+    { baseType: 'docusign', cmp: DocuSignDashlet },
   ],
   templates: import.meta.glob('./**/*.hbs', { eager: true, import: 'default' }),
   start() {
-    for (const provider of [inboxItemProvider, activityProvider]) app.listItemDataProviders.add(provider);
+    const providers = [inboxItemProvider, activityProvider, recipientProvider];
+    for (const provider of providers) app.listItemDataProviders.add(provider);
+    app.augment('docuSign', new DocuSign(), true);
   },
 };
 export default dashlets;

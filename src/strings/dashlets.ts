@@ -78,4 +78,6 @@ export const dashlets = {
   LBL_SYNC_TO_ONEDRIVE_BUTTON_LABEL: 'Copy to OneDrive',
   LBL_SYNC_ALL_TO_DROPBOX_BUTTON_LABEL: 'Copy all to Dropbox',
   LBL_SYNC_TO_DROPBOX_BUTTON_LABEL: 'Copy to Dropbox',
+  LBL_SEND_TO_DOCUSIGN: 'Send to DocuSign',
+  LBL_MOBILE_CHOOSE_DOCUMENTS: 'Choose documents',
 };

@@ -66,8 +66,8 @@ async function openStep(options: PickOptions, depth: number, resolve: Resolve): 
   }
   const finish = (records: TarvoBean[]) => {
     const [first] = records;
-    if (!first) return;
-    if (options.next) {
+    if (!first && !options.isOptional) return;
+    if (first && options.next) {
       // After the way back the same item can be tapped again.
       picker.getCurrentList()?.clearSelection();
       openStep(options.next(first), depth + 1, resolve);

@@ -151,4 +151,6 @@ export const dashboardLabels: Record<string, Texts> = {
   LBL_SYNC_TO_ONEDRIVE_BUTTON_LABEL: texts('Copy to OneDrive', 'Nach OneDrive kopieren'),
   LBL_SYNC_ALL_TO_DROPBOX_BUTTON_LABEL: texts('Copy all to Dropbox', 'Alle nach Dropbox kopieren'),
   LBL_SYNC_TO_DROPBOX_BUTTON_LABEL: texts('Copy to Dropbox', 'Nach Dropbox kopieren'),
+  LBL_SEND_TO_DOCUSIGN: texts('Send to DocuSign', 'An DocuSign schicken'),
+  LBL_MOBILE_CHOOSE_DOCUMENTS: texts('Choose documents', 'Dokumente auswählen'),
 };

@@ -85,5 +85,6 @@ export function addMerges(world: World, companies: Company[]): void {
     const { id } = world.add('Documents', origin, { name: fields.name });
     world.attach('Documents', id, 'filename', letter(fields.name, [`To ${company}`, letters[template]]));
     merge.generated_document_id = id;
+    if (about.parent_id) world.link('accounts_documents', about.parent_id, id);
   }
 }

@@ -21,7 +21,9 @@ export function addRichTexts(world: World): void {
     'Price list': { name: 'prices.pdf', type: 'application/pdf', content: writePdf('Price list', prices) },
   };
   for (const [name, file] of Object.entries(files)) {
-    world.attach('Documents', world.add('Documents', origin, { name }).id, 'filename', file);
+    const { id } = world.add('Documents', origin, { name });
+    world.attach('Documents', id, 'filename', file);
+    world.link('accounts_documents', 'account-1', id);
   }
   const embedded = world.add('EmbeddedFiles', origin, { name: PICTURE });
   world.attach('EmbeddedFiles', embedded.id, 'embedded_image', picture);

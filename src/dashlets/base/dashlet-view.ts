@@ -4,6 +4,7 @@ import { dashletTypes } from '../../app/dashboards/dashlet-types';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
 import type { AsyncBucket } from '../../app/stores/bucket';
+import { buildRoute, type RouteWishes } from '../../app/utils/routes';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -33,6 +34,11 @@ export interface DashletAction {
   /** Key of the text that a screen reader speaks. */
   label: string;
   handler: (event: JQuery.ClickEvent) => void;
+}
+
+export interface RouteTarget {
+  model: TarvoBean;
+  hash: RouteWishes;
 }
 
 /** What stands in the place of a dashlet's content. */
@@ -299,10 +305,32 @@ export class DashletView extends SwitchContainerView {
     return super.abortActiveRequests() || isLoading;
   }
 
+  // Opening a record
+
+  /** A record that is opened from a record's dashboard comes up over it. */
+  buildRecordRoute({ model, hash }: RouteTarget): string {
+    const record = [model.module, model.id].join('/');
+    if (!this.routePrefix) return buildRoute(model, { hash });
+    return [this.routePrefix, record, ...(hash.action ? [hash.action] : [])].join('/');
+  }
+
+  /** The address below which records open; empty where they open by themselves. */
+  get routePrefix(): string {
+    const { parentModel, dashboardId, isRootScreen } = this.options;
+    if (app.controller.getScreenContext().parentDashboardId && isRootScreen) {
+      return app.controller.getScreenContextRoot();
+    }
+    if (!parentModel || !dashboardId) return '';
+    return [parentModel.module, parentModel.id, 'Dashboards', dashboardId, this.meta.id].join('/');
+  }
+
   // Life on the dashboard
 
   /** The user has opened the dashlet from its tile. */
   onInvokedFromDashboard(): void {}
+
+  /** The user has tapped the button in the header, which a dashlet asks for with `rightMenu` in its `headerConfig`. */
+  createNew?(): void;
 
   /** The user leaves the dashlet. */
   onBeforeHide(): void {}

@@ -13,12 +13,12 @@ export abstract class DonutChartDashlet<Answer extends object = object> extends 
   /** The slices that the answer stands for. */
   abstract getSlices(answer: Answer): ChartSeries[];
 
-  getTotal(slices: ChartSeries[]): number {
-    return slices.reduce((total, { value }) => total + Number(value), 0);
+  getTotal(answer: Answer): number {
+    return this.getSlices(answer).reduce((total, { value }) => total + Number(value), 0);
   }
 
   override isDataEmpty(answer: Answer): boolean {
-    return this.getTotal(this.getSlices(answer)) === 0;
+    return this.getTotal(answer) === 0;
   }
 
   /** The user has chosen a slice. */
@@ -33,7 +33,7 @@ export abstract class DonutChartDashlet<Answer extends object = object> extends 
       .donutLabelsOutside(true)
       .donutRatio(0.447)
       .maxRadius(200)
-      .hole(this.getTotal(data))
+      .hole(this.getTotal(answer))
       .showTitle(false)
       .showLabels(this.areLabelsVisible)
       .showLegend(this.isLegendVisible)

@@ -15,7 +15,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { PaginationSwitcherView } from '../../ui/container/pagination-switcher-view';
 import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { SwitchOptions } from '../../ui/container/switcher';
-import type { ViewDefinition, ViewSlot } from '../../ui/container/view-definition';
+import type { ViewAction, ViewDefinition, ViewSlot } from '../../ui/container/view-definition';
 import { TarvoLayout } from '../../ui/layout/tarvo-layout';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { DashletView } from '../base/dashlet-view';
@@ -56,6 +56,8 @@ export class DashboardView extends SwitchContainerView {
   override className = 'dashboard';
   override template = 'dashboard';
   override navigationName = NavigationInitiator.DASHBOARD;
+  /** The dashlet on show can have something for the menu in the header. */
+  readonly menuType = 'dashboard';
   override activeIndex?: number = undefined;
   override omitSwitcherForOneView = false;
   override loadViewOnSwitch = true;
@@ -309,11 +311,27 @@ export class DashboardView extends SwitchContainerView {
     if (!(this.layout instanceof TarvoLayout)) return config;
     const { isRootScreen } = this.options;
     const title = this.#getTitle();
-    const common = { ...config, mainMenu: true, offlineEnabled: Boolean(app.offlineEnabled) };
+    const common = {
+      ...config,
+      mainMenu: true,
+      // For the dashlet on show to ask for.
+      rightMenu: false,
+      cancel: false,
+      offlineEnabled: Boolean(app.offlineEnabled),
+    };
     const own = this.#isForRecord
       ? { ...common, title: this.#getParentName(), subtitle: title, back: !app.isTablet || !isRootScreen }
       : { ...common, title, back: false, dashboardHome: this.currentView !== undefined };
     return super.headerConfig(own);
+  }
+
+  /** The header is that of the dashlet on show. */
+  override _getViewsForAction(action: ViewAction): ViewSlot[] {
+    return action === 'header_config' ? [this.currentView] : super._getViewsForAction(action);
+  }
+
+  createInDashlet(): void {
+    if (this.currentView instanceof DashletView) this.currentView.createNew?.();
   }
 
   #getTitle(): string {

@@ -2,7 +2,6 @@ import { isObject, upperFirst } from 'lodash-es';
 import type { DashletSettings } from '../../app/dashboards/dashlet-entry';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
-import { buildRoute } from '../../app/utils/routes';
 import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
@@ -13,7 +12,7 @@ import type {
   ConfigurableListOptions,
   ConfigurableListParams,
 } from '../../views/list/configurable-list-view';
-import { type InnerListOptions, InnerListView } from '../../views/list/inner-list-view';
+import { InnerListView } from '../../views/list/inner-list-view';
 import type { ListLoadOptions } from '../../views/list/list-state';
 import type { DashletState } from '../base/dashlet-states';
 import { DashletView, type DashletViewOptions } from '../base/dashlet-view';
@@ -26,8 +25,6 @@ declare module '../../ui/component-registry' {
 
 /** What a list is loaded with beside what the list itself asks for. */
 export type ListCriteria = Pick<ListLoadOptions, 'filter' | 'myItems' | 'endpoint'>;
-
-type RouteTarget = Parameters<NonNullable<InnerListOptions['buildRecordRoute']>>[0];
 
 /** A list of records that the server describes. */
 export class ListViewDashlet extends DashletView {
@@ -68,7 +65,7 @@ export class ListViewDashlet extends DashletView {
       // Dragging an item aside turns the page of the dashboard.
       contextMenuOnSwipeDisabled: true,
       getListStateParams: (load) => ({ ...load, ...this.getCriteria(index) }),
-      buildRecordRoute: (target) => this.#buildRecordRoute(target),
+      buildRecordRoute: (target) => this.buildRecordRoute(target),
       onPullDownToRefresh: () => this.loadData({ forceFetch: true, byPtr: true }),
       navigationName: NavigationInitiator.DASHLET_LIST,
     };
@@ -86,23 +83,6 @@ export class ListViewDashlet extends DashletView {
     // What is kept on the device doesn't know all conditions.
     if (list instanceof InnerListView) list.setOfflineEnabled(false);
     return list;
-  }
-
-  /** A record that is opened from a record's dashboard comes up over it. */
-  #buildRecordRoute({ model, hash }: RouteTarget): string {
-    const record = [model.module, model.id].join('/');
-    if (!this.routePrefix) return buildRoute(model, { hash });
-    return [this.routePrefix, record, ...(hash.action ? [hash.action] : [])].join('/');
-  }
-
-  /** The address below which records open; empty where they open by themselves. */
-  get routePrefix(): string {
-    const { parentModel, dashboardId, isRootScreen } = this.options;
-    if (app.controller.getScreenContext().parentDashboardId && isRootScreen) {
-      return app.controller.getScreenContextRoot();
-    }
-    if (!parentModel || !dashboardId) return '';
-    return [parentModel.module, parentModel.id, 'Dashboards', dashboardId, this.meta.id].join('/');
   }
 
   /** Records of these modules were saved elsewhere: their lists ask the server anew. */

@@ -270,7 +270,9 @@ export class ContainerView extends TarvoView {
   /** What the children want of the screen's header; a later one has the last word. */
   headerConfig(config: HeaderConfig = {}): HeaderConfig {
     let current = config;
-    for (const child of this.getViews()) current = { ...current, ...getWish(child, current) };
+    for (const child of this._getViewsForAction('header_config')) {
+      if (child) current = { ...current, ...getWish(child, current) };
+    }
     return current;
   }
 

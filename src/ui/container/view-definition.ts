@@ -26,6 +26,7 @@ export type ViewAction =
   | 'bind_global_events'
   | 'unbind_global_events'
   | 'handle_component_action'
+  | 'header_config'
   | 'dispose_children';
 
 /** The place of a child: empty until the child is made, and again when it has been disposed. */

@@ -128,7 +128,8 @@ export class ContextMenuView extends StaticView {
       isEmptyMenu: !actions.length,
       myFavorite: record.isFavorite(),
       module: record.module,
-      name: getRecordName(record),
+      // A single action leaves enough of the item in sight.
+      name: actions.length > 1 ? getRecordName(record) : '',
     });
     host.append(this.el);
     // A list that draws its items anew takes the events of everything in them.

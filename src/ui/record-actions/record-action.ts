@@ -42,6 +42,8 @@ export interface ActionView {
 
   /** The calendar's choice of what it shows. */
   showSettings?(): unknown;
+  /** A dashboard has the dashlet on show begin something new. */
+  createInDashlet?(): void;
 
   closeContextMenu?(): void;
   /** Draws the buttons of the actions anew: something has changed for them. */

@@ -38,6 +38,7 @@ import { MergeAction } from './merge-action';
 import { canHaveDocuments, openDocuments } from './open-documents';
 import { editListRecord, goTo } from './record-screens';
 import { canExtendList, canExtendRecord, extendRecord } from './related-records';
+import { signatureActions, signDocumentAction } from './signature-actions';
 import { SwitchAction } from './switch-action';
 
 /** What the app itself offers to do: where it stands, for what, and in which order. */
@@ -228,6 +229,7 @@ export const recordActions: ActionRow[] = [
   },
   MergeAction.getAction({ types: [LIST_ITEM], rank: 12, autoClose: true }),
   ...copyDocumentActions,
+  signDocumentAction,
 ];
 
 /** For the whole screen of a list or of a record. */
@@ -391,6 +393,7 @@ export const screenActions: ActionRow[] = [
     handler: placeRecord,
   },
   ...copyAllDocumentsActions,
+  ...signatureActions,
 ];
 
 /** For the record of a form, besides saving it. */

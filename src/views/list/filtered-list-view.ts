@@ -60,6 +60,8 @@ const LIST_OPTIONS = [
   'onPullDownToRefresh',
   'navigationName',
   'contextMenuActions',
+  'contextMenuOnSwipeDisabled',
+  'buildRecordRoute',
   'listViewMetaRef',
   'initOptions',
 ] as const;

@@ -10,6 +10,8 @@ export interface SelectionOptions {
   multiselect?: boolean;
   /** Of a single choice: the first tap is the answer, so nothing is marked. */
   submitAfterSelect?: boolean;
+  /** Of several: "Done" can also be tapped with nothing chosen. */
+  isOptional?: boolean;
   buttonType?: MarkKind;
   /** Ids that are selected from the start. */
   selections?: string[];

@@ -141,9 +141,10 @@ export class SelectionListView extends FilteredListView {
     return header instanceof HeaderView ? header : undefined;
   }
 
-  /** "Done" waits until something is chosen. */
+  /** "Done" waits until something is chosen, where it has to be. */
   changeSaveBtnState(): void {
-    this.#header?.setSaveBtnState({ enabled: this.getSelectedModels().length > 0 });
+    const enabled = this.options.isOptional || this.getSelectedModels().length > 0;
+    this.#header?.setSaveBtnState({ enabled });
   }
 
   override onAfterShow(): void {

@@ -16,6 +16,8 @@ const SUPPORTED_VIEWS = [
   'quote-data-grand-totals-footer',
   'quote-data-group-footer',
   'dashlet-inbox',
+  'docusign-envelopes-list',
+  'docusign-drafts-list',
 ];
 
 /** Modules that take the views which the server lacks from the metadata that the app ships. */

@@ -1,0 +1,44 @@
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import { buildAddress } from './docusign';
+import { getText, notify } from './signature-texts';
+
+/** What the server says of an envelope that it was to do something with. */
+export interface EnvelopeAnswer {
+  /** "error" when nothing came of it. */
+  status?: string;
+  message?: string;
+  [member: string]: unknown;
+}
+
+/**
+ * Has the server do something with an envelope, and tells the user how it went. Gives nothing after a failure, for
+ * which `failure` is the text where the server's own would say too little.
+ */
+export async function changeEnvelope(
+  endpoint: string,
+  data: object,
+  { success, failure }: { success?: string; failure?: string } = {},
+): Promise<EnvelopeAnswer | undefined> {
+  let message = '';
+  try {
+    const answer = await app.data.syncAsync<EnvelopeAnswer>({
+      loader: { method: 'create', url: buildAddress(endpoint), data },
+      alerts: {
+        // What was achieved stays to be read while the screen loads again.
+        method: success ? 'update' : 'read',
+        loading: 'LBL_LOADING',
+        success: (done) => (success && done && done.status !== 'error' ? getText(success) : false),
+        // Told below, like the failures that come with an answer.
+        error: () => '',
+      },
+    });
+    if (answer && answer.status !== 'error') return answer;
+    message = answer?.message ?? '';
+  } catch (error) {
+    if (!(error instanceof HttpError)) throw error;
+    message = error.message;
+  }
+  notify(failure || message || 'LBL_FAILED');
+  return undefined;
+}

@@ -1,0 +1,58 @@
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { Endpoint } from '../../framework/records/sync-options';
+import { membersOf } from '../../framework/utils/members';
+import { pick } from '../../ui/pick';
+import { baseProvider } from '../../views/list/item-data/base-provider';
+import type { ProviderDefinition } from '../../views/list/item-data/list-item-data-provider';
+import { buildAddress } from './docusign';
+import { getText } from './signature-texts';
+
+/** Shows somebody who may have to sign, with the address to which the documents go. */
+export const recipientProvider: ProviderDefinition & { name: string } = {
+  name: 'signature-recipient',
+  prepareItemData(recipient, view) {
+    const data = baseProvider.prepareItemData.call(this, recipient, view);
+    const { name, email, _module } = recipient.attributes;
+    const address: unknown = Array.isArray(email) ? membersOf(email[0]).email_address : email;
+    const lines = address ? [[{ text: address }]] : [];
+    return {
+      ...data,
+      title: name,
+      titlePart: undefined,
+      moduleName: _module ?? recipient.module,
+      badge: undefined,
+      lines,
+      side: [],
+    };
+  },
+};
+
+/**
+ * Lets the user choose who has to sign, among the people of a record. Gives what the server says of them, and nothing
+ * when the user doesn't want to go on. With nobody chosen, the service asks.
+ */
+export async function chooseRecipients(module: string, id?: string): Promise<Attributes[] | undefined> {
+  const endpoint: Endpoint = (method, _list, { apiOptions }, callbacks) => {
+    const success: typeof callbacks.success = (answer, request) => callbacks.success(toPage(answer), request);
+    const url = buildAddress('getListOfPossibleRecipients', { module, id });
+    return app.api.call(method, url, null, { ...callbacks, success }, apiOptions);
+  };
+  const recipients = await pick({
+    module,
+    title: getText('LBL_SELECT_RECIPIENTS'),
+    preset: 'none',
+    isFilterEnabled: false,
+    isSearchEnabled: false,
+    multiselect: true,
+    isOptional: true,
+    listItemDataProvider: recipientProvider.name,
+    extendLoadOptions: async (options) => ({ ...options, endpoint }),
+  });
+  return recipients?.map(({ attributes }) => attributes);
+}
+
+function toPage(answer: unknown): object {
+  const { recipients: records = [], nextOffset, totalNumberOfRecipients: total } = membersOf(answer);
+  return { records, next_offset: nextOffset, total };
+}

@@ -1,0 +1,38 @@
+import type { ChartSeries } from '../../charts/base/chart-data';
+import type { DashletViewOptions } from '../base/dashlet-view';
+import { DonutChartDashlet } from '../charts/donut-chart-dashlet';
+import { buildAddress } from './docusign';
+import { type EnvelopeStatus, getEnvelopeStatuses } from './envelope-statuses';
+
+/** How many envelopes there are, and how many in each status. */
+type EnvelopeCounts = { all?: number } & Partial<Record<EnvelopeStatus, number>>;
+
+export interface EnvelopeOverviewOptions extends DashletViewOptions {
+  /** Whose envelopes are counted. */
+  scope: { recordModule: string; recordId?: string };
+  onStatusClick(status: EnvelopeStatus): void;
+}
+
+/** Shows how many envelopes there are in each status. */
+export class EnvelopeOverview extends DonutChartDashlet<EnvelopeCounts> {
+  declare options: EnvelopeOverviewOptions;
+
+  override fetchData(): Promise<EnvelopeCounts> {
+    return this.apiCall('create', buildAddress('stats'), this.options.scope);
+  }
+
+  override getTotal({ all = 0 }: EnvelopeCounts): number {
+    return all;
+  }
+
+  override getSlices(counts: EnvelopeCounts): ChartSeries[] {
+    return getEnvelopeStatuses()
+      .filter(({ status }) => counts[status])
+      .map(({ status, text, color }) => ({ key: text, value: counts[status], color }));
+  }
+
+  override onSegmentClick({ key }: ChartSeries): void {
+    const row = getEnvelopeStatuses().find(({ text }) => text === key);
+    if (row) this.options.onStatusClick(row.status);
+  }
+}

@@ -1,0 +1,12 @@
+import { app } from '../../framework/app';
+
+const MODULE = 'DocuSignEnvelopes';
+
+export function getText(label: string, values?: Record<string, unknown>): string {
+  return app.lang.get(label, MODULE, values);
+}
+
+/** Tells the user about signatures, with a label or a text of the server. */
+export function notify(text: string, level: 'error' | 'warning' = 'error'): void {
+  app.alert.show('docusign_error', { level, messages: getText(text), autoClose: true });
+}
