@@ -66,11 +66,12 @@ describe.each([
       }
     }
     await page.getByRole('button', { name: 'Today' }).click();
-    await getMonth(page, dayjs().format('MMMM YYYY')).waitFor();
+    // The agenda is still on its way.
+    await toggleMonth(page);
+    await expect.poll(() => getDay(page, dayjs()).getAttribute('aria-pressed')).toBe('true');
   });
 
-  // The title doesn't follow the grid since the agenda is brought up to date when it is shown again.
-  journey.skip('the month grid leads to a day a year away', async ({ page }) => {
+  journey('the month grid leads to a day a year away', async ({ page }) => {
     await openCalendar(page);
     await toggleMonth(page);
     const grid = page.locator('.snap-scroller__vertical');

@@ -260,7 +260,9 @@ export class CalendarView extends ContainerView {
   /** A new activity takes place on the day that the user looks at, at this time of day; never in the past. */
   #create(module: string): void {
     const now = dayjs().second(0).millisecond(0);
-    const focused = dayjs(this.#focusedDate).hour(now.hour()).minute(now.minute());
+    // Forms round up to the next half hour, which is not to be midnight.
+    const minute = now.hour() === 23 ? Math.min(now.minute(), 30) : now.minute();
+    const focused = dayjs(this.#focusedDate).hour(now.hour()).minute(minute);
     const start = focused.isAfter(now) ? focused : now;
     const { dateStartField, dateEndField } = app.calendarDataProvider?.getDateFieldsNames(module) ?? {};
     app.controller.navigate({

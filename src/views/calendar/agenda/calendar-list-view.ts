@@ -132,8 +132,12 @@ export class CalendarListView extends InnerListView {
 
   // The day at the top
 
-  /** The day at the top of what the user sees; nothing while there is none. */
+  /** The day at which the user looks, also while the list is still on its way there; nothing while there is none. */
   getFocusedListItem(): number | undefined {
+    return this.#wantedDay ?? this.#findTopDay();
+  }
+
+  #findTopDay(): number | undefined {
     const days = this.findPart('.items').children().get();
     const top = this.scroll?.el.getBoundingClientRect().top ?? 0;
     const day = days.find((item) => item.getBoundingClientRect().bottom > top + 1) ?? days.at(-1);
@@ -164,7 +168,7 @@ export class CalendarListView extends InnerListView {
   }
 
   #reportFocus(): void {
-    const day = this.disposed || this.#wantedDay !== undefined ? undefined : this.getFocusedListItem();
+    const day = this.disposed || this.#wantedDay !== undefined ? undefined : this.#findTopDay();
     if (day !== undefined) this.#tell(day);
   }
 
