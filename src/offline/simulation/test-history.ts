@@ -74,6 +74,8 @@ export class History {
   /** Plays the steps, then looks whether all is well. `disturb` says beforehand what is to go wrong. */
   static async play(list: Step[], disturb = (_history: History) => {}): Promise<History> {
     vi.setSystemTime(START);
+    // An earlier history may have failed without a connection.
+    setNetwork('wifi');
     const history = new History();
     await history.#begin();
     disturb(history);
@@ -223,7 +225,7 @@ export class History {
   /** With a good connection and some time everybody agrees. */
   async #end(): Promise<void> {
     Object.assign(this.server, { fault: undefined, isReachable: true });
-    Object.assign(app, { network: { type: 'wifi' } });
+    setNetwork('wifi');
     await this.phone.setFull(false);
     this.phone.death = undefined;
     this.server.release();
@@ -322,6 +324,10 @@ export class History {
 const holds = (body: unknown, text: unknown) => JSON.stringify(body)?.includes(`"${text}"`);
 
 const nameOf = (module: string) => FIELDS[module]?.[0] ?? '';
+
+function setNetwork(type: 'wifi' | 'none'): void {
+  Object.assign(app, { network: { type } });
+}
 
 function passTime(seconds: number): void {
   vi.setSystemTime(Date.now() + seconds * 1000);
@@ -472,7 +478,7 @@ const steps = {
 
   async network(history: History, a: number): Promise<void> {
     history.server.isReachable = a % 2 === 0;
-    Object.assign(app, { network: { type: a % 2 === 0 ? 'wifi' : 'none' } });
+    setNetwork(a % 2 === 0 ? 'wifi' : 'none');
   },
 
   async fault(history: History, a: number, b: number): Promise<void> {

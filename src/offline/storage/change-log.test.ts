@@ -166,8 +166,23 @@ describe('while a change waits', () => {
     });
     expect(await storage.marks.read('Accounts', 10)).toEqual([]);
     await answer({ kind: 'accepted', record: newer });
-    expect(await storage.marks.read('Accounts', 10)).toEqual([{ id: 'a1', action: 'update' }]);
+    expect(await storage.marks.read('Accounts', 10)).toMatchObject([{ id: 'a1', action: 'update' }]);
   });
+});
+
+test('a link that waits to be sent holds back no other record of the same answer', async () => {
+  await storage.changes.link(contacts, 'c1');
+  const people = ['c1', 'c2'].map((id) => ({ id, title: 'Chef', date_modified: LATER }));
+  await storage.copies.save({ module: 'Contacts', records: people });
+  expect(await read('Contacts', 'c2')).toMatchObject({ title: 'Chef' });
+});
+
+test('an answer that is stored while the user saves takes nothing away, and loses nothing', async () => {
+  await Promise.all([
+    storage.copies.save({ module: 'Accounts', records: [{ ...newer, employees: 9 }] }),
+    storage.changes.update('Accounts', { id: 'a1', name: 'Masts' }),
+  ]);
+  expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Masts', employees: 9 });
 });
 
 test('changes of a refused new record wait for it, and so do those of records made from it', async () => {

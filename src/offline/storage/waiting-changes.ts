@@ -42,7 +42,7 @@ export class WaitingChanges {
   }
 
   names(id: string): boolean {
-    return this.rows.some((row) => row._tx_bean_id === id || row._tx_related_id === id);
+    return this.rows.some((row) => isAbout(row, id));
   }
 
   /** The row for a new record that the server doesn't want as it is. */
@@ -54,7 +54,8 @@ export class WaitingChanges {
 
   /** The columns of a record whose values the server doesn't have yet. */
   columnsOf(id: string): Set<string> {
-    return new Set(this.rows.flatMap((row) => this.#listColumns(row, id)));
+    const rows = this.rows.filter((row) => isAbout(row, id));
+    return new Set(rows.flatMap((row) => this.#listColumns(row, id)));
   }
 
   /** Whether it waits to be sent that these two are linked, or no longer are. */
@@ -107,6 +108,8 @@ export class WaitingChanges {
     return this.#model.link(_tx_related_module ?? '', _tx_link ?? '');
   }
 }
+
+const isAbout = (row: LogRow, id: string) => row._tx_bean_id === id || row._tx_related_id === id;
 
 /** The columns by which a record at one end of a link tells its partner: first the id's. */
 function getShownColumns(link: Link, end: End): string[] {
