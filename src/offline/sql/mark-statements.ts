@@ -6,6 +6,13 @@ import { forIds, ident, marks } from './statement';
 
 export type MarkAction = 'update' | 'delete';
 
+export interface PullMark {
+  id: string;
+  action: MarkAction;
+  /** A record that is marked again gets a new number. */
+  number: number;
+}
+
 /** Marks the record when it is stored. */
 export function markToBeSynced(table: ModuleTable, id: string, action: MarkAction): SqlStatement {
   return {
@@ -18,11 +25,20 @@ export function markToBeSynced(table: ModuleTable, id: string, action: MarkActio
 
 export function readToBeSynced(module: string, limit: number): SqlStatement {
   return {
-    sql: 'SELECT bean_id, action FROM _to_be_synced WHERE bean_module = ? ORDER BY bean_id LIMIT ?',
+    sql: 'SELECT rowid AS number, bean_id, action FROM _to_be_synced WHERE bean_module = ? ORDER BY bean_id LIMIT ?',
     params: [module, limit],
   };
 }
 
+/** Takes the marks away that were read. One that was set again since then stays. */
+export function removeMarks(marks: PullMark[]): SqlStatement[] {
+  return marks.map(({ id, number }) => ({
+    sql: 'DELETE FROM _to_be_synced WHERE bean_id = ? AND rowid = ?',
+    params: [id, number],
+  }));
+}
+
+/** Forgets the records, whatever was to be done with them. */
 export function resetToBeSynced(ids: string[]): SqlStatement[] {
   return forIds(ids, (some) => ({
     sql: `DELETE FROM _to_be_synced WHERE bean_id IN (${marks(some)})`,

@@ -4,7 +4,7 @@ import type { FileWithContent } from '../../plugins/local-file-store';
 import type { StorageInformation } from '../../plugins/native-calls';
 import type { ListParameters } from '../sql/list-statements';
 import type { FieldChanges, LogRow } from '../sql/log-row';
-import type { MarkAction } from '../sql/mark-statements';
+import type { MarkAction, PullMark } from '../sql/mark-statements';
 import type { PushOutcome } from './push-outcome';
 
 /*
@@ -180,8 +180,9 @@ export type LogEntry = LogRow & { bean?: StoredRecord; related?: StoredRecord };
 export interface PullMarks {
   /** Marks those of the records that are stored. */
   add(module: string, marks: { id: string; action: MarkAction }[]): Promise<void>;
-  read(module: string, limit: number): Promise<{ id: string; action: MarkAction }[]>;
-  remove(ids: string[]): Promise<void>;
+  read(module: string, limit: number): Promise<PullMark[]>;
+  /** Leaves marks that were set again after they were read: what was read since may be older than the reason. */
+  remove(marks: PullMark[]): Promise<void>;
 }
 
 /** Files that wait on the device to be sent. */

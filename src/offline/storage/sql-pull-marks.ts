@@ -1,6 +1,12 @@
 import { app } from '../../framework/app';
 import { readText } from '../sql/column-values';
-import { type MarkAction, markToBeSynced, readToBeSynced, resetToBeSynced } from '../sql/mark-statements';
+import {
+  type MarkAction,
+  markToBeSynced,
+  type PullMark,
+  readToBeSynced,
+  removeMarks,
+} from '../sql/mark-statements';
 import type { PullMarks } from './offline-storage';
 import type { StorageSession } from './storage-session';
 
@@ -20,19 +26,20 @@ export class SqlPullMarks implements PullMarks {
     });
   }
 
-  read(module: string, limit: number): Promise<{ id: string; action: MarkAction }[]> {
+  read(module: string, limit: number): Promise<PullMark[]> {
     return this.#session.run(async () => {
       const [rows = []] = await this.#session.read([readToBeSynced(module, limit)]);
       return rows.map((row) => ({
         id: readText(row, 'bean_id'),
         action: row.action === 'delete' ? 'delete' : 'update',
+        number: Number(row.number),
       }));
     });
   }
 
-  remove(ids: string[]): Promise<void> {
+  remove(marks: PullMark[]): Promise<void> {
     return this.#session.run(async () => {
-      await this.#session.write(resetToBeSynced(ids));
+      await this.#session.write(removeMarks(marks));
     });
   }
 }

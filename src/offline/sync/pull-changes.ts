@@ -2,6 +2,7 @@ import { omit } from 'lodash-es';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Cache } from '../../framework/cache/cache';
+import { getTimestamp } from '../../framework/utils';
 import type { ServerPage } from '../requests/request-wishes';
 import type { ServerCalls } from '../requests/server-calls';
 import type { OfflineStorage } from '../storage/offline-storage';
@@ -17,9 +18,8 @@ declare module '../../framework/event-hub' {
 }
 
 export interface PullOptions extends ExecutorOptions {
-  /** As many ids of changed records are looked at in each module, and a page more. */
+  /** As many changed records are looked at in each module. */
   preSyncMaxRecords: number;
-  preSyncPageSize: number;
   syncPageSize: number;
 }
 
@@ -44,6 +44,12 @@ interface PullStatus {
 }
 
 const STATUS_KEY = 'sync:wins:status';
+
+/**
+ * A window begins this long before the last one has ended, in milliseconds. A change may be written later than it is
+ * dated, and an answer that was asked for before a change may be stored after the pull has dealt with it.
+ */
+const OVERLAP = 60_000;
 
 /** Brings in what others have changed on the server: in the records that are here, and no others. */
 export class PullChanges extends SyncExecutor<PullOptions> {
@@ -114,7 +120,7 @@ export class PullChanges extends SyncExecutor<PullOptions> {
     const winsCompletedTime = Date.now() - (winsStartedTime ?? Date.now());
     app.events.trigger('offline:wins:completed', { winsCompletedTime, winsInterruptedTimes, syncedRecords });
     this.#status = createStatus();
-    this.#update({ minDate: maxDate });
+    this.#update({ minDate: maxDate && getTimestamp(Date.parse(maxDate) - OVERLAP) });
   }
 
   #update(changes: Partial<PullStatus>): void {
@@ -130,8 +136,8 @@ export class PullChanges extends SyncExecutor<PullOptions> {
     for (const module of this.#listModules()) {
       const { preSyncedModules } = this.#status;
       if (preSyncedModules.includes(module) || app.config.offline.staticModules.includes(module)) continue;
-      await this.#markModule(module);
       if (this.#isStopped) return;
+      await this.#markModule(module);
       this.#update({ preSyncedModules: [...preSyncedModules, module] });
     }
     this.#update({ phase: SYNC });
@@ -147,25 +153,23 @@ export class PullChanges extends SyncExecutor<PullOptions> {
     );
   }
 
-  /** Only the newest changes are looked at. The other records come when somebody opens them. */
+  /**
+   * Only the newest changes are looked at. The other records come when somebody opens them. All are asked for at once:
+   * a record that is changed again leaves the window, and the next page would begin one too late.
+   */
   async #markModule(module: string): Promise<void> {
-    const { preSyncMaxRecords, preSyncPageSize } = this.options;
     const { minDate, maxDate } = this.#status;
-    for (let offset = 0; offset <= preSyncMaxRecords && !this.#isStopped; offset += preSyncPageSize) {
-      const { records = [], next_offset } = await this.#ask(module, {
-        fields: 'id',
-        deleted: true,
-        filter: [{ date_modified: { $gte: minDate, $lt: maxDate } }],
-        order_by: 'date_modified:DESC',
-        offset,
-        max_num: preSyncPageSize,
-      });
-      await this.#storage.marks.add(
-        module,
-        records.map(({ id, deleted }) => ({ id: String(id), action: deleted ? 'delete' : 'update' })),
-      );
-      if (!records.length || next_offset === -1) return;
-    }
+    const { records = [] } = await this.#ask(module, {
+      fields: 'id',
+      deleted: true,
+      filter: [{ date_modified: { $gte: minDate, $lt: maxDate } }],
+      order_by: 'date_modified:DESC',
+      max_num: this.options.preSyncMaxRecords,
+    });
+    await this.#storage.marks.add(
+      module,
+      records.map(({ id, deleted }) => ({ id: String(id), action: deleted ? 'delete' : 'update' })),
+    );
   }
 
   // Reading
@@ -177,10 +181,12 @@ export class PullChanges extends SyncExecutor<PullOptions> {
           ? []
           : await this.#storage.marks.read(module, this.options.syncPageSize);
         if (!marks.length) break;
-        const ids = marks.map(({ id }) => id);
-        await this.#readMarked(module, ids);
-        await this.#storage.marks.remove(ids);
-        this.#update({ syncedRecords: this.#status.syncedRecords + ids.length });
+        await this.#readMarked(
+          module,
+          marks.map(({ id }) => id),
+        );
+        await this.#storage.marks.remove(marks);
+        this.#update({ syncedRecords: this.#status.syncedRecords + marks.length });
       }
     }
   }

@@ -1,0 +1,82 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { QueryParams } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import { ServerCalls } from '../requests/server-calls';
+import { createTestStorage, SERVER_TIME, type TestStorage } from '../storage/test-storage';
+import { PullChanges } from './pull-changes';
+
+const LATER = '2024-05-02T08:00:00+00:00';
+
+let device: TestStorage;
+/** The name that the account has on the server, and what happens while it is read. */
+let name: string;
+let onRead: () => Promise<void>;
+
+beforeEach(async () => {
+  device = await createTestStorage();
+  app.api.isAuthenticated = () => true;
+  [name, onRead] = ['Masts', async () => {}];
+  const account = { id: 'a1', name: 'Sails', date_modified: SERVER_TIME };
+  await device.storage.copies.save({ module: 'Accounts', records: [account] });
+  vi.spyOn(app.api.recordRequests, 'records').mockImplementation(
+    (_method, module, _data, params = {}, callbacks) => {
+      const request = { uid: 1, aborted: false, abort() {} };
+      answer(module, params).then((records) => callbacks?.success?.({ records, next_offset: -1 }, request));
+      return request;
+    },
+  );
+});
+
+async function answer(module: string, { filter, fields }: QueryParams): Promise<object[]> {
+  const [window] = [filter].flat() as { date_modified?: { $gte: string; $lt: string } }[];
+  const { $gte = '', $lt = '9' } = window?.date_modified ?? {};
+  if (module !== 'Accounts' || LATER < $gte || LATER >= $lt) return [];
+  const record = { id: 'a1', name, date_modified: LATER };
+  if (fields !== 'id') await onRead();
+  return [record];
+}
+
+/** As at a start of the app. */
+function pull(): Promise<void> {
+  const server = new ServerCalls(app.api.recordRequests, (_action, callbacks) => {
+    const request = { uid: 1, aborted: false, abort() {} };
+    queueMicrotask(() => callbacks.success?.('2024-05-03T08:00:00+00:00', request));
+    return request;
+  });
+  const options = { enabled: true, interval: 0, priority: 1, preSyncMaxRecords: 120, syncPageSize: 20 };
+  return new PullChanges(options, device.storage, server, app.cache).sync();
+}
+
+const readName = async () => (await device.storage.records.read('Accounts', 'a1'))?.name;
+
+test('wherever it fails, the next one brings what it has not', async () => {
+  const { transaction } = device.database;
+  let failures = 0;
+  for (let hasFailed = true; hasFailed; failures += 1) {
+    hasFailed = false;
+    let rest = failures;
+    name = `Masts ${failures}`;
+    app.cache.cut('sync:wins:status');
+    device.database.transaction = async (statements) => {
+      rest -= 1;
+      if (rest !== -1) return transaction.call(device.database, statements);
+      hasFailed = true;
+      throw Object.assign(new Error('Not now'), { code: 0 });
+    };
+    await pull().catch(() => {});
+    device.database.transaction = transaction;
+    await pull();
+    expect(await readName(), `after failure ${failures}`).toBe(name);
+  }
+  expect(failures).toBeGreaterThan(5);
+});
+
+test('a record that is changed while it is read is read again', async () => {
+  onRead = async () => {
+    onRead = async () => {};
+    name = 'Oars';
+    await device.storage.marks.add('Accounts', [{ id: 'a1', action: 'update' }]);
+  };
+  await pull();
+  expect(await readName()).toBe('Oars');
+});
