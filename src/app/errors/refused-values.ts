@@ -12,10 +12,15 @@ const REFUSALS: [message: RegExp, label: string][] = [
 /** Shows why values were refused, until the user has read it. The screen shows what it knows of itself. */
 export function showRefusal(error: HttpError): void {
   if (!error.message) showSystemError(error);
+  const messages = describeRefusal(error.message);
+  if (messages) app.alert.show('meta_error', { level: 'error', messages });
+}
+
+/** The text for the user, when there is one for what the server has said. */
+export function describeRefusal(said: string): string | undefined {
   for (const [message, label] of REFUSALS) {
-    const match = message.exec(error.message);
-    if (!match) continue;
-    const messages = app.lang.get(label, undefined, { ...match.groups });
-    app.alert.show('meta_error', { level: 'error', messages });
+    const match = message.exec(said);
+    if (match) return app.lang.get(label, undefined, { ...match.groups });
   }
+  return undefined;
 }

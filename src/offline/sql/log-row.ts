@@ -28,6 +28,8 @@ interface AnyRow {
   /** Status of the server's last answer, when it didn't take the change. */
   _tx_error: string | null;
   _tx_error_count: number;
+  /** What the server has said about it. */
+  _tx_error_message: string | null;
 }
 
 /** A change of a record's values. It may have been made through a link. */

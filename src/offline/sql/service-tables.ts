@@ -27,6 +27,7 @@ export const serviceTables = {
       ['_tx_link', TEXT],
       ['_tx_error', TEXT],
       ['_tx_error_count', 'INTEGER DEFAULT 0'],
+      ['_tx_error_message', TEXT],
     ],
     indexes: [
       { name: '_tx_log_ts_IDX', columns: ['_tx_ts'] },

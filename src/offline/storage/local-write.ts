@@ -25,6 +25,8 @@ interface LinkDelta {
   delete?: (Attributes | string)[];
 }
 
+const NO_ERROR = { _tx_error: null, _tx_error_count: 0, _tx_error_message: null };
+
 /** New values of one record. */
 export interface RecordChange {
   action: SyncAction;
@@ -155,7 +157,7 @@ export class LocalWrite {
   #correct(refused: RecordRow, changes: FieldChanges): void {
     const corrected = mapValues(changes, ({ after }) => ({ before: null, after }));
     const _tx_updated_fields = { ...refused._tx_updated_fields, ...corrected };
-    this.add(updateTransaction({ ...refused, _tx_updated_fields, _tx_error: null, _tx_error_count: 0 }));
+    this.add(updateTransaction({ ...refused, _tx_updated_fields, ...NO_ERROR }));
   }
 
   #log(
@@ -174,8 +176,7 @@ export class LocalWrite {
       _tx_related_module: path?.module ?? null,
       _tx_updated_fields: changes,
       _tx_link: path?.link ?? null,
-      _tx_error: null,
-      _tx_error_count: 0,
+      ...NO_ERROR,
     };
     // The callers give each action the changes that belong to it.
     this.#rows.push(row as LogRow);

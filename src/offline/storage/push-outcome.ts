@@ -8,7 +8,7 @@ export type PushOutcome =
   | { kind: 'conflict'; record: Attributes & { id: string; date_modified: string } }
   /** The record is no longer on the server, or one of the two that a link joins. */
   | { kind: 'gone' }
-  /** The change stays, in plain sight, until the user does something about it. */
-  | { kind: 'refused'; status: number }
+  /** The change stays, in plain sight, until the user does something about it. The message is the server's. */
+  | { kind: 'refused'; status: number; message?: string }
   /** Nobody knows what came of it: a lost connection, an expired sign-in, a server at work. Sent again as it is. */
   | { kind: 'later' };

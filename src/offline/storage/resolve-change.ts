@@ -27,7 +27,7 @@ export async function resolveChange(
   if (outcome.kind === 'accepted') await accept(update, current, outcome);
   else if (outcome.kind === 'conflict') await meetConflict(update, current, outcome);
   else if (outcome.kind === 'gone') leave(update, current);
-  else refuse(update, current, outcome.status);
+  else refuse(update, current, outcome);
   await update.carryOut();
 
   if (outcome.kind === 'accepted') app.events.trigger('offline:tx:success', { tx: row });
@@ -94,14 +94,23 @@ function leave(update: LogUpdate, row: LogRow): void {
     update.end(row);
     removePair(update, row);
   } else if (row._tx_related_id || row._tx_action === SyncActions.CREATE) {
-    refuse(update, row, NOT_FOUND);
+    refuse(update, row, { status: NOT_FOUND });
   } else {
     removeRecord(update, row._tx_bean_module, row._tx_bean_id);
   }
 }
 
-function refuse(update: LogUpdate, row: LogRow, status: number): void {
-  update.change({ ...row, _tx_error: String(status), _tx_error_count: row._tx_error_count + 1 });
+function refuse(
+  update: LogUpdate,
+  row: LogRow,
+  { status, message }: Pick<Outcome<'refused'>, 'status' | 'message'>,
+): void {
+  update.change({
+    ...row,
+    _tx_error: String(status),
+    _tx_error_count: row._tx_error_count + 1,
+    _tx_error_message: message ?? null,
+  });
 }
 
 /** With the record go the changes of it. */

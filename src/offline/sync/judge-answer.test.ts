@@ -34,7 +34,12 @@ test.each<[what: string, error: unknown, kind: string, detail?: object]>([
     'refused',
     { status: 500 },
   ],
-  ['a wrong value', fail(422), 'refused', { status: 422 }],
+  [
+    'a wrong value',
+    fail(422, { error_message: 'Too long' }),
+    'refused',
+    { status: 422, message: 'Too long' },
+  ],
   ['other metadata', fail(412), 'refused', { status: 412 }],
 ])('%s', (_what, error, kind, detail = {}) => {
   expect(judgeRefusal(error, 'a1')).toEqual({ kind, ...detail });

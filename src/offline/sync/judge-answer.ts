@@ -10,8 +10,9 @@ const SERVER_FAULT = 500;
 export function judgeRefusal(error: unknown, changedId?: string): PushOutcome {
   // The device itself has failed: the change is as good as before.
   if (!(error instanceof HttpError) || isConnectivityError(error)) return { kind: 'later' };
-  if (error.status === NOT_FOUND) return { kind: 'gone' };
-  if (error.status !== CONFLICT) return { kind: 'refused', status: error.status };
+  const { status, message } = error;
+  if (status === NOT_FOUND) return { kind: 'gone' };
+  if (status !== CONFLICT) return { kind: 'refused', status, message: message || undefined };
   const { id, date_modified, ...values } = error.newerRecord ?? {};
   const isOfChange = typeof id === 'string' && id === changedId;
   // A conflict with nothing, or with another record, isn't solved by sending the change again.

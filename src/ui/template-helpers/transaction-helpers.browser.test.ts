@@ -5,11 +5,12 @@ import { compile } from '../../framework/components/test-app';
 import { fillPlaceholders } from '../../framework/language/fill-placeholders';
 import { errors } from '../../strings/errors';
 import { offline } from '../../strings/offline';
+import { validation } from '../../strings/validation';
 import { setUpApp } from '../test-app';
 
 beforeEach(() => {
   setUpApp();
-  const labels = new Map(Object.entries({ ...errors, ...offline }));
+  const labels = new Map(Object.entries({ ...errors, ...offline, ...validation }));
   Object.assign(app.lang, {
     get: (key: string, _module?: string, values = {}) => fillPlaceholders(labels.get(key) ?? key, values),
     getModuleName: (module: string, { plural = false } = {}) => (plural ? `${module}s` : module),
@@ -46,19 +47,22 @@ test.each<[sentence: string, transaction: object]>([
   expect(draw('{{{getTxLogActionExplanation}}}', attributes)).toBe(sentence);
 });
 
-test.each<[error: string, count: number, status: string, description: string]>([
+test.each<[error: string, count: number, status: string, description: string, message?: string]>([
   ['', 0, '', ''],
   ['403', 1, 'error', 'Access not authorized.'],
   ['404', 1, 'error', '404'],
   ['409', 1, 'warning', 'Synchronization conflict'],
   ['412', 2, 'warning', 'Server configuration has changed.'],
   ['422', 1, 'error', '422'],
+  ['422', 1, 'error', 'The end is before the start', 'The end is before the start'],
+  ['422', 1, 'error', 'Invalid email address: a@b', 'a@b is an invalid email address'],
   ['500', 1, 'error', 'Internal error (500). Please try again later.'],
 ])(
   'a change that the server has answered with "%s", %i times',
-  (_tx_error, _tx_error_count, status, text) => {
-    const template = '{{getTxLogItemStatusClass}}|{{getErrorDescription model.attributes._tx_error}}';
-    expect(draw(template, { _tx_error, _tx_error_count })).toBe(`${status}|${text}`);
+  (_tx_error, _tx_error_count, status, text, message) => {
+    const template =
+      '{{getTxLogItemStatusClass}}|{{getErrorDescription model.attributes._tx_error model.attributes.message}}';
+    expect(draw(template, { _tx_error, _tx_error_count, message })).toBe(`${status}|${text}`);
   },
 );
 

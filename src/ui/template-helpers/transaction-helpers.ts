@@ -1,4 +1,5 @@
 import { findKey, isString } from 'lodash-es';
+import { describeRefusal } from '../../app/errors/refused-values';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
@@ -96,8 +97,9 @@ const DESCRIPTIONS: Record<string, string | undefined> = {
   500: 'ERR_MOBILE_INTERNAL',
 };
 
-/** Why the server has refused a change; its status where there is nothing else to say. */
-function getErrorDescription(code: string): string {
+/** Why the server has refused a change: in the app's words, in its own, or as its status when it has said nothing. */
+function getErrorDescription(code: string, message?: unknown): string {
   const label = DESCRIPTIONS[code];
-  return label ? app.lang.get(label, undefined, { code }) : code;
+  if (label) return app.lang.get(label, undefined, { code });
+  return isString(message) && message ? (describeRefusal(message) ?? message) : code;
 }
