@@ -34,6 +34,7 @@ const DAY: Step[] = [
   { do: 'favorite', a: 1, b: 0 },
   { do: 'delete', a: 3, b: 0 },
   { do: 'theirEdit', a: 1, b: 0 },
+  { do: 'theirEdit', a: 0, b: 0 },
   { do: 'network', a: 0, b: 0 },
   { do: 'tick', a: 0, b: 0 },
   { do: 'unlink', a: 1, b: 0 },

@@ -180,6 +180,8 @@ export class History {
     if (isUndone || ids.some((id) => this.#isGone(id))) return true;
     if (text)
       return this.#hasArrived(text) || JSON.stringify(log).includes(`"${text}"`) || this.#isReplaced(write);
+    // Of a record that it refused, the server needn't hear that it is gone.
+    if (line?.startsWith('DELETE') && ids.length === 1 && !this.#isOnServer(ids[0])) return true;
     const isInLog = log.some((row) => ids.every((id) => [row._tx_bean_id, row._tx_related_id].includes(id)));
     return isInLog || this.server.done.some((request) => `${request.method} ${request.path}` === line);
   }
@@ -194,6 +196,10 @@ export class History {
     return this.server.done.some(
       ({ body, isByColleague }) => !isByColleague && JSON.stringify(body).includes(`"${text}"`),
     );
+  }
+
+  #isOnServer(id = ''): boolean {
+    return MODULES.some((module) => this.server.crm.records.find(module, id));
   }
 
   #isGone(id: string): boolean {
