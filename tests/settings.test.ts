@@ -1,6 +1,7 @@
+import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { restart } from './device-store.ts';
-import { enter, getTitle, journey, onEachDevice } from './journey.ts';
+import { enter, getTitle, journey, onEachDevice, signIn } from './journey.ts';
 
 onEachDevice(() => {
   journey('settings are tried, dropped by Cancel, and kept by Save', async ({ page }) => {
@@ -36,3 +37,35 @@ journey('another language is there with the next screen', async ({ page }) => {
   await page.getByRole('button', { name: 'Save' }).click();
   await getTitle(page, 'Suche').waitFor();
 });
+
+journey(
+  'two tabs of a plain web page keep what was set in either, and hear of changes on the server',
+  async ({ app, page }) => {
+    const other = await page.context().newPage();
+    for (const tab of [page, other]) {
+      await tab.goto('/?phone=off');
+      await signIn(tab);
+      await getTitle(tab, 'Global Search').waitFor();
+    }
+    const change = async (tab: Page, name: string, value: string) => {
+      await tab.goto('/?phone=off#Settings');
+      await tab.getByLabel(name).selectOption(value);
+      await tab.getByRole('button', { name: 'Save' }).click();
+      await getTitle(tab, 'Global Search').waitFor();
+    };
+    await change(page, 'Font Size', 'Extra huge');
+    await change(other, 'Theme', 'Dark');
+    await other.reload();
+    await expect.poll(() => other.evaluate(() => document.documentElement.style.fontSize)).toBe('22px');
+
+    await signIn(other);
+    await getTitle(other, 'Global Search').waitFor();
+    const field = { module: 'Accounts', name: 'ovens_c', type: 'int', label: 'Ovens' };
+    await fetch(`${app.address}/_sample/fields`, { method: 'POST', body: JSON.stringify(field) });
+    await page.reload();
+    await signIn(page);
+    await other.getByRole('dialog').getByRole('button', { name: 'OK' }).click();
+    await other.goto('/?phone=off#Accounts/create');
+    await other.getByLabel('Ovens').waitFor();
+  },
+);

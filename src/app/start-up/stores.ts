@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { askForSync } from '../errors/stale-metadata';
 import { logError } from '../logger';
 import type { AsyncBucket, SyncBucket } from '../stores/bucket';
 
@@ -26,11 +27,19 @@ export async function initStores(): Promise<void> {
 
 async function openCache(): Promise<void> {
   try {
-    app.cache.store = await app.keyValueStore.initBucket({ name: 'ac' });
+    app.cache.store = await app.keyValueStore.initBucket({
+      name: 'ac',
+      onFollow: noticeNews,
+    });
   } catch (error) {
     logError('Failed to init keyValueStore bucket: ', error);
     throw error;
   }
+}
+
+/** Another tab has stored something. Whoever has yet to sign in gets newer metadata then. */
+function noticeNews(): void {
+  if (app.api.isAuthenticated() && app.metadata.isOutdated()) askForSync();
 }
 
 async function openDashlets(): Promise<void> {

@@ -7,6 +7,8 @@ export interface BucketRows {
   write(key: string, text: string): Promise<void>;
   remove(key: string): Promise<void>;
   clear(): Promise<void>;
+  /** Calls back when another tab has stored the value of a key, or cleared the bucket. A phone has no other tabs. */
+  follow?(onChange: (key?: string) => void): void;
 }
 
 /** A group of stored values that answers at once. */
@@ -41,10 +43,28 @@ export class MemoryBucket implements SyncBucket {
   readonly version = VERSION;
   readonly #rows: BucketRows;
   readonly #texts: Map<string, string>;
+  /** How many changes were made here. */
+  #changes = 0;
 
-  constructor(rows: BucketRows, texts: [key: string, text: string][]) {
+  constructor(rows: BucketRows, texts: [key: string, text: string][], onFollow = () => {}) {
     this.#rows = rows;
     this.#texts = new Map(texts);
+    rows.follow?.((key) => this.#reread(key).then(onFollow).catch(logError));
+  }
+
+  /** Takes over what another tab has stored. A change made here while the rows are read is stored behind them. */
+  async #reread(key?: string): Promise<void> {
+    let changes: number;
+    let stored: [key: string, text: string | undefined][];
+    do {
+      changes = this.#changes;
+      stored = key === undefined ? await this.#rows.readAll() : [[key, await this.#rows.read(key)]];
+    } while (changes !== this.#changes);
+    if (key === undefined) this.#texts.clear();
+    for (const [each, text] of stored) {
+      if (text === undefined) this.#texts.delete(each);
+      else this.#texts.set(each, text);
+    }
   }
 
   get(key: string): unknown {
@@ -77,6 +97,7 @@ export class MemoryBucket implements SyncBucket {
 
   /** The caller has gone on: what isn't stored lasts until the app ends, and the log says so. */
   #follow(written: Promise<void>, key: string): void {
+    this.#changes += 1;
     written.catch((error) => logError(`Failed to store a change of "${key}": `, error));
   }
 }

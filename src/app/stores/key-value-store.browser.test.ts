@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { database, startDatabaseWorker } from '../../../phone/database';
 import { standInPhone } from '../../../phone/stand-in-phone';
+import { app } from '../../framework/app';
 import type { KeyValueStore } from './key-value-store';
 import { LocalStorageKeyValueStore } from './local-storage-key-value-store';
 import { SqlKeyValueStore } from './sql-key-value-store';
@@ -9,6 +10,9 @@ import { SqlKeyValueStore } from './sql-key-value-store';
 let worker: Worker | undefined;
 let store: KeyValueStore;
 let name: string;
+
+const signIn = (id: string) => Object.assign(app, { user: { id } });
+beforeEach(() => signIn('ann'));
 
 /** What a new page has: nothing but what is stored. */
 async function restart(Store: new () => KeyValueStore): Promise<void> {
@@ -37,6 +41,21 @@ function refuseWrites(): void {
     throw new DOMException('No space', 'QuotaExceededError');
   });
 }
+
+test('a tab takes over what the same user has stored in another, and nothing of anybody else', async () => {
+  name = `test-${crypto.randomUUID()}`;
+  const tabs = [new LocalStorageKeyValueStore(), new LocalStorageKeyValueStore()];
+  await Promise.all(tabs.map((tab) => tab.open({ name })));
+  const [here, there] = await Promise.all(tabs.map((tab) => tab.initBucket({ name: 'ac' })));
+  if (!here || !there) throw new Error('The buckets could not be opened');
+  here.set('theme', 'dark');
+  signIn('ben');
+  here.set('start', 'Contacts');
+  await expect.poll(() => there.getAll()).toEqual({ start: 'Contacts' });
+  there.cut('start');
+  there.set('size', 'large');
+  await expect.poll(() => here.getAll()).toEqual({ theme: 'dark', size: 'large' });
+});
 
 const backEnds = [
   { Store: SqlKeyValueStore, fill: () => setFreeSpace(1_000_000) },

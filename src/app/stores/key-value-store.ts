@@ -29,15 +29,18 @@ export abstract class KeyValueStore {
 
   /** Opens a bucket: one that answers at once, or one that reads the store each time. */
   initBucket(options: { name: BucketName; async: true }): Promise<AsyncBucket>;
-  initBucket(options: { name: BucketName; async?: false }): Promise<SyncBucket>;
+  initBucket(options: { name: BucketName; async?: false; onFollow?: () => void }): Promise<SyncBucket>;
   async initBucket({
     name,
     async,
+    onFollow,
   }: {
     name: BucketName;
     async?: boolean;
+    /** Called when the bucket has taken over what another tab has stored. */
+    onFollow?: () => void;
   }): Promise<AsyncBucket | SyncBucket> {
     const rows = await this.openRows(name);
-    return async ? new StoredBucket(rows) : new MemoryBucket(rows, await rows.readAll());
+    return async ? new StoredBucket(rows) : new MemoryBucket(rows, await rows.readAll(), onFollow);
   }
 }

@@ -1,3 +1,4 @@
+import { app } from '../../framework/app';
 import type { BucketRows } from './bucket';
 import { type BucketName, KeyValueStore, type StoreOptions } from './key-value-store';
 
@@ -23,15 +24,27 @@ export class LocalStorageKeyValueStore extends KeyValueStore {
   }
 }
 
+/** What a tab tells the others of. */
+interface Change {
+  /** Missing when the whole bucket was cleared. */
+  key?: string;
+  user?: string;
+}
+
 function indexedRows(database: IDBDatabase, prefix: string): BucketRows {
+  const otherTabs = new BroadcastChannel(`${database.name}:${prefix}`);
   const ownKeys = IDBKeyRange.bound(prefix, `${prefix}\uffff`);
   const reading = () => database.transaction(ENTRIES).objectStore(ENTRIES);
 
   /** A change counts when its transaction has ended: a full disk shows only there. */
-  const change = (work: (entries: IDBObjectStore) => void) =>
+  const change = (work: (entries: IDBObjectStore) => void, key?: string) =>
     new Promise<void>((resolve, reject) => {
       const transaction = database.transaction(ENTRIES, 'readwrite');
-      transaction.oncomplete = () => resolve();
+      const news: Change = { key, user: app.user.id };
+      transaction.oncomplete = () => {
+        otherTabs.postMessage(news);
+        resolve();
+      };
       transaction.onabort = () => reject(transaction.error);
       work(transaction.objectStore(ENTRIES));
     });
@@ -48,9 +61,15 @@ function indexedRows(database: IDBDatabase, prefix: string): BucketRows {
       ]);
       return texts.map((text, index) => [String(keys[index]).slice(prefix.length), text]);
     },
-    write: (key, text) => change((entries) => entries.put(text, prefix + key)),
-    remove: (key) => change((entries) => entries.delete(prefix + key)),
+    write: (key, text) => change((entries) => entries.put(text, prefix + key), key),
+    remove: (key) => change((entries) => entries.delete(prefix + key), key),
     clear: () => change((entries) => entries.delete(ownKeys)),
+    follow(onChange) {
+      otherTabs.onmessage = ({ data: { key, user } }: MessageEvent<Change>) => {
+        // Each tab has a sign-in of its own. What another user arranges is not for this one.
+        if (user === app.user.id) onChange(key);
+      };
+    },
   };
 }
 

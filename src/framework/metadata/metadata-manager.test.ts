@@ -148,16 +148,13 @@ test('keeps what it has, also for the next start, when the new metadata is broke
   expect(app.metadata.get()).toEqual(before);
 });
 
-test('follows another tab that has newer metadata', async () => {
-  const syncApp = vi.spyOn(app, 'sync').mockImplementation(() => {});
+test('notices that another tab has stored newer metadata', async () => {
   await sync();
-  app.metadata.storageHandler();
-  expect(syncApp).not.toHaveBeenCalled();
+  expect(app.metadata.isOutdated()).toBe(false);
   app.cache.set('meta:hash', 'second');
-  app.metadata.storageHandler();
-  app.metadata.storageHandler();
-  expect(syncApp).toHaveBeenCalledOnce();
-  syncApp.mockRestore();
+  expect(app.metadata.isOutdated()).toBe(true);
+  await sync();
+  expect(app.metadata.isOutdated()).toBe(false);
 });
 
 test('replaces the members that the server names and lays the others over what is there', () => {

@@ -51,7 +51,6 @@ export class MetadataManager extends MetadataReader {
 
   /** Takes up the metadata of the last run. */
   init(): void {
-    globalThis.addEventListener?.('storage', () => this.storageHandler());
     const cached = app.config.cacheMeta ? app.cache.get(DATA_KEY) : undefined;
     if (cached) this.#apply(cached as Metadata, false, false); // `set` wrote it
   }
@@ -74,19 +73,14 @@ export class MetadataManager extends MetadataReader {
     );
   }
 
-  /** Follows another tab of the same browser that has newer metadata or preferences. */
-  storageHandler(): void {
-    const preferences = app.cache.get('userpref:hash');
-    const ownPreferences = app.user.get('_hash');
-    const hasNewMetadata = this.#applied.has(HASH_KEY) && app.cache.get(HASH_KEY) !== this.metadata._hash;
-    const hasNewPreferences = preferences && ownPreferences && preferences !== ownPreferences;
-    if (this.#isSyncing || !(hasNewMetadata || hasNewPreferences)) return;
-    this.#isSyncing = true;
-    this.#applied.delete(HASH_KEY);
-    const callback = () => {
-      this.#isSyncing = false;
-    };
-    app.sync({ getPublic: !app.api.isAuthenticated(), callback });
+  /** Whether another tab of the same browser has stored newer metadata or preferences. */
+  isOutdated(): boolean {
+    const differ = (stored: unknown, own: unknown) => Boolean(stored && own && stored !== own);
+    const hasNewMetadata =
+      this.#applied.has(HASH_KEY) && differ(app.cache.get(HASH_KEY), this.metadata._hash);
+    return (
+      !this.#isSyncing && (hasNewMetadata || differ(app.cache.get('userpref:hash'), app.user.get('_hash')))
+    );
   }
 
   /** Reduces metadata to what the app supports and stores it, over what is there or in its place. */
