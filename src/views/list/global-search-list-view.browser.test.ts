@@ -103,6 +103,25 @@ test('shows what the user has seen lately, then what is found in all modules, wi
   expect(screen.context.get('module')).toBe('Search');
 });
 
+test('a phone that keeps nothing yet is not the last word: the server is asked next', async () => {
+  await open();
+  screen.bindGlobalEvents();
+  const isNothingThere = () =>
+    screen.$('.view__list-ptr-container:not(.hide) .no-records-found:not(.hide)').length > 0;
+  const tell = (status: 'start' | 'finish') =>
+    app.events.trigger('offline:collection:read', {
+      status,
+      isDataUpdated: false,
+      isSearchRequest: false,
+      apiOptions: { cid: screen.context.get('collection')?.cid },
+    });
+  tell('start');
+  answerPage([]);
+  expect(isNothingThere()).toBe(false);
+  tell('finish');
+  expect(isNothingThere()).toBe(true);
+});
+
 test('without a text, what has changed last comes first', async () => {
   await open();
   choose('favorites');

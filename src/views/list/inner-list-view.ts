@@ -390,7 +390,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     if (hasNewRecords) this.status.noteAnswer();
     const isKeptOnDevice = app.offlineEnabled && app.offline?.isModuleOfflineEnabled(this.module ?? '');
     const isFromServer = !isKeptOnDevice || (options.params?.skipOfflineRead && options.endpoint);
-    if (isFromServer) this.setNoRecLabelVisible(!this.collection.length);
+    if (isFromServer && !this.#deviceUpdates.isRunning) this.setNoRecLabelVisible(!this.collection.length);
     if (this.isPaginationEnabled) this.#pages.update();
     this.hideContextMenu();
   }
