@@ -85,8 +85,15 @@ test('without a server the app asks for that first', async () => {
   await expect.element(page.getByRole('button', { name: 'Login Settings, crm.example' })).toBeVisible();
 });
 
-test('a server that came with the app is asked first how users sign in there', async () => {
-  open({ siteUrl: CRM, loginSettings: { defaultServerUrl: CRM, useHttps: false } });
+test.each([
+  ['came with the app', CRM],
+  ['the company has named', ''],
+])('a server that %s is asked first how users sign in there', async (_whence, defaultServerUrl) => {
+  open({ siteUrl: CRM, loginSettings: { defaultServerUrl, useHttps: false } });
+  if (!defaultServerUrl) {
+    app.loginManager.setTempSetting({ loginUrl: CRM });
+    view.render();
+  }
   expect(userName.query()).toBeNull();
   await page.getByRole('button', { name: 'Continue' }).click();
   await network.answer('metadata/public', {});

@@ -66,13 +66,15 @@ export class LoginView extends LoginSettingsView {
   }
 
   /**
-   * Asks for the server in place of the user. One that came with the app is confirmed first, and an identity service is
-   * found through the server.
+   * Asks for the server in place of the user: only the server can tell whether users sign in at an identity service. One
+   * that came with the app is asked each time, and one that a link or the company has named before the first time.
    */
   get showLoginSettingsSection(): boolean {
     if (!app.isNative || this.firstLaunch) return this.firstLaunch;
+    if (app.config.scheme === 'e2e') return false;
+    const { isIdm, loginUrl } = this.settings;
     const isPreset = Boolean(app.config.loginSettings.defaultServerUrl) && !this.#isDrawn;
-    return app.config.scheme !== 'e2e' && (Boolean(this.settings.isIdm) || isPreset);
+    return isPreset || (isIdm ?? Boolean(loginUrl));
   }
 
   /** Here the form leads on to the sign-in, and doesn't only change something. */
