@@ -71,6 +71,7 @@ describe.each(Object.entries(ways))('who signs in %s', (_place, way) => {
       await page.getByText(way.givenUp).waitFor();
       await click(page, way.button);
       await fillPage(page, 'sally');
+      await click(page, 'Later in the settings');
 
       // The token is renewed behind the form.
       await page.getByLabel('Job title').waitFor();
@@ -100,6 +101,7 @@ describe.each(Object.entries(ways))('who signs in %s', (_place, way) => {
       await page.getByRole('link', { name: 'Log Out' }).click();
       await click(page, way.button);
       await fillPage(page, 'max');
+      await click(page, 'Later in the settings');
       await getTitle(page, 'Global Search').waitFor();
       const left = (await readDevice(page)) + (await page.content());
       expect([...tokens, 'user-sally'].filter((trace) => left.includes(trace))).toEqual([]);

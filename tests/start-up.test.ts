@@ -66,6 +66,7 @@ journey(
     await enter(page);
     await getFirstEntry(page).waitFor();
     await page.reload();
+    await page.getByRole('button', { name: 'Later in the settings' }).click();
     await getFirstEntry(page).waitFor();
     expect(await hint.count()).toBe(0);
   },
