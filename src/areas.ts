@@ -93,6 +93,14 @@ export const areas = {
   richText: { views: ['html-edit', 'html-editor'], load: () => import('./views/rich-text') },
   textareaEdit: { views: ['textarea-edit'], load: () => import('./views/textarea-edit') },
   userForm: { views: [{ baseType: 'edit', module: 'Users' }], load: () => import('./views/user-form') },
+  processes: {
+    views: [
+      { baseType: 'list', module: 'zulo_Inbox' },
+      { baseType: 'detail', module: 'zulo_Inbox' },
+      { baseType: 'edit', module: 'zulo_Inbox' },
+    ],
+    load: () => import('./views/processes'),
+  },
   leadConversion: { views: ['lead-conversion'], load: () => import('./views/lead-conversion') },
 } satisfies Record<string, AreaRow>;
 

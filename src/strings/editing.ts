@@ -32,6 +32,9 @@ export const editing = {
     'If you wish to change certain fields that are not editable, please contact Administrator to notify these changes.',
   ERR_MOBILE_VALIDATION: 'Record is invalid',
   LBL_RECORD_NOT_FOUND: 'Record not found.',
+  ERR_PA_RECORD_INVALID:
+    '{{{moduleName}}} record has one or more invalid values and cannot be saved. Do you want to edit the record in order to perform {{{actionLabel}}} action?',
+  LBL_ZULO_LABEL_DUEDATE: 'Due date',
   LBL_RELATED_RECORD_NOT_FOUND: 'Related record not found.',
   LBL_OFFLINE_MERGE_DATA_CONFIRM:
     'Someone has edited the same record on the server. Confirm to auto-merge your changes or reject to discard them.',

@@ -84,6 +84,11 @@ export const records = {
   LBL_MOBILE_DELETE_ALL_OCCURRENCES: texts('Delete All Recurrences', 'Alle Wiederholungen löschen'),
   LBL_EDIT_ALL_RECURRENCES: texts('Edit All Recurrences', 'Alle Wiederholungen bearbeiten'),
   LBL_RECORD_NOT_FOUND: texts('This record does not exist any more.', 'Diesen Datensatz gibt es nicht mehr.'),
+  ERR_PA_RECORD_INVALID: texts(
+    '{{{moduleName}}}: something is missing or wrong. Do you want to edit the record before you go on with "{{{actionLabel}}}"?',
+    '{{{moduleName}}}: Es fehlt etwas, oder etwas stimmt nicht. Möchten Sie den Datensatz bearbeiten, bevor Sie mit „{{{actionLabel}}}“ fortfahren?',
+  ),
+  LBL_ZULO_LABEL_DUEDATE: texts('Due', 'Fällig'),
   LBL_RELATED_RECORD_NOT_FOUND: texts(
     'The related record does not exist any more.',
     'Den zugehörigen Datensatz gibt es nicht mehr.',

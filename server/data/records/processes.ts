@@ -16,7 +16,10 @@ interface Step {
 
 /** Adds steps of business processes that wait for Sally: to take, approve and pass on. */
 export function addProcesses(world: World, deals: Deal[], people: Person[]): void {
-  const [deal, other, third] = deals.map(({ id }) => id);
+  const [deal, other] = deals.map(({ id }) => id);
+  const isIncomplete = (record: Record<string, unknown>) =>
+    !record.description && record.sales_status === 'In Progress';
+  const incomplete = world.data.records.Opportunities?.find(isIncomplete);
   const steps: Step[] = [
     {
       process: 'Discounts',
@@ -38,10 +41,10 @@ export function addProcesses(world: World, deals: Deal[], people: Person[]): voi
       process: 'Large deals',
       step: 'Complete the deal',
       module: 'Opportunities',
-      id: `${other}`,
+      id: String(incomplete?.id),
       waitsFor: 'approve',
       due: 100,
-      more: { required: ['next_step', 'description'], read_only: ['name', 'date_closed'] },
+      more: { required: ['opportunity_type', 'description'], read_only: ['name', 'probability'] },
     },
     {
       process: 'New contacts',
@@ -63,7 +66,7 @@ export function addProcesses(world: World, deals: Deal[], people: Person[]): voi
       process: 'Discounts',
       step: 'Check the discount',
       module: 'Opportunities',
-      id: `${third}`,
+      id: `${other}`,
       waitsFor: 'approve',
       more: { cas_flow_status: 'CLOSED' },
     },

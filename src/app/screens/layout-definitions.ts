@@ -98,7 +98,7 @@ function getRootPane(screen: ScreenOptions): LayoutDefinition | undefined {
 }
 
 function getRecordPane(screen: ScreenOptions): LayoutDefinition | undefined {
-  const { root, module, modelId, dashboardId, link, action, isLoggingCall } = screen;
+  const { root, module, modelId, flowId, dashboardId, link, action, isLoggingCall } = screen;
   const hasRecord = modelId || dashboardId || action === 'create' || action === 'associate';
   if (!hasRecord || module === 'Dashboards') return undefined;
   if (link) return getRelatedRecordPane(screen, link);
@@ -107,7 +107,7 @@ function getRecordPane(screen: ScreenOptions): LayoutDefinition | undefined {
     return record && { ...record, animateRender: false };
   }
   if (action === 'create') return defineScreen('edit', module, { module, create: true, isLoggingCall });
-  return defineScreen(action ? 'edit' : 'detail', module, { module, modelId });
+  return defineScreen(action ? 'edit' : 'detail', module, { module, modelId, flowId });
 }
 
 /** The context of such a screen finds out the module by the link. */

@@ -5,8 +5,12 @@ import type {
   ConfigurableListOptions,
   ConfigurableListParams,
 } from '../../views/list/configurable-list-view';
+import {
+  buildProcessRoute,
+  INBOX_FIELDS,
+  inboxItemProvider,
+} from '../../views/processes/inbox-item-provider';
 import type { DashletViewOptions } from '../base/dashlet-view';
-import { INBOX_FIELDS, inboxItemProvider } from './inbox-item-provider';
 import type { ListCriteria } from './list-view-dashlet';
 import { getTabFilters } from './tab-filters';
 import { TabbedListViewDashlet } from './tabbed-list-view-dashlet';
@@ -26,8 +30,7 @@ export class ProcessInboxDashlet extends TabbedListViewDashlet {
       isConfigurableListEnabled: false,
       contextMenuDisabled: true,
       listItemDataProvider: inboxItemProvider.name,
-      buildRecordRoute: ({ model }) =>
-        app.router.buildRoute(model.module, String(model.get('id2')), String(model.id)),
+      buildRecordRoute: buildProcessRoute,
     };
   }
 

@@ -17,6 +17,11 @@ declare module '../../ui/component-registry' {
   }
 }
 
+export interface DetailViewOptions extends ContainerViewOptions {
+  /** Opens another edit screen than the record's own. */
+  openEditScreen?: (data?: Record<string, unknown>) => void;
+}
+
 /** Milliseconds for which the screen waits for a record that it knows nothing of. */
 const PATIENCE = 150;
 
@@ -51,8 +56,8 @@ export class DetailView extends ContainerView {
 
   // Children
 
-  override getViewDefs(options: ContainerViewOptions): ViewDefinition[] {
-    const { module = '' } = options;
+  override getViewDefs(options: DetailViewOptions): ViewDefinition[] {
+    const { module = '', openEditScreen } = options;
     this.checkTabsVisibility(module);
     return [
       {
@@ -60,6 +65,7 @@ export class DetailView extends ContainerView {
         view: app.componentRegistry.getViewClass({ baseType: 'record-card', module }),
         module,
         overlayTarget: this.el,
+        openEditScreen,
       },
       {
         viewId: 'tabs',

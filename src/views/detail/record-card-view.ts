@@ -23,6 +23,8 @@ declare module '../../ui/component-registry' {
 interface RecordCardOptions extends RecordViewOptions {
   /** What the edit screen is told that is opened from here. */
   getEditData?: () => Record<string, unknown>;
+  /** Opens another edit screen than the record's own. */
+  openEditScreen?: (data?: Record<string, unknown>) => void;
 }
 
 /** The head of a record's screen: who or what it is, and what can be done at once. */
@@ -132,11 +134,14 @@ export class RecordCardView extends RecordView implements ActionView {
 
   _openEditView({ data }: { data?: Record<string, unknown> } = {}): void {
     if (!this.model) return;
+    const { getEditData, openEditScreen } = this.options;
+    const editData = getEditData ? { ...getEditData(), ...data } : data;
+    if (openEditScreen) {
+      openEditScreen(editData);
+      return;
+    }
     const hash = { action: 'edit', link: this.context.get('link'), appendRoot: true };
-    const { getEditData } = this.options;
-    app.controller.navigate(buildRoute(this.model, { hash }), {
-      data: getEditData ? { ...getEditData(), ...data } : data,
-    });
+    app.controller.navigate(buildRoute(this.model, { hash }), { data: editData });
   }
 
   // What can be done with it

@@ -23,6 +23,10 @@ export abstract class EditTabsView extends SwitchContainerView {
     return form;
   }
 
+  override getDataView(): string {
+    return 'edit';
+  }
+
   override isEditView(): boolean {
     return true;
   }

@@ -1,4 +1,4 @@
-import { difference, isEmpty, isString, omit, union } from 'lodash-es';
+import { difference, isEmpty, isString, omit, sortBy, union } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
@@ -64,6 +64,8 @@ type EditScreenData = ScreenData & {
 export interface SaveRequest {
   /** The caller itself tells the user how the save ended, and goes on. */
   skipResultHandling?: boolean;
+  /** Sends the values of the record in place of the form, also when none has changed, after all else is saved. */
+  sendRecord?: (values: Attributes) => Promise<unknown>;
 }
 
 interface SyncAlertRequest {
@@ -124,6 +126,7 @@ export class EditView extends RecordView implements ActionHandlers {
   #files?: RecordFiles;
   #saver?: RecordSaver;
   #saving?: Promise<SaveOutcome>;
+  #sendRecord?: SaveRequest['sendRecord'];
   /** The last save has failed on its way: the next one goes on, even when nothing of the record is left to send. */
   #isHalfSaved = false;
   #uploadCount = 0;
@@ -452,12 +455,14 @@ export class EditView extends RecordView implements ActionHandlers {
     return this.#saving;
   }
 
-  async #save(extraFields: string[], { skipResultHandling }: SaveRequest): Promise<SaveOutcome> {
+  async #save(extraFields: string[], { skipResultHandling, sendRecord }: SaveRequest): Promise<SaveOutcome> {
+    this.#sendRecord = sendRecord;
     this.#endTyping();
     this.#dismissAlerts();
     this.#uploadCount = 0;
     if (this.model && this._getChangedFields().includes('email')) tidyEmailAddresses(this.model);
-    const outcome = await runSaveSteps(this._getSavingTasks(extraFields));
+    const steps = this._getSavingTasks(extraFields);
+    const outcome = await runSaveSteps(sendRecord ? sortBy(steps, ({ name }) => name === 'record') : steps);
     this.#isHalfSaved = outcome.result === 'error' || (outcome.result === 'invalid' && this.#isHalfSaved);
     this.#leaveGuard.setBusy(false);
     app.syncAlertManager.hideOverlay();
@@ -490,6 +495,10 @@ export class EditView extends RecordView implements ActionHandlers {
 
   async #saveParts(): Promise<undefined> {
     if (!this.serverSync || !this.parts) return;
+    if (this.#sendRecord) {
+      await this.parts.save();
+      return;
+    }
     // When something goes wrong from here on, the record itself is not sent again. The answers speak of it too.
     this.backupModel();
     await this.parts.save().finally(() => this.backupModel());
@@ -527,7 +536,8 @@ export class EditView extends RecordView implements ActionHandlers {
     });
     const arePartsValid = await (this.parts?.isValid() ?? true);
     if (!isValid || !arePartsValid) return 'invalid';
-    const isDue = this.getFieldsToSave().length || this.parts?.hasChanges() || this.#isHalfSaved;
+    const isDue =
+      this.#sendRecord || this.getFieldsToSave().length || this.parts?.hasChanges() || this.#isHalfSaved;
     return isDue ? undefined : 'unchanged';
   }
 
@@ -552,7 +562,10 @@ export class EditView extends RecordView implements ActionHandlers {
       union(fields, updateComposedName(this.model, fields)),
       files.map(({ name }) => name),
     );
-    if (sent.length) await this._saveModel(sent);
+    const { model } = this;
+    if (this.#sendRecord) {
+      await this.#sendRecord(app.data.getEditableFields(model, model._filterOutCalculatedFields(sent)));
+    } else if (sent.length) await this._saveModel(sent);
   }
 
   async _saveModel(fields: string[]): Promise<undefined> {

@@ -3,8 +3,8 @@ import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { formatNameModel } from '../../framework/utils/names';
-import { baseProvider } from '../../views/list/item-data/base-provider';
-import type { ProviderDefinition } from '../../views/list/item-data/list-item-data-provider';
+import { baseProvider } from '../list/item-data/base-provider';
+import type { ProviderDefinition } from '../list/item-data/list-item-data-provider';
 
 /** Days from now, either way, for which a time is told as "in 5 hours". */
 const NEAR = 2;
@@ -19,6 +19,11 @@ export const INBOX_FIELDS = [
   'cas_korvel_module',
   'id2',
 ];
+
+/** A process is opened at the step that waits, which has an address of its own. */
+export function buildProcessRoute({ model }: { model: TarvoBean }): string {
+  return app.router.buildRoute(model.module, String(model.get('id2')), String(model.id));
+}
 
 /** Shows a task of a business process: the record that it is about, the process, and when it is due. */
 export const inboxItemProvider: ProviderDefinition & { name: string } = {

@@ -1,0 +1,245 @@
+import type { EventHandler } from 'backbone';
+import type { HeaderConfig } from '../../app/screens/header-config';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
+import type { LoadOptions } from '../../framework/components/load-context';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import { Context } from '../../framework/records/context';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { formatNameModel } from '../../framework/utils/names';
+import { ContainerView } from '../../ui/container/container-view';
+import type { ViewDefinition } from '../../ui/container/view-definition';
+import { type PanelData, PopupActionPanelView } from '../../ui/overlays/popup-action-panel-view';
+import type { TarvoView } from '../../ui/tarvo-view';
+import {
+  confirmAction,
+  createCaseRecord,
+  INBOX,
+  type ProcessAction,
+  type ProcessCase,
+  readCase,
+  readFrom,
+  runAction,
+} from './process-case';
+
+/** A business process that waits for the user: the record that it is about, and what can be decided. */
+export class CaseDetailView extends ContainerView {
+  declare model: TarvoBean;
+  override className = 'process-screen';
+  #case?: ProcessCase;
+  #record?: TarvoBean;
+  #isRunning = false;
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .zulo_show-edit': () => this.openEditScreen(), ...own });
+  }
+
+  override getDataView(): string {
+    return 'detail';
+  }
+
+  override headerConfig(config: HeaderConfig = {}): HeaderConfig {
+    const title = this.#case ? `${this.#case.process} - ${this.#case.activity}` : '';
+    return { ...config, title, rightMenu: false, back: true, mainMenu: true };
+  }
+
+  // The record and the panel
+
+  /** The screen of the record knows its own. */
+  override setChildDataView(): void {}
+
+  /** There is nothing to show before the server has told which record the process is about. */
+  override getViewDefs(): ViewDefinition[] {
+    if (!this.#case || !this.#record) return [];
+    const { module, recordId: modelId } = this.#case;
+    const collection = app.data.createBeanCollection(module);
+    const context = new Context({ module, modelId, model: this.#record, collection });
+    context.addFields(Object.keys(this.#getFieldsToCheck()));
+    return [
+      {
+        viewId: 'detail',
+        view: app.componentRegistry.getViewClass({ baseType: 'detail', module }),
+        module,
+        modelId,
+        context,
+        openEditScreen: (data?: Record<string, unknown>) => this.openEditScreen(data),
+      },
+      { viewId: 'actionPanel', view: PopupActionPanelView, isCollapsible: false },
+    ];
+  }
+
+  override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
+    return {
+      ...super.getChildViewEvents(child),
+      'popup:actions:click': (action: ProcessAction) => this.runAction(action),
+    };
+  }
+
+  // Loading
+
+  /** Reads what the process waits for. When that isn't the user, there is nothing to do here. */
+  override async loadData(options: LoadOptions = {}): Promise<unknown> {
+    const { backgroundSync } = options;
+    const { modelId = '', flowId } = this.context.attributes;
+    const endpoint = readFrom('case', modelId, String(flowId));
+    try {
+      await this.model.fetchAsync({ view: 'detail', backgroundSync, endpoint });
+    } catch (error) {
+      // What is on show can stay, and somebody who has left wants nothing any more.
+      if (error instanceof HttpError && !this.#case && !this.disposed) app.controller.goUp();
+      return undefined;
+    }
+    const processCase = readCase(this.model.get('case'));
+    if (processCase.status !== 'FORM') {
+      leave(processCase);
+      return undefined;
+    }
+    return this.#show(processCase, options);
+  }
+
+  async #show(processCase: ProcessCase, options: LoadOptions): Promise<unknown> {
+    const { module } = processCase;
+    const area = await app.areas.loadViewForUser({ baseType: 'detail', module });
+    if (!area || this.disposed) return undefined;
+    this.#case = processCase;
+    this.#record ??= this.#createRecord(processCase);
+    if (!this.getViews().length) {
+      this.initViewDefs(this.options);
+      this.render();
+      this.onAfterShow();
+    }
+    const { actionPanel: panel, detail } = this.viewRefs;
+    if (panel instanceof PopupActionPanelView) panel.setData(describeCase(processCase));
+    app.controller.updateHeader(this, () => this.headerConfig(), { isMerge: true });
+    return this._loadView(detail, { ...options, forceFetch: true });
+  }
+
+  #createRecord(processCase: ProcessCase): TarvoBean {
+    const record = createCaseRecord(processCase);
+    this.listenToOnce(record, 'sync', () => {
+      const isNameMissing = record.getFieldDefinition('full_name') && !record.get('full_name');
+      if (isNameMissing) record.set('full_name', formatNameModel(record.module, record.attributes));
+      const { actionPanel: panel } = this.viewRefs;
+      if (panel instanceof PopupActionPanelView) panel.toggleVisible(true);
+    });
+    return record;
+  }
+
+  /** Whoever goes elsewhere gives up the request: its answer must not lead to yet another screen. */
+  override abortActiveRequests(): boolean {
+    this.model.abortFetchRequest();
+    return super.abortActiveRequests();
+  }
+
+  // Actions
+
+  /** Nobody leaves before it is known how an action has ended: that decides where to go. */
+  override onBeforeLeave(question: LeaveQuestion): void {
+    if (this.#isRunning) question.callback({ cancel: true });
+    else super.onBeforeLeave(question);
+  }
+
+  /** Asks the user, and does it. What the step needs must be in the record before the process can go on. */
+  async runAction(action: ProcessAction): Promise<void> {
+    const processCase = this.#case;
+    if (!processCase || this.#isRunning) return;
+    this.#isRunning = true;
+    const isDone = await this.#run(processCase, action).finally(() => {
+      this.#isRunning = false;
+    });
+    if (isDone) this.#goOn(processCase, action);
+  }
+
+  async #run(processCase: ProcessCase, action: ProcessAction): Promise<boolean> {
+    if (action.name !== 'Claim' && !(await this.#isRecordComplete())) {
+      if (await askToEdit(processCase, action)) setTimeout(() => this.openEditScreen());
+      return false;
+    }
+    if (!(await confirmAction(action))) return false;
+    try {
+      await runAction(processCase, action);
+      return true;
+    } catch (error) {
+      if (!(error instanceof HttpError)) throw error;
+      // The user has heard of it. Where the server refuses, the process can have gone on without this screen.
+      if (error.status) this.loadData({ backgroundSync: true });
+      return false;
+    }
+  }
+
+  #goOn({ flowId }: ProcessCase, { name }: ProcessAction): void {
+    const isClaimed = name === 'Claim';
+    this.propagateComponentAction({
+      name: 'edit:view:save',
+      options: {
+        model: this.model,
+        processFlowId: flowId,
+        processActionName: name,
+        skipNavigation: isClaimed,
+      },
+    });
+    if (isClaimed) this.loadData();
+  }
+
+  #isRecordComplete(): Promise<boolean> {
+    return new Promise((resolve) => {
+      if (this.#record) this.#record.isValidAsync(this.#getFieldsToCheck(), resolve);
+      else resolve(false);
+    });
+  }
+
+  /** The fields of the record's form, of which the step can need more than the module does. */
+  #getFieldsToCheck(): Record<string, FieldDefinition> {
+    const { module = '', required = [] } = this.#case ?? {};
+    const fields = Object.entries(app.metadata.getViewFields({ module, view: 'edit' }));
+    const checked = fields.flatMap(([name, field]) => {
+      const definition = app.metadata.getField({ module, name });
+      const isRequired = required.includes(name) || (field.required ?? definition?.required);
+      return definition ? [[name, { ...definition, required: isRequired }]] : [];
+    });
+    return Object.fromEntries(checked);
+  }
+
+  /** Has the user change the record within the process. */
+  async openEditScreen(data?: Record<string, unknown>): Promise<void> {
+    const processCase = this.#case;
+    if (!processCase) return;
+    const { module, recordId: id, flowId } = processCase;
+    if (!(await app.areas.loadViewForUser({ baseType: 'edit', module }))) return;
+    app.controller.navigate(`${app.router.buildRoute(INBOX, this.model.id, flowId)}/edit`, {
+      data: { ...data, case: processCase, record: { id, _module: module } },
+    });
+  }
+}
+
+function describeCase({ process, activity, dueDate, isOverdue, actions }: ProcessCase): PanelData {
+  const label = isOverdue
+    ? app.lang.get('LBL_ZULO_LABEL_OVERDUE', INBOX)
+    : app.lang.get('LBL_ZULO_LABEL_DUEDATE');
+  const due = dueDate ? [{ text: `${label} ${formatTime(dueDate)}`, isError: isOverdue }] : [];
+  return {
+    title: process,
+    content: [{ text: activity }, ...due],
+    actions: actions.map((each) => ({ ...each })),
+  };
+}
+
+/** The server tells a point in time, or has written it as the user does. */
+function formatTime(text: string): string {
+  return /^\d{4}-\d\d-\d\dT/.test(text) ? app.date(text).formatUser() : text;
+}
+
+function askToEdit({ module }: ProcessCase, { label: actionLabel }: ProcessAction): Promise<boolean> {
+  const moduleName = app.lang.getModuleName(module);
+  return app.dialogs.showConfirm(app.lang.get('ERR_PA_RECORD_INVALID', INBOX, { moduleName, actionLabel }));
+}
+
+/** Says why there is nothing to decide any more, or not yet. */
+function leave({ status }: ProcessCase): void {
+  const label = status === 'CLOSED' ? 'LBL_PA_PROCESS_CLOSED' : 'LBL_PA_PROCESS_UNAVAILABLE';
+  const messages = app.lang.get(label, INBOX);
+  if (status) app.alert.show('zulo_alert', { level: 'info', messages, autoClose: true });
+  app.controller.goUp();
+}

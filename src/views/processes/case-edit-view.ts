@@ -1,0 +1,122 @@
+import type { LeaveQuestion } from '../../app/screens/leave-check';
+import { app } from '../../framework/app';
+import { toViewField } from '../../framework/components/panel-fields';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import { Context } from '../../framework/records/context';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { ContainerView } from '../../ui/container/container-view';
+import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import { getEditForm } from '../edit/edit-view';
+import {
+  confirmAction,
+  createCaseRecord,
+  getSuccessText,
+  type ProcessAction,
+  type ProcessCase,
+  runAction,
+} from './process-case';
+
+interface CaseEditOptions extends ContainerViewOptions {
+  /** What the screen of the process says that opens this one. */
+  data?: ContainerViewOptions['data'] & { case?: ProcessCase };
+}
+
+/** The form of the record that a process is about. It is saved by what the user decides on the process. */
+export class CaseEditView extends ContainerView {
+  declare options: CaseEditOptions;
+  declare model: TarvoBean;
+  override className = 'process-form';
+  #isRunning = false;
+
+  get #case(): ProcessCase | undefined {
+    return this.options.data?.case;
+  }
+
+  override initialize(options: CaseEditOptions): void {
+    const { context, data } = options;
+    const actions = data?.case?.actions.map((action) => ({
+      ...action,
+      onSelected: () => this.runAction(action),
+    }));
+    context?.set({ caseActions: actions });
+    super.initialize(options);
+  }
+
+  /** The form knows its own. */
+  override setChildDataView(): void {}
+
+  override getViewDefs({ data }: CaseEditOptions): ViewDefinition[] {
+    const processCase = data?.case;
+    if (!processCase) return [];
+    const { module, recordId: modelId } = processCase;
+    const model = createCaseRecord(processCase);
+    // The process needs it.
+    model.hasDeleteAccess = () => false;
+    // From now on the header follows the record.
+    this.listenToOnce(model, 'sync', () => this.context.set({ recordModel: model }));
+    return [
+      {
+        viewId: 'edit',
+        view: app.componentRegistry.getViewClass({ baseType: 'edit', module }),
+        module,
+        modelId,
+        context: new Context({ module, modelId, model }),
+        getDisplayFields: (fields: ViewField[]) => fields.map((field) => applyRules(field, processCase)),
+      },
+    ];
+  }
+
+  /** The process tells what can be done with the record: who comes by the address alone is led there first. */
+  override onAfterShow(): void {
+    super.onAfterShow();
+    if (!this.#case) setTimeout(() => app.controller.goUp());
+  }
+
+  // Actions
+
+  override onBeforeLeave(question: LeaveQuestion): void {
+    if (this.#isRunning) question.callback({ cancel: true });
+    else super.onBeforeLeave(question);
+  }
+
+  async runAction(action: ProcessAction): Promise<void> {
+    if (this.#isRunning) return;
+    this.#isRunning = true;
+    await this.#run(action).finally(() => {
+      this.#isRunning = false;
+    });
+  }
+
+  /** Saves what belongs to the record; its own values go to the server with the decision. */
+  async #run(action: ProcessAction): Promise<void> {
+    const processCase = this.#case;
+    const form = getEditForm(this.viewRefs.edit);
+    if (!processCase || !form?.model || !(await confirmAction(action))) return;
+    form.skipNavigationAfterSave = true;
+    form.model.syncLabels = { finished: { update: getSuccessText(action) } };
+    const { result } = await form.save([], {
+      sendRecord: (values) => runAction(processCase, action, values),
+    });
+    if (result !== 'saved') return;
+    this.propagateComponentAction({
+      name: 'edit:view:save',
+      options: {
+        model: this.model,
+        processFlowId: processCase.flowId,
+        processActionName: action.name,
+      },
+    });
+  }
+}
+
+/** A field as the process wants it. Only what it needs can be changed although it is to stay as it is. */
+export function applyRules(field: ViewField, processCase: ProcessCase): ViewField {
+  const { name = '', fields } = field;
+  const { required, readonly, reclaim } = processCase;
+  const members = fields && { fields: fields.map((member) => applyRules(toViewField(member), processCase)) };
+  const isRequired = !reclaim && required.includes(name);
+  if (reclaim || readonly.includes(name)) {
+    return { ...field, ...members, required: isRequired, readonly: true };
+  }
+  return { ...field, ...members, ...(isRequired && { required: true }) };
+}

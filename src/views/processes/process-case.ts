@@ -1,0 +1,171 @@
+import { omit } from 'lodash-es';
+import { app } from '../../framework/app';
+import { lookUp } from '../../framework/metadata/look-up';
+import type { Attributes } from '../../framework/records/model';
+import type { Endpoint } from '../../framework/records/sync-options';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
+
+/** The module of everything that processes want from the user. */
+export const INBOX = 'zulo_Inbox';
+
+/** A business process that waits for the user, as the server tells of it. */
+export interface ProcessCase {
+  flowId: string;
+  inboxId: string;
+  process: string;
+  /** The step that the process has come to. */
+  activity: string;
+  /** "FORM" when the step waits for the user. */
+  status: string;
+  /** When the step is due, where it has a time. */
+  dueDate?: string;
+  isOverdue: boolean;
+  /** The record that the process is about. */
+  module: string;
+  recordId: string;
+  /** Fields of the record that the step needs ... */
+  required: string[];
+  /** ... and those that it leaves as they are. */
+  readonly: string[];
+  /** Somebody has to take the step first: until then the record stays as it is. */
+  reclaim: boolean;
+  actions: ProcessAction[];
+  /** What the server wants to hear again with an action. */
+  engineKeys: Attributes;
+}
+
+/** What the user can decide. */
+export interface ProcessAction {
+  name: 'Approve' | 'Reject' | 'Route' | 'Claim';
+  label: string;
+  /** Labels of the question before, and of what is said after. */
+  confirm: string;
+  success: string;
+  /** Stands out among the others. */
+  isPrimary: boolean;
+}
+
+/** The actions by the event of their button. */
+const ACTIONS: Record<string, Omit<ProcessAction, 'label'>> = {
+  'case:approve': {
+    name: 'Approve',
+    confirm: 'LBL_PA_PROCESS_APPROVE_QUESTION',
+    success: 'LBL_PA_PROCESS_APPROVED_SUCCESS',
+    isPrimary: true,
+  },
+  'case:reject': {
+    name: 'Reject',
+    confirm: 'LBL_PA_PROCESS_REJECT_QUESTION',
+    success: 'LBL_PA_PROCESS_REJECTED_SUCCESS',
+    isPrimary: false,
+  },
+  'case:route': {
+    name: 'Route',
+    confirm: 'LBL_PA_PROCESS_ROUTE_QUESTION',
+    success: 'LBL_PA_PROCESS_ROUTED_SUCCESS',
+    isPrimary: true,
+  },
+  'case:claim': {
+    name: 'Claim',
+    confirm: 'LBL_PA_PROCESS_CLAIM_QUESTION',
+    success: 'LBL_PA_PROCESS_CLAIMED_SUCCESS',
+    isPrimary: true,
+  },
+};
+
+/** Reads the server's answer. Buttons that the app doesn't know are left out. */
+export function readCase(answer: unknown): ProcessCase {
+  const { flowId, inboxId, taskContinue, required, readonly, reclaim, buttons, ...rest } = membersOf(answer);
+  const { process, activity, time } = membersOf(rest.title);
+  const { expected_time, expected_time_warning } = membersOf(time);
+  const flow = membersOf(rest.flow);
+  const { cas_korvel_module: module, cas_korvel_object_id: recordId } = flow;
+  return {
+    flowId: toText(flowId),
+    inboxId: toText(inboxId),
+    process: toText(process),
+    activity: toText(activity),
+    status: toText(flow.cas_flow_status).toUpperCase(),
+    dueDate: expected_time ? toText(flow.cas_due_date) : undefined,
+    isOverdue: Boolean(expected_time_warning),
+    module: toText(module),
+    recordId: toText(recordId),
+    required: toNames(required),
+    readonly: toNames(readonly),
+    reclaim: Boolean(reclaim),
+    actions: Array.isArray(buttons) ? buttons.flatMap(readButton) : [],
+    engineKeys: {
+      idFlow: flowId,
+      idInbox: inboxId,
+      taskName: activity,
+      cas_id: flow.cas_id,
+      cas_index: flow.cas_index,
+      moduleName: module,
+      beanId: recordId,
+      taskContinue,
+    },
+  };
+}
+
+function readButton(button: unknown): ProcessAction[] {
+  const { event, label } = membersOf(button);
+  const action = lookUp(ACTIONS, toText(event));
+  return action ? [{ ...action, label: toText(label) }] : [];
+}
+
+const toText = (value: unknown) => String(value ?? '');
+
+const toNames = (value: unknown) => (Array.isArray(value) ? value.map(toText) : []);
+
+/** What the server is told of an action. Values of the record can't replace what it goes by. */
+export function describeAction(
+  { engineKeys }: ProcessCase,
+  { name }: ProcessAction,
+  values: Attributes = {},
+): Attributes {
+  const { taskContinue, ...keys } = engineKeys;
+  const goesOn = name === 'Route' && taskContinue;
+  return { ...values, ...keys, frm_action: name, ...(goesOn ? { taskContinue: true } : {}) };
+}
+
+/** Asks whether the user means it. */
+export function confirmAction({ confirm, label }: ProcessAction): Promise<boolean> {
+  return app.dialogs.showConfirm(app.lang.get(confirm, INBOX), { action: label });
+}
+
+/** Tells the server what the user has decided, with the values that the record is to get. */
+export async function runAction(
+  processCase: ProcessCase,
+  action: ProcessAction,
+  values?: Attributes,
+): Promise<void> {
+  const url = app.api.buildURL(INBOX, action.name === 'Claim' ? 'engine_claim' : 'engine_route');
+  const body = describeAction(processCase, action, values);
+  const request = app.data.createBean(INBOX);
+  request.syncLabels = { finished: { create: getSuccessText(action) } };
+  await request.saveAsync(null, {
+    endpoint: (_method, _record, { apiOptions }, callbacks) =>
+      app.api.call('update', url, body, callbacks, apiOptions),
+  });
+}
+
+export function getSuccessText({ success }: ProcessAction): string {
+  return app.lang.get(success, INBOX);
+}
+
+/** The record that a process is about. The server gives it to whoever has the task. */
+export function createCaseRecord({ module, recordId }: ProcessCase): TarvoBean {
+  return app.data
+    .createBean(module, { id: recordId })
+    .setOption({ endpoint: readFrom('caseRecord', module, recordId) });
+}
+
+/** Has a record load from an address of the inbox. */
+export function readFrom(...path: string[]): Endpoint {
+  const action = path.map(encodeURIComponent).join('/');
+  return (_method, _record, { params, apiOptions }, callbacks) => {
+    const url = app.api.buildURL(INBOX, action, null, omit(params, 'skipOfflineRead'));
+    return app.api.call('read', url, undefined, callbacks, apiOptions);
+  };
+}
