@@ -146,27 +146,26 @@ export class CaseDetailView extends ContainerView {
     const processCase = this.#case;
     if (!processCase || this.#isRunning) return;
     this.#isRunning = true;
-    const isDone = await this.#run(processCase, action).finally(() => {
+    const goOn = await this.#run(processCase, action).finally(() => {
       this.#isRunning = false;
     });
-    if (isDone) this.#goOn(processCase, action);
+    goOn?.();
   }
 
-  async #run(processCase: ProcessCase, action: ProcessAction): Promise<boolean> {
+  /** Gives what comes next, if anything. */
+  async #run(processCase: ProcessCase, action: ProcessAction): Promise<(() => unknown) | undefined> {
     if (action.name !== 'Claim' && !(await this.#isRecordComplete())) {
-      if (await askToEdit(processCase, action)) setTimeout(() => this.openEditScreen());
-      return false;
+      return (await askToEdit(processCase, action)) ? () => this.openEditScreen() : undefined;
     }
-    if (!(await confirmAction(action))) return false;
+    if (!(await confirmAction(action))) return undefined;
     try {
       await runAction(processCase, action);
-      return true;
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
       // The user has heard of it. Where the server refuses, the process can have gone on without this screen.
-      if (error.status) this.loadData({ backgroundSync: true });
-      return false;
+      return error.status ? () => this.loadData({ backgroundSync: true }) : undefined;
     }
+    return () => this.#goOn(processCase, action);
   }
 
   #goOn({ flowId }: ProcessCase, { name }: ProcessAction): void {

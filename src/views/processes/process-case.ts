@@ -144,10 +144,16 @@ export async function runAction(
   const body = describeAction(processCase, action, values);
   const request = app.data.createBean(INBOX);
   request.syncLabels = { finished: { create: getSuccessText(action) } };
-  await request.saveAsync(null, {
-    endpoint: (_method, _record, { apiOptions }, callbacks) =>
-      app.api.call('update', url, body, callbacks, apiOptions),
-  });
+  try {
+    await request.saveAsync(null, {
+      endpoint: (_method, _record, { apiOptions }, callbacks) =>
+        app.api.call('update', url, body, callbacks, apiOptions),
+    });
+  } catch (error) {
+    // The process can have gone on all the same. Its screen asks when it is shown next.
+    app.controller.layoutManager.invalidateLayouts({ detail: [{ module: INBOX }] });
+    throw error;
+  }
 }
 
 export function getSuccessText({ success }: ProcessAction): string {

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { describeAction, readCase } from './process-case';
+
+const waiting = {
+  flowId: 'f1',
+  inboxId: 'i1',
+  taskContinue: true,
+  buttons: [
+    { event: 'case:reject', label: 'No' },
+    { event: 'case:delegate', label: 'Pass on' },
+    { event: 'constructor', label: 'Odd' },
+    { event: 'case:route', label: 'Next' },
+  ],
+  title: { process: 'Discounts', activity: 'Check' },
+  flow: { cas_flow_status: 'form', cas_id: 7, cas_index: 2, cas_korvel_module: 'Quotes' },
+};
+
+test('offers what the app can do, in the order of the server, while the process waits', () => {
+  const { actions, status } = readCase(waiting);
+  expect([status, ...actions.map(({ name, label }) => `${name}: ${label}`)]).toEqual([
+    'FORM',
+    'Reject: No',
+    'Route: Next',
+  ]);
+  expect(readCase(undefined)).toMatchObject({ status: '', actions: [], required: [] });
+});
+
+test('values of the record leave alone what the server goes by, and only routing goes on', () => {
+  const processCase = readCase(waiting);
+  const [reject, route] = processCase.actions.map((action) =>
+    describeAction(processCase, action, {
+      name: 'Offer',
+      cas_id: 1,
+      taskContinue: 'x',
+      frm_action: 'Approve',
+    }),
+  );
+  const keys = { name: 'Offer', idFlow: 'f1', idInbox: 'i1', taskName: 'Check', cas_id: 7, cas_index: 2 };
+  expect(reject).toMatchObject({ ...keys, frm_action: 'Reject' });
+  expect(reject).not.toHaveProperty('taskContinue', true);
+  expect(route).toMatchObject({ ...keys, frm_action: 'Route', taskContinue: true });
+});

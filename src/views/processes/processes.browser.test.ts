@@ -1,0 +1,94 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import { getInput, nextTurn, type } from '../edit/test-form';
+import processes from '.';
+
+const CASE = {
+  flowId: 'f1',
+  inboxId: 'i1',
+  required: ['description'],
+  readonly: ['first_name'],
+  buttons: [{ event: 'case:approve', label: 'Approve' }],
+  title: {
+    process: 'Complaints',
+    activity: 'Check',
+    time: { expected_time: 1, expected_time_warning: true },
+  },
+  flow: {
+    cas_flow_status: 'FORM',
+    cas_korvel_module: 'Contacts',
+    cas_korvel_object_id: 'c1',
+    cas_due_date: 'yesterday',
+  },
+};
+const CONTACT = {
+  id: 'c1',
+  _module: 'Contacts',
+  first_name: 'Inês',
+  last_name: 'Duarte',
+  account_name: 'Mill',
+};
+
+let network: FakeNetwork;
+const showConfirm = vi.fn(async (_question: string) => true);
+
+async function open(changes: object = {}): Promise<void> {
+  app.controller.navigate('zulo_Inbox/i1/f1');
+  await network.answer('zulo_Inbox/case/i1/f1', { case: { ...CASE, ...changes } });
+}
+
+const find = (selector: string) => document.querySelector<HTMLElement>(selector);
+const press = (name: string) =>
+  [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.trim() === name)?.click();
+const getRoute = () => app.navigation.history.getCurrentUrl();
+
+beforeEach(() => {
+  network = startScreens();
+  enterArea(processes);
+  app.dialogs.showConfirm = showConfirm;
+  showConfirm.mockClear();
+  app.controller.navigate('Contacts');
+});
+
+test.each([
+  ['CLOSED', 'is closed'],
+  ['FORM_LATER', 'not available'],
+])('a process that is %s leads back', async (cas_flow_status, text) => {
+  await open({ flow: { ...CASE.flow, cas_flow_status } });
+  expect(find('#alerts')?.textContent).toContain(text);
+  expect(getRoute()).toBe('#Contacts');
+});
+
+test('whoever takes a process over sees what is to be decided then', async () => {
+  await open({ buttons: [{ event: 'case:claim', label: 'Claim' }] });
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  press('Claim');
+  await network.answer('zulo_Inbox/engine_claim', {});
+  await network.answer('zulo_Inbox/case/i1/f1', { case: CASE });
+  expect(find('.popup-action-panel__button')?.textContent).toBe('Approve');
+});
+
+test('what a process needs of its record is entered, and sent with the decision until the server takes it', async () => {
+  await open();
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  expect(find('.popup-action-panel__text--error')?.textContent).toBe('Overdue yesterday');
+  press('Approve');
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  expect(getInput('first_name')).toBeNull();
+  press('Approve');
+  await nextTurn();
+  expect(find('.field__error-message')?.textContent).toBe('This field is required.');
+
+  type('description', 'Bakes');
+  press('Approve');
+  const { body } = await network.next('engine_route');
+  expect(JSON.parse(String(body))).toMatchObject({ id: 'c1', description: 'Bakes', frm_action: 'Approve' });
+  await network.answer('engine_route', {}, 500);
+  press('Approve');
+  expect((await network.next('engine_route')).body).toBe(body);
+  await network.answer('engine_route', {});
+  await expect.poll(getRoute).toBe('#Contacts');
+});

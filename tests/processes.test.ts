@@ -1,0 +1,29 @@
+import { expect } from 'vitest';
+import { signInAt } from '../server/test-client.ts';
+import { enter, getTitle, journey } from './journey.ts';
+
+journey(
+  'a process is taken over, its record is completed, and the process goes on',
+  async ({ app, page }) => {
+    const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
+    await enter(page, 'sally');
+    await tap('Main menu');
+    await page.getByRole('link', { name: 'My day' }).click();
+    await tap('Processes');
+    await page.getByRole('tab', { name: 'Self Service' }).click();
+    await page.getByText('Display fridge is noisy').click();
+    await getTitle(page, 'Complaints - Find somebody who helps').waitFor();
+    await tap('Claim');
+    await tap('Claim');
+    await page.getByRole('button', { name: 'Reject' }).waitFor();
+
+    await page.getByRole('heading', { name: 'Display fridge is noisy' }).click();
+    await page.getByLabel('Subject').fill('Display fridge is quiet');
+    await tap('Approve');
+    await tap('Approve');
+    await page.getByText('Process has been approved').waitFor();
+    await getTitle(page, 'Processes').waitFor();
+    const sally = await signInAt(app.address, 'sally');
+    expect((await sally.send('GET Cases/case-1')).body.name).toBe('Display fridge is quiet');
+  },
+);
