@@ -22,7 +22,9 @@ test('tells what the user does, what the app tells itself and what it asks of th
   Object.assign(app, { events: new EventHub(), user: new User(), view: new ViewManager() });
   window.nativeBridge = { exec };
   const log = vi.spyOn(console, 'log').mockImplementation(() => {});
-  TarvoLogger.start({ logLevel: 'prod' });
+  TarvoLogger.start({ logLevel: 'error' });
+  TarvoLogger.start({ logLevel: 'dev' });
+  TarvoLogger.stop();
   TarvoLogger.start({ logLevel: 'prod' });
   log.mockClear();
 
