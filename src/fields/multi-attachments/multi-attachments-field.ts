@@ -248,6 +248,6 @@ export class MultiAttachmentsField extends SelectableListField {
   }
 
   async showImageQualitySelection(): Promise<void> {
-    if ((await chooseQuality({})) && !this.disposed) this.render();
+    if (await chooseQuality({})) this.redraw();
   }
 }

@@ -100,7 +100,7 @@ export class MultienumField extends TarvoField {
       complete: (request) => {
         this.isLoading = false;
         complete?.(request);
-        if (!this.disposed) this.render();
+        this.redraw();
       },
     });
   }

@@ -19,6 +19,6 @@ export function followRecordId(field: Field, idName = ''): void {
   const { model, name } = field;
   if (!model) return;
   field.listenTo(model, `change:${idName}`, () => {
-    if (!field.disposed && !model.hasChanged(name)) field.render();
+    if (!model.hasChanged(name)) field.redraw();
   });
 }

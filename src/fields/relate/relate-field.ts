@@ -43,11 +43,8 @@ export class RelateField extends TarvoField {
 
   override bindDataChange(): void {
     super.bindDataChange();
-    const render = () => {
-      // Another listener to the same change may have replaced the view's fields.
-      if (!this.disposed) this.render();
-    };
-    if (this.model) this.listenTo(this.model, `change:${this.def.link ?? '_erased_fields'}`, render);
+    if (this.model)
+      this.listenTo(this.model, `change:${this.def.link ?? '_erased_fields'}`, () => this.redraw());
     followRecordId(this, this.def.id_name);
   }
 

@@ -101,17 +101,20 @@ export class Field extends Component {
   override bindDataChange(): void {
     if (!this.model) return;
     this.listenTo(this.model, `change:${this.name}`, (_model, _value, options) => {
-      // Another listener to the same change may have replaced the view's fields.
-      if (this.disposed) return;
-      if (options?.disableRenderForContext !== this.view) this.render();
-      else this.removeValidationErrors();
+      if (options?.disableRenderForContext !== this.view) this.redraw();
+      else if (!this.disposed) this.removeValidationErrors();
     });
+  }
+
+  /** Draws the field after a change. Another listener to the same change may have replaced the view's fields. */
+  redraw(): void {
+    if (!this.disposed) this.render();
   }
 
   /** Chooses the action anew: the user's access to the field has changed. */
   handleAclChange(): void {
     this.action = undefined;
-    this.render();
+    this.redraw();
   }
 
   _checkAccessToAction(action: string): boolean {
