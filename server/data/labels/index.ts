@@ -13,6 +13,7 @@ import { sales } from './sales.ts';
 import { settings } from './settings.ts';
 import { signIn } from './sign-in.ts';
 import { time } from './time.ts';
+import { welcomeLabels } from './welcome.ts';
 
 /** The texts of the server's label file that belong to no module. */
 export const appStrings: Record<string, Texts> = {
@@ -30,4 +31,5 @@ export const appStrings: Record<string, Texts> = {
   ...errors,
   ...time,
   ...signIn,
+  ...welcomeLabels,
 };
