@@ -25,17 +25,17 @@ export interface Draft {
  * Keeps what was entered on screens that ended without the user's word, as when the sign-in has run out, until the same
  * user opens the same screen again.
  */
-export class Drafts {
-  readonly #drafts = new Map<string, Draft>();
+export class Drafts<Kept = Draft> {
+  readonly #drafts = new Map<string, Kept>();
   #userId?: string;
 
-  keep(userId: string | undefined, screen: string, draft: Draft): void {
+  keep(userId: string | undefined, screen: string, draft: Kept): void {
     this.#belongTo(userId);
     this.#drafts.set(screen, draft);
   }
 
   /** Gives a draft, once. */
-  take(userId: string | undefined, screen: string): Draft | undefined {
+  take(userId: string | undefined, screen: string): Kept | undefined {
     this.#belongTo(userId);
     const draft = this.#drafts.get(screen);
     this.#drafts.delete(screen);

@@ -26,6 +26,14 @@ export interface StepOptions extends ContainerViewOptions {
   shouldCheckOnStart?: boolean;
 }
 
+/** What a step knows and the user has chosen there. */
+export interface StepDraft {
+  model: TarvoBean;
+  records: TarvoBean[];
+  chosen: number;
+  hasEnteredRecord: boolean;
+}
+
 /** One step of a lead's conversion: the user chooses a similar record, any other one, or a new one. */
 export class LeadConversionListSwitcherView extends ContainerView {
   declare options: StepOptions;
@@ -136,6 +144,28 @@ export class LeadConversionListSwitcherView extends ContainerView {
     const hint = chosen ? chosenHint : 'LBL_SELECT_DUPLICATE_RECORD';
     this.duplicateListHint = app.lang.get(hint, undefined, names);
     this.$('.lead-step__hint').text(this.duplicateListHint);
+  }
+
+  /** Nothing before the user has come to the step. */
+  getDraft(): StepDraft | undefined {
+    if (!this.#hasBeenShown) return undefined;
+    const { model, collection, hasEnteredRecord } = this;
+    const chosen = this.getSelectedItem();
+    const records = [...collection.models];
+    return { model, records, chosen: chosen ? records.indexOf(chosen) : -1, hasEnteredRecord };
+  }
+
+  /** Goes on from there on another screen for the same lead. */
+  enterDraft({ model, records, chosen, hasEnteredRecord }: StepDraft): void {
+    this.#hasBeenShown = true;
+    this.hasEnteredRecord = hasEnteredRecord;
+    this.model.set(model.clone().attributes);
+    const copies = records.map((record) => this.#copy(record));
+    this.#list?.clearSelection();
+    this.collection.reset(copies);
+    this.collection.dataFetched = true;
+    const choice = copies[chosen];
+    if (choice) this.#list?.toggleItemSelected(choice.id ?? choice.cid, true);
   }
 
   // Similar records

@@ -12,6 +12,7 @@ import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/conta
 import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { Drafts } from '../edit/drafts';
 import { LeaveGuard } from '../edit/leave-guard';
 import {
   type ConversionModule,
@@ -20,7 +21,7 @@ import {
   populateRecord,
 } from './conversion-modules';
 import { LeadConversionNavigationView, type NavigationState } from './lead-conversion-navigation-view';
-import { LeadConversionListSwitcherView } from './lead-conversion-step-view';
+import { LeadConversionListSwitcherView, type StepDraft } from './lead-conversion-step-view';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -41,11 +42,18 @@ interface ConversionOptions extends SwitchContainerOptions {
   data: ConversionData;
 }
 
+/** The steps by their modules, and the one on show. */
+interface ConversionDraft {
+  steps: Map<string, StepDraft | undefined>;
+  activeIndex?: number;
+}
+
 const CONVERTED = 'Converted';
 
 /** Turns a lead into records of other modules, step by step, and sends them all in one request. */
 export class LeadConversionView extends SwitchContainerView {
   declare options: ConversionOptions;
+  static readonly #drafts = new Drafts<ConversionDraft>();
   override _stringType = 'lead-conversion-container';
   override template = 'lead-conversion-view';
   override className = 'lead-conversion';
@@ -57,6 +65,10 @@ export class LeadConversionView extends SwitchContainerView {
   #isConverting = false;
   /** A request got no answer: the server may have done what it asked for. */
   #isUnanswered = false;
+  /** The user has left, and wants nothing of it any more. */
+  #isGivenUp = false;
+  /** Whose draft it is. */
+  readonly #userId = app.user.get('id');
 
   get #modules(): ConversionModule[] {
     return this.options.data.conversionModules;
@@ -73,7 +85,28 @@ export class LeadConversionView extends SwitchContainerView {
 
   protected override _dispose(): void {
     this.#leaveGuard.end();
+    if (!this.#isGivenUp) this.#keepDraft();
     super._dispose();
+  }
+
+  // What was chosen before the screen was taken away, as when the sign-in has run out
+
+  #keepDraft(): void {
+    const steps = new Map(this.#steps.map((step) => [step.options.module, step.getDraft()]));
+    const { activeIndex } = this;
+    LeadConversionView.#drafts.keep(this.#userId, String(this.#lead.id), { steps, activeIndex });
+  }
+
+  #takeDraft(): void {
+    const draft = LeadConversionView.#drafts.take(this.#userId, String(this.#lead.id));
+    if (!draft) return;
+    // Nobody knows whether a request was on its way.
+    this.#isUnanswered = true;
+    for (const step of this.#steps) {
+      const choice = draft.steps.get(step.options.module);
+      if (choice) step.enterDraft(choice);
+    }
+    this.switchView({ index: draft.activeIndex ?? 0 });
   }
 
   // The steps
@@ -151,6 +184,7 @@ export class LeadConversionView extends SwitchContainerView {
 
   override onAfterRender(): void {
     super.onAfterRender();
+    this.#takeDraft();
     this.#updateNavigation();
   }
 
@@ -211,8 +245,14 @@ export class LeadConversionView extends SwitchContainerView {
     for (const step of this.#steps) step.hasEnteredRecord = false;
   }
 
-  override onBeforeLeave(question: LeaveQuestion): void {
-    this.#leaveGuard.answer(question);
+  override onBeforeLeave({ params, callback }: LeaveQuestion): void {
+    this.#leaveGuard.answer({
+      params,
+      callback: (answer) => {
+        this.#isGivenUp = !answer?.cancel;
+        callback(answer);
+      },
+    });
   }
 
   async convert(): Promise<void> {

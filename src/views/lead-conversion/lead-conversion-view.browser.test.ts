@@ -1,0 +1,48 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import { convertLead } from '../actions/convert-records';
+import leadConversion from '.';
+
+const LEAD = { id: 'l1', last_name: 'Duarte', phone_mobile: '351', account_name: 'Mill', status: 'New' };
+const SIMILAR = ['Mill North', 'Mill South'].map((name, index) => ({ id: `a${index}`, name }));
+
+let network: FakeNetwork;
+
+beforeEach(() => {
+  network = startScreens();
+  enterArea(leadConversion);
+  app.user.set({ id: 'u1' });
+});
+
+async function open(): Promise<void> {
+  app.controller.navigate('Leads/l1');
+  await network.answer('Leads/l1', LEAD);
+  convertLead({}, app.data.createBean('Leads', { id: 'l1' }));
+  await network.answer('Leads/l1', LEAD);
+}
+
+const press = (name: string) =>
+  [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.trim() === name)?.click();
+const getChoices = () =>
+  [...document.querySelectorAll('.list-item-radio--selected')].map(({ textContent }) => textContent?.trim());
+
+test('what was chosen for the conversion of a lead is there again after a new sign-in', async () => {
+  await open();
+  await network.answer('Contacts/duplicateCheck', { records: [] });
+  press('Account');
+  await network.answer('Accounts/duplicateCheck', { records: SIMILAR });
+  document.querySelector<HTMLElement>('[data-id="a1"]')?.click();
+  expect(getChoices()).toEqual(['351', 'Mill South']);
+
+  app.controller.clean({ disposeAll: true });
+  await open();
+  expect(getChoices()).toEqual(['351', 'Mill South']);
+  expect(document.querySelector('h1')?.textContent).toBe('Account');
+
+  app.controller.goBack();
+  await open();
+  expect(getChoices()).toEqual([]);
+});
