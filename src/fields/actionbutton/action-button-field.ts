@@ -19,6 +19,8 @@ export class ActionButtonField extends TarvoField {
 
   buttons: ActionButton[] = [];
   readonly #loads = new LatestLoad();
+  /** The first ones are on their way: they keep their place, so that nothing jumps when they come. */
+  #areComing = false;
   #isRunning = false;
 
   override events(own?: DomEvents): DomEvents {
@@ -53,6 +55,7 @@ export class ActionButtonField extends TarvoField {
   override bindDataChange(): void {
     const isOffered = this.model.id && !(this.isEdit && isOn(this.settings.hideOnEdit));
     if (!isOffered) return;
+    this.#areComing = true;
     this.listenTo(this.model, 'sync', this.#load);
     if (this.model.dataFetched) this.#load();
   }
@@ -67,13 +70,19 @@ export class ActionButtonField extends TarvoField {
       // They come with the next answer for the record.
       .catch(() => []);
     if (!available || this.disposed) return;
+    this.#areComing = false;
     this.buttons = available;
     this.render();
   }
 
+  /** A form shows them no differently. */
+  override _getFallbackTemplate(): string {
+    return 'detail';
+  }
+
   override onAfterRender(): void {
     super.onAfterRender();
-    this.getFieldElement().toggleClass('hide', !this.buttons.length);
+    this.getFieldElement().toggleClass('hide', !this.#areComing && !this.buttons.length);
   }
 
   onButtonClick({ currentTarget }: JQuery.TriggeredEvent): void {

@@ -12,6 +12,6 @@ export const assignRecord: ActionHandler = async ({ id, name }, { model }) => {
   );
   const values = { id: model.id, assigned_user_id: id, assigned_user_name: name };
   await saveUnseen(app.data.createBean(model.module, values), { fields: FIELDS });
-  tellOfSuccess(String(model.id), app.lang.get('LBL_ASSIGN_SUCCESS', undefined, { userName: name }));
+  tellOfSuccess(model.id, 'LBL_ASSIGN_SUCCESS', { userName: name });
   await refresh(model);
 };

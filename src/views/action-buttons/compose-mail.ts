@@ -37,17 +37,21 @@ export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, {
     return;
   }
   const mail = app.data.createBean('Emails', { name: subject, description, description_html: body });
-  await openForm('Emails', { create: true, model: mail, sourceModel: describeParent(model) }, undefined, {
-    data: {
-      recipients: {
-        to_collection: recipients.map(({ email_address_id, email_address }) => ({
-          _module: 'EmailAddresses',
-          id: email_address_id,
-          email_address,
-        })),
+  await openForm(
+    'Emails',
+    { create: true, model: mail, sourceModel: describeParent(model) },
+    {
+      data: {
+        recipients: {
+          to_collection: recipients.map(({ email_address_id, email_address }) => ({
+            _module: 'EmailAddresses',
+            id: email_address_id,
+            email_address,
+          })),
+        },
       },
     },
-  });
+  );
 };
 
 const toText = (value: unknown): string => String(value ?? '');

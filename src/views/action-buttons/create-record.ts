@@ -93,13 +93,11 @@ async function save(record: TarvoBean): Promise<void> {
     fields: Object.keys(record.attributes),
     newId: generateUUID(),
   });
-  const module = app.lang.getModuleName(record.module);
-  const text = app.lang.get('LBL_ACTION_CREATE_RECORD_SUCCESS', undefined, {
-    module,
+  tellOfSuccess(record.id, 'LBL_ACTION_CREATE_RECORD_SUCCESS', {
+    module: app.lang.getModuleName(record.module),
     recordName: getRecordName(record),
+    recordUrl: `#${app.router.buildRoute(record.module, record.id)}`,
   });
-  const href = `#${app.router.buildRoute(record.module, record.id)}`;
-  tellOfSuccess(String(record.id), text, { text: app.lang.get('LBL_VIEW_BUTTON'), href });
 }
 
 async function openNewForm(record: TarvoBean, source: TarvoBean, isOverForm: boolean): Promise<void> {
@@ -112,7 +110,11 @@ async function openNewForm(record: TarvoBean, source: TarvoBean, isOverForm: boo
     return;
   }
   const parent = link && { link, parentModule: source.module, parentModelId: source.id, parentModel: source };
-  await openForm(module, { create: true, model: record, ...parent }, undefined, {
-    data: { byActionButton: true, defaultFieldsValues },
-  });
+  await openForm(
+    module,
+    { create: true, model: record, ...parent },
+    {
+      data: { byActionButton: true, defaultFieldsValues },
+    },
+  );
 }

@@ -1,6 +1,8 @@
+import { escape as escapeMarkup, mapValues } from 'lodash-es';
 import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
+import type { Attributes } from '../../framework/records/model';
 import type { FieldSet, SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { fail } from './action-failure';
@@ -28,13 +30,17 @@ export async function demandValid(model: TarvoBean, label: string, fields?: Fiel
   fail(app.lang.get('LBL_ACTION_MODEL_VALIDATION_ERROR', undefined, { fields: labels.join(', ') }), label);
 }
 
-export function tellOfSuccess(id: string, messages: string, link?: { text: string; href: string }): void {
+/** Says that it is done. Some servers write the texts for it with markup, of which only the words count here. */
+export function tellOfSuccess(id: string | undefined, label: string, names: Attributes = {}): void {
+  const { recordUrl } = names;
+  const escaped = mapValues(names, (name) => escapeMarkup(String(name ?? '')));
+  const { body } = new DOMParser().parseFromString(app.lang.get(label, undefined, escaped), 'text/html');
   app.alert.show(`create-success-${id}`, {
     level: 'success',
-    messages,
-    link,
+    messages: body.textContent ?? '',
+    link: recordUrl ? { text: app.lang.get('LBL_VIEW_BUTTON'), href: String(recordUrl) } : undefined,
     autoClose: true,
-    autoCloseDelay: link && 5000,
+    autoCloseDelay: recordUrl ? 5000 : undefined,
     forceUpdate: true,
     preventDismissAll: true,
   });

@@ -23,6 +23,6 @@ export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave 
   const changed = app.data.createBean(module, { id, ...values });
   await demandValid(changed, FAILURE, fields);
   await saveUnseen(changed, { fields });
-  tellOfSuccess(String(id), app.lang.get('LBL_ACTION_UPDATE_SUCCESS'));
+  tellOfSuccess(id, 'LBL_ACTION_UPDATE_SUCCESS');
   await refresh(model);
 };

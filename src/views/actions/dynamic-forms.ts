@@ -1,5 +1,5 @@
-import type { HeaderConfig } from '../../app/screens/header-config';
 import { getHeaderConfig } from '../../app/screens/header-configs';
+import type { ViewRequest } from '../../app/screens/screen-options';
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
@@ -14,8 +14,7 @@ import { type EditView, getEditForm } from '../edit/edit-view';
 export async function openForm(
   module: string,
   values: ContextAttributes,
-  headerConfig?: HeaderConfig,
-  initOptions?: Record<string, unknown>,
+  options: Pick<ViewRequest, 'headerConfig' | 'initOptions' | 'data'> = {},
 ): Promise<EditView | undefined> {
   const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
   if (!view) return undefined;
@@ -26,8 +25,7 @@ export async function openForm(
     action: 'create',
     isDynamic: true,
     context: new Context({ module, ...values }).prepare(),
-    headerConfig,
-    initOptions,
+    ...options,
   });
   return getEditForm(form);
 }
@@ -52,14 +50,14 @@ export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
   const { module } = record;
   const screen = app.controller.getScreenContext();
   const { link, parentModule } = screen;
-  const header = getHeaderConfig({ baseType: 'edit', create: true, link, parentModule, module });
+  const headerConfig = getHeaderConfig({ baseType: 'edit', create: true, link, parentModule, module });
   record.fetch({
     view: 'edit',
     params: isOnline() && app.offlineEnabled ? { skipOfflineRead: true } : undefined,
     success() {
       // The user may have gone on meanwhile.
       if (screen !== app.controller.getScreenContext()) return;
-      openForm(module, { duplicate: true, sourceModel: record }, header);
+      openForm(module, { duplicate: true, sourceModel: record }, { headerConfig });
     },
   });
 }

@@ -261,12 +261,13 @@ export class LeadConversionListSwitcherView extends ContainerView {
     const { hiddenFields = {} } = conversionMetadata;
     const lock = (field: ViewField) =>
       field.name && field.name in hiddenFields ? { ...field, readonly: true, required: false } : field;
-    const form = await openForm(module, { create: true, model: this.#copy(record) }, undefined, {
+    const initOptions = {
       serverSync: false,
       isRliRequired: true,
       getDisplayFields: (fields: ViewField[], conditional: ViewField[] | null) =>
         (conditional ?? fields).map(lock),
-    });
+    };
+    const form = await openForm(module, { create: true, model: this.#copy(record) }, { initOptions });
     if (!form) return;
     closeAfterSave(form, (saved) => {
       this.hasEnteredRecord = true;

@@ -51,7 +51,7 @@ test('line items begin with the customer, add up to the amount, and are there ag
 test('whoever needs a line item hears that there is none', async () => {
   start();
   const options = { isRliRequired: true, serverSync: false };
-  const form = await openForm('Opportunities', { create: true }, undefined, options);
+  const form = await openForm('Opportunities', { create: true }, { initOptions: options });
   expect(await form?.save()).toEqual({ result: 'invalid' });
   expect(document.querySelector('#alerts')?.textContent).toContain('Line items cannot be empty.');
 });
