@@ -61,6 +61,10 @@ export const forecasts: ModuleDefinition = {
       'Forecasts are not set up.',
       'Prognosen sind nicht eingerichtet.',
     ),
+    LBL_FORECASTS_MISSING_SALES_STAGE_VALUES: texts(
+      'The sales stages that count as won and lost are not set.',
+      'Welche Verkaufsphasen als gewonnen und verloren gelten, ist nicht festgelegt.',
+    ),
     LBL_DASHLET_FORECAST_CONFIG_LINK_TEXT: texts('Set them up', 'Jetzt einrichten'),
   },
   settings: serviceSettings('green', 'qicon-forecasts-lg', { config: forecastsConfig }),

@@ -6,8 +6,6 @@ export const errors = {
   ERR_INTERNAL_ERR_MSG: 'Internal error',
   ERR_CONTACT_TECH_SUPPORT: 'Please contact technical support.',
 
-  ERR_INVALID_PASSWORD: 'The password is not valid.',
-  LBL_INVALID_CREDS_TITLE: 'Invalid credentials',
   ERR_MOBILE_INVALID_CREDS: 'Invalid username or password.',
   ERR_MOBILE_SESSION_EXPIRED: 'Your session expired.',
   ERR_MOBILE_NOT_AUTHORIZED: 'Access not authorized.',

@@ -36,7 +36,6 @@ export const files = {
   LBL_ERROR_IMAGE_CANNOT_PROCESS: 'Error: Cannot process the image',
   LBL_ERROR_IMAGE_CANVAS_FAILED: 'Error: Failed to render the image to canvas',
   LBL_ERROR_IMAGE_LOAD_FAILED: 'Error: Failed to load file as image',
-  LBL_ERROR_IMAGE_NO_EXIF: 'Error: The image does not tell its size',
   LBL_ERROR_IMAGE_TOO_BIG: 'Error: The image is too big',
   ERR_NO_PERMISSION_TITLE: 'No permission',
   ERR_NO_CAMERA_PERMISSION_MSG:

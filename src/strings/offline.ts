@@ -87,9 +87,6 @@ export const offline = {
   LBL_OFFLINE_ENCRYPTION_IN_PROGRESS: 'Encrypting the records on this device...',
   LBL_OFFLINE_ENCRYPTION_SUCCESS: 'The records on this device are encrypted.',
   ERR_OFFLINE: 'The records on this device could not be used.',
-  ERR_OFFLINE_STORAGE_CREATE: 'The place for records on this device could not be prepared.',
-  ERR_OFFLINE_SERVERTIME_UNAVAILABLE:
-    'The server did not answer, so no records can be kept on this device yet.',
   ERR_OFFLINE_SYNC_ERROR: 'Your changes could not be exchanged with the server.',
   ERR_OFFLINE_STORAGE_UNAVAILABLE: 'The records on this device cannot be opened.',
   ERR_OFFLINE_ENCRYPTION_FAILED: 'The records on this device could not be encrypted.',

@@ -57,8 +57,6 @@ export const signIn = {
     '{{{biometryType}}} ist auf Ihrem Gerät nicht eingerichtet. \n\nDas geht in den Einstellungen des Geräts. Danach schalten Sie {{{biometryType}}} für {{{brandName}}} unter Hauptmenü > Einstellungen ein.',
   ),
 
-  LBL_INVALID_CREDS_TITLE: texts('Invalid credentials', 'Anmeldung fehlgeschlagen'),
-  ERR_INVALID_PASSWORD: texts('The password is not valid.', 'Das Passwort stimmt nicht.'),
   ERR_MOBILE_INVALID_PASSWORD: texts('Invalid password.', 'Das Passwort stimmt nicht.'),
   ERR_MOBILE_INVALID_CREDS: texts(
     'Invalid username or password.',

@@ -42,10 +42,8 @@ export const builtInConfig = {
   /** Where the sign-in tokens are kept: "cache" forgets them with the page. */
   authStore: 'cache' as 'cache' | 'keychain',
   minServerVersion: '6.7.1',
-  minServerVersionWarn: '8',
   supportedServerFlavors: ['MIV', 'TAH', 'GOLB', 'RASK'],
   siteUrl: '',
-  devSiteUrlList: [] as string[],
   /** Seconds. */
   serverTimeout: 30,
   /** Records on a page of a list. */
@@ -67,7 +65,7 @@ export const builtInConfig = {
     'editable_dropdown_filters',
   ],
   syncConfig: false,
-  korvelLogic: { enabled: true, minServerVersion: '7.2', isDynamic: true },
+  korvelLogic: { enabled: true, minServerVersion: '7.2' },
   appName: 'tarvo',
   keychainService: 'KorvelCRM',
   productName: 'KorvelCRM',
@@ -97,7 +95,6 @@ export const builtInConfig = {
   about: {
     privacy: 'https://korvelcrm.example/privacy',
     tos: 'https://korvelcrm.example/terms',
-    trademark: 'https://korvelcrm.example/trademarks',
     support: 'https://korvelcrm.example/support',
     releaseNotes: 'https://korvelcrm.example/release-notes',
     userGuide: 'https://korvelcrm.example/user-guide',
@@ -125,7 +122,6 @@ export const builtInConfig = {
     /** Longest side of an uploaded picture in pixels. */
     resizeImagesOnUpload: 600,
     imageResizeTimeout: 8000,
-    iosCanvasSizeLimit: 5,
     jpegEncoderQuality: 80,
     /** Megabytes. */
     fileSizeLimit: 10,
@@ -151,7 +147,6 @@ export const builtInConfig = {
   },
   modules,
   deepLinking: {
-    scheme: 'korvelcrm',
     /** Regular expressions for the servers that a link may set up; none allows all on a phone, and none in a browser. */
     configUrlWhiteList: [] as string[],
   },

@@ -13,11 +13,8 @@ interface OptionalConfig {
   serverUrl?: string;
   disableBulkApi?: boolean;
   publicMetadataTypes?: string[];
-  additionalComponents?: Record<string, { target: string; layout?: string; view?: string }>;
   /** Order of a module's lists when nothing else sets one. */
   orderByDefaults?: Record<string, { field: string; direction: 'asc' | 'desc' }>;
-  /** Keeps private members usable for older extensions, with a warning. */
-  dorvaneCompatMode?: boolean;
   loadCss?: boolean | 'url';
   themeName?: string;
 }

@@ -22,7 +22,6 @@ export const loginSettings = {
   loginSettingsLimit: 5,
   /** Milliseconds that the server has to take note of a sign-out. */
   logoutTimeout: 3000,
-  persistentCookies: ['ulcid', 'ul'],
 };
 
 /** Signing in with a finger or a face. */

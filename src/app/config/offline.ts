@@ -26,11 +26,8 @@ const recordLimits: PerModule = {
 /** Records on the device: what is kept, how it is fetched and when it is brought up to date. */
 export const offline = {
   enabled: true,
-  storageProvider: 'sql',
   /** "native" is the phone's own database, "webSql" that of a browser. */
   storageAdapter: 'native' as StorageAdapter,
-  /** Megabytes asked for when the database is opened. */
-  storageSize: 5,
   dbEncryptionEnabled: true,
   minServerVersion: '7.1.5RC1',
   /** Modules that are never kept on the device. */
@@ -118,7 +115,6 @@ export const offline = {
       enabled: false,
       defaultReporter: 'console',
       zipkinServerUrl: '',
-      zipkinPayload: null,
     },
   },
 };

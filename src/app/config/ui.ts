@@ -28,7 +28,6 @@ export const ui = {
   showTutorial: true,
   /** Screens in the menu besides the modules that the server shows. */
   constantlyVisibleViews: ['offlineSettings', 'offlineStats', 'TxLog', 'Activities', 'Teams', 'Users'],
-  maxPreloaderPanelMessages: 4,
   commentLogMaxEntryLength: 150,
   /** Length of the vibration by gesture, on Android. */
   vibrateOn: { longTap: 50 } as Record<string, number>,
