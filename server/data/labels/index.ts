@@ -1,4 +1,5 @@
 import type { Texts } from '../../module-definition.ts';
+import { appTexts } from './app-texts.ts';
 import { calendar } from './calendar.ts';
 import { callerLabels } from './callers.ts';
 import { dashboardLabels } from './dashboards.ts';
@@ -17,6 +18,7 @@ import { welcomeLabels } from './welcome.ts';
 
 /** The texts of the server's label file that belong to no module. */
 export const appStrings: Record<string, Texts> = {
+  ...appTexts,
   ...offlineLabels,
   ...general,
   ...records,

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
-import { about } from '../../../src/strings/about.ts';
-import { login } from '../../../src/strings/login.ts';
+import { builtInLabels } from '../../../src/strings/built-in-labels';
 import { appStrings } from './index.ts';
 
-test('a user who has signed out finds the login screens in the language of before', () => {
-  const missing = Object.keys({ ...login, ...about }).filter((key) => !appStrings[key]);
-  expect(missing).toEqual([]);
+/** Signs and names that are the same in every language. */
+const INTERNATIONAL = /^LBL_(FILE_SIZE_UNITS_|MAPS_PROVIDER$)/;
+
+test('a German user finds every word of the app in German', () => {
+  const missing = Object.keys(builtInLabels.app_strings).filter((key) => !appStrings[key]);
+  expect(missing.filter((key) => !INTERNATIONAL.test(key))).toEqual([]);
 });

@@ -75,6 +75,25 @@ const german: Partial<Record<keyof typeof offline, string>> = {
   ERR_OFFLINE_DB_CLEANING_ERROR: 'Ältere Datensätze ließen sich nicht von diesem Gerät entfernen.',
   ERR_OFFLINE_OUT_OF_SPACE: 'Auf diesem Gerät ist kein Platz für weitere Datensätze.',
   ERR_OFFLINE_CLEAN_UP_CONFIRMATION: 'Um Platz zu schaffen, werden ältere Datensätze vom Gerät entfernt.',
+
+  WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS:
+    'Manche Ihrer Änderungen warten darauf, gesendet zu werden.',
+  ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS:
+    'Manche Ihrer Änderungen ließen sich nicht auf dem Server speichern.',
+  LBL_OFFLINE_SHOW_CHANGES: 'Änderungen zeigen',
+  LBL_ALWAYS_OFFLINE_MODE_ENABLED_PROMPT:
+    'Sie arbeiten offline, und Ihre Änderungen bleiben auf diesem Gerät. Wieder verbinden?',
+  LBL_STAY_OFFLINE: 'Offline bleiben',
+  LBL_RECONNECT: 'Verbinden',
+  LBL_ERROR_FILE_UPLOAD: 'Die Datei „{{fileName}}“ in „{{fieldLabel}}“ wurde nicht gespeichert. {{reason}}',
+  LBL_ERROR_EDIT_FAILED_UPLOAD: 'Datei noch einmal wählen',
+  LBL_OFFLINE_DISABLED: 'Der Offline-Modus ist ausgeschaltet.',
+  LBL_OFFLINE_ENCRYPTION_IN_PROGRESS: 'Die Datensätze auf diesem Gerät werden verschlüsselt ...',
+  LBL_OFFLINE_ENCRYPTION_SUCCESS: 'Die Datensätze auf diesem Gerät sind verschlüsselt.',
+  ERR_OFFLINE: 'Die Datensätze auf diesem Gerät ließen sich nicht nutzen.',
+  ERR_OFFLINE_SYNC_ERROR: 'Ihre Änderungen ließen sich nicht mit dem Server abgleichen.',
+  ERR_OFFLINE_STORAGE_UNAVAILABLE: 'Die Datensätze auf diesem Gerät lassen sich nicht öffnen.',
+  ERR_OFFLINE_ENCRYPTION_FAILED: 'Die Datensätze auf diesem Gerät ließen sich nicht verschlüsseln.',
 };
 
 /** Working without a connection. What has no German text yet is English in both languages. */
