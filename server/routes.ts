@@ -44,6 +44,7 @@ export const openRoutes: OpenRoute[] = [
   ['POST', 'sign-on', signOn.showSignOnPage],
   ['GET', 'sign-on/done', signOn.showSignedOn],
   ['GET', 'sign-on/off', signOn.showSignedOff],
+  ['GET', 'drive-files/:module/:id', drive.showDriveItem],
   ['GET', 'signing/:id', envelopes.showSigningPage],
   ['POST', 'signing/:id', envelopes.showSigningPage],
 ];

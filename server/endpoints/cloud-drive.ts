@@ -1,9 +1,11 @@
 import { type Drive, type DriveItem, ROOT, SHARED_ROOT } from '../crm/drives.ts';
 import { nameOf } from '../crm/field-readers.ts';
 import { planSave } from '../crm/record-save.ts';
+import type { StoredRecord } from '../crm/record-store.ts';
 import { ApiError } from '../http/api-error.ts';
 import { bodyMembers } from '../http/api-request.ts';
-import type { Call } from './call.ts';
+import type { Call, OpenCall } from './call.ts';
+import { answerFile } from './files.ts';
 import { findRecord } from './records.ts';
 
 const PAGE_SIZE = 20;
@@ -36,7 +38,7 @@ export function listDriveFiles(call: Call) {
   const end = start + PAGE_SIZE;
   return {
     success: true,
-    files: items.slice(start, end).map(describeItem),
+    files: items.slice(start, end).map((item) => describeItem(call, item)),
     ...(end < items.length && { nextPageToken: String(end) }),
   };
 }
@@ -47,16 +49,17 @@ export function listDriveFolders(call: Call) {
   const items = drive
     .list(String(body.parentId || ROOT))
     .filter(({ file, name }) => !file && name === body.folderName);
-  return { files: items.map(describeItem) };
+  return { files: items.map((item) => describeItem(call, item)) };
 }
 
-export function readDriveItem({ crm, names, request }: Call) {
-  return { success: true, ...describeItem(crm.drives.get(request.query.type).get(names.id)) };
+export function readDriveItem(call: Call) {
+  const { crm, names, request } = call;
+  return { success: true, ...describeItem(call, crm.drives.get(request.query.type).get(names.id)) };
 }
 
 export function createDriveFolder(call: Call) {
   const { drive, body } = openDrive(call);
-  return describeItem(drive.add(String(body.parent || ROOT), String(body.name)));
+  return describeItem(call, drive.add(String(body.parent || ROOT), String(body.name)));
 }
 
 export async function uploadDriveFile({ crm, request: { body: form } }: Call) {
@@ -86,29 +89,53 @@ export function deleteDriveItem(call: Call) {
   return { success: true };
 }
 
-/** Dropbox has an address for each file; here it is one that leads nowhere. */
+/** Dropbox has an address for a file once it is shared. */
 export function shareDriveFile(call: Call) {
-  const path = [bodyMembers(call.request.body).folderPath].flat();
-  return { url: `https://drive.example/shared/${encodeURIComponent(String(bodyMembers(path.at(-1)).name))}` };
+  const { drive, body } = openDrive(call);
+  const [root, ...folders] = [body.folderPath].flat().map(bodyMembers);
+  let item = drive.get(root?.sharedWithMe ? SHARED_ROOT : ROOT);
+  for (const { name } of folders) item = drive.get(drive.findByName(item.id, String(name))?.id);
+  return { url: addressOf(call, item) };
 }
 
-/** Takes a file of a drive over into the documents of the company. */
+/** The page of a file at the outside service, or of what lies in a folder. Whoever has its address may see it. */
+export function showDriveItem({ crm, names }: OpenCall) {
+  const drive = crm.drives.get(names.module);
+  const { id, name, file } = drive.get(names.id);
+  const content = drive.list(id).map((item) => item.name);
+  return answerFile(
+    file ?? { name, type: 'text/plain; charset=utf-8', content: Buffer.from(content.join('\n')) },
+  );
+}
+
+/** Takes a file of a drive over into the documents of the company and, if it has any, of the record. */
 export function createDocument(call: Call) {
   const { crm, user } = call;
   const { file, name } = findFile(call);
+  const { recordModule, recordId } = bodyMembers(call.request.body);
   const document = planSave({ crm, user, module: 'Documents' }, undefined, { name })();
   crm.files.attach(document, 'filename', 'file', file);
+  const owner = crm.records.find(String(recordModule), recordId);
+  const link = owner && findDocuments(call, owner);
+  if (link) crm.relations.connect(owner, link, document);
   return { success: true, message: '' };
 }
 
-/** Copies the file of a document, or those of all documents, into a folder. */
+/** The way from a record to its documents. */
+function findDocuments({ crm }: Call, { _module }: StoredRecord) {
+  return crm.schema.module(_module).links.get('documents');
+}
+
+/** Copies the file of a document, or those of all documents of a record, into a folder. */
 export function copyDocuments(call: Call) {
   const { crm, names } = call;
   const { drive, body } = openDrive(call);
-  const chosen =
-    body.module === 'Documents'
-      ? [findRecord({ ...call, names: { ...names, module: 'Documents', id: String(body.recordId) } })]
-      : [...crm.records.all('Documents')];
+  const record = findRecord({
+    ...call,
+    names: { ...names, module: String(body.module), id: String(body.recordId) },
+  });
+  const link = record._module === 'Documents' ? undefined : findDocuments(call, record);
+  const chosen = link ? crm.relations.related(record, link) : [record];
   const files = chosen.flatMap((record) => crm.files.get(record, 'filename') ?? []);
   for (const file of files) drive.add(String(body.path || ROOT), file.name, file);
   return { message: `${files.length} files are in the drive now.` };
@@ -126,7 +153,12 @@ function findFile(call: Call) {
   return { name, file };
 }
 
-function describeItem({ id, name, file, modifiedTime }: DriveItem) {
-  const webViewLink = `https://drive.example/open/${id}`;
-  return { id, name, isFolder: !file, driveId: '', webViewLink, modifiedTime };
+function describeItem(call: Call, item: DriveItem) {
+  const { id, name, file, modifiedTime } = item;
+  return { id, name, isFolder: !file, driveId: '', webViewLink: addressOf(call, item), modifiedTime };
+}
+
+function addressOf({ request }: Call, { id }: DriveItem): string {
+  const type = bodyMembers(request.body).type ?? request.query.type;
+  return `http://${request.headers.host}/rest/v10/drive-files/${type}/${id}`;
 }

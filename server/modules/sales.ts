@@ -31,6 +31,13 @@ export const salesFields: Fields = {
     required: true,
     display_default: '+1 month',
   },
+  date_closed_timestamp: {
+    type: 'int',
+    label: texts('Closes on', 'Abschluss am'),
+    readonly: true,
+    calculated: true,
+    formula: 'timestamp($date_closed)',
+  },
   best_case: currencyField(texts('At best', 'Bestenfalls')),
   worst_case: currencyField(texts('At worst', 'Schlimmstenfalls')),
   ...currencyFields,

@@ -94,7 +94,8 @@ export class DashboardView extends SwitchContainerView {
   /** The record that the screen before has loaded, else one that is loaded with the first dashlet. */
   #findParent({ context, parentModel, parentModule, parentModelId }: DashboardViewOptions): TarvoBean {
     const known: Bean | undefined = parentModel ?? context?.get('parentModel');
-    this.#isParentMissing = !known;
+    // That screen may still be waiting for it.
+    this.#isParentMissing = !known?.dataFetched;
     const parent = app.data.createBean(
       parentModule ?? known?.module,
       known?.toJSON() ?? { id: parentModelId },

@@ -44,10 +44,7 @@ export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
 
   override async prepareFilters(): Promise<void> {
     const url = app.api.buildURL('Forecasts', 'init');
-    const [{ defaultSelections = {} }] = await Promise.all([
-      this.apiCall<ForecastStart>('read', url),
-      this.options.parentModel?.fetchAsync({ view: 'record', message: null }),
-    ]);
+    const { defaultSelections = {} } = await this.apiCall<ForecastStart>('read', url);
     const { timeperiod_id: period, dataset = 'likely', group_by = 'forecast' } = defaultSelections;
     this.offerFilters(this.#getFields(), { timeperiod_id: period?.id, dataset, group_by });
   }

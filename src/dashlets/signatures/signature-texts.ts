@@ -8,5 +8,10 @@ export function getText(label: string, values?: Record<string, unknown>): string
 
 /** Tells the user about signatures, with a label or a text of the server. */
 export function notify(text: string, level: 'error' | 'warning' = 'error'): void {
-  app.alert.show('docusign_error', { level, messages: getText(text), autoClose: true });
+  app.alert.show('docusign_error', {
+    level,
+    messages: getText(text),
+    autoClose: true,
+    forceUpdate: true,
+  });
 }

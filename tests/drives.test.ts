@@ -1,0 +1,48 @@
+import type { Page } from 'playwright';
+import { expect } from 'vitest';
+import { enter, journey, onEachDevice } from './journey.ts';
+
+/** The last one counts: on a tablet, the list beside it has buttons of the same names. */
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
+
+const plan = { name: 'Plan <i>2027.txt', mimeType: 'text/plain', buffer: Buffer.from('Two ovens') };
+
+onEachDevice(() => {
+  journey(
+    "a file goes into a new folder of a customer's drive and from there to the documents",
+    async ({ page }) => {
+      await enter(page, 'sally');
+      await page.goto('/#Accounts/account-1');
+      await page.getByRole('tab', { name: 'Dashboards' }).click();
+      await tap(page, 'Google Drive');
+      await tap(page, 'Create a folder');
+      await page.getByRole('dialog').getByRole('textbox').fill('Plans');
+      await tap(page, 'OK');
+      await tap(page, 'Plans');
+      const choosing = page.waitForEvent('filechooser');
+      await tap(page, 'Upload a file');
+      await (await choosing).setFiles(plan);
+      const opening = page.waitForEvent('popup');
+      await tap(page, plan.name);
+      await (await opening).getByText('Two ovens').waitFor();
+
+      await tap(page, `Actions: ${plan.name}`);
+      await tap(page, 'Create a document');
+      await page.getByText('The document was created.').waitFor();
+      await tap(page, `Actions: ${plan.name}`);
+      await tap(page, 'Delete');
+      await tap(page, 'Delete');
+      await page.getByText('Nothing to show here yet.').waitFor();
+
+      await page.goto('/#Accounts/account-1/link/documents');
+      await page.getByRole('button', { name: plan.name, exact: true }).waitFor();
+      // What others share is no place for own files.
+      await page.goBack();
+      await tap(page, 'My teams');
+      await page.getByText('Opening hours.txt').waitFor();
+      await tap(page, 'Create a folder');
+      await page.getByText('You can not add anything here.').waitFor();
+      expect(await page.getByText(plan.name).count()).toBe(0);
+    },
+  );
+});
