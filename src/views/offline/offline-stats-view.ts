@@ -139,8 +139,7 @@ export class OfflineStatsView extends StaticView {
     if (state.state !== 'working' || state.module) this.#setStatusText(TEXTS[state.state].status, state);
     this.$('.offline__start-stop-btn').text(app.lang.get(TEXTS[state.state].button));
     this.$('.offline-stats__last').toggleClass('hide', !lastCompletedTs);
-    if (lastCompletedTs)
-      this.$('.offline-stats__last-time').text(app.date.format(new Date(lastCompletedTs), 'm/d/Y g:iA'));
+    if (lastCompletedTs) this.$('.offline-stats__last-time').text(app.date(lastCompletedTs).formatUser());
     for (const [module, progress] of Object.entries(status)) {
       this.#findRow(module)
         .find('.offline-icon')
