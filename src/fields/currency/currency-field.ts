@@ -85,6 +85,7 @@ export class CurrencyField extends IntField {
   }
 
   #changeCurrency(id?: string): void {
+    if (this.disposed) return;
     if (id && id !== getCurrencyId(this.def, this.model)) this.model.changeCurrencyId(id);
   }
 }

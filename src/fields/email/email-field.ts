@@ -95,7 +95,9 @@ export class EmailField extends TarvoField {
     );
   }
 
+  /** The user can have gone elsewhere with a question still open. */
   #save(entries: EmailEntry[], options?: SetOptions): void {
+    if (this.disposed) return;
     this.#setPrimary(entries);
     this.model.set(this.name, entries, options);
   }

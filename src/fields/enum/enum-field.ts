@@ -185,6 +185,7 @@ export class EnumField extends TarvoField {
     const choices = this.renderItems;
     const texts = choices.map(([, text]) => text);
     const onSelectCb = (index: number) => {
+      if (this.disposed) return;
       const [key, text] = choices[index] ?? ['', ''];
       this.$(this.fieldTag).val(key).find('.actionsheet-select__value').text(text);
       this.onFieldChange();

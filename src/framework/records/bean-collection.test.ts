@@ -158,4 +158,6 @@ test('the records of a link are loaded through it; a user’s changes count unti
   contacts.fetch();
   lastRequest().answer({ records: [], next_offset: -1 });
   expect(contacts.hasDelta()).toBe(false);
+  contacts.reset();
+  expect(contacts.hasDelta()).toBe(false);
 });

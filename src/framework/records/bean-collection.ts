@@ -134,7 +134,7 @@ export class BeanCollection extends Collection<TarvoBean> {
 
   override reset(records?: BeanSource | BeanSource[] | null, options?: SetOptions): TarvoBean | TarvoBean[] {
     this.resetDelta();
-    return super.reset(records, options);
+    return super.reset(records ?? [], options);
   }
 
   /**

@@ -12,12 +12,16 @@ const MARGIN = 48;
 export class LeafletMap implements MapCanvas {
   readonly #map: Leaflet;
   #pins: ReturnType<typeof marker>[] = [];
+  #isZooming = false;
   /** The panels below leave the map more or less room. */
   readonly #resizing = new ResizeObserver(() => this.#map.invalidateSize());
 
   constructor(element: HTMLElement, tileUrl: string, onTap?: (position: Coordinates) => void) {
     this.#map = map(element, { center: [20, 0], zoom: 2, worldCopyJump: true });
     this.#map.attributionControl.setPrefix(false);
+    this.#map.on('zoomstart zoomend', ({ type }) => {
+      this.#isZooming = type === 'zoomstart';
+    });
     const attribution = tileUrl.includes(OPEN_STREET_MAP) ? COPYRIGHT : undefined;
     const tiles = tileLayer(tileUrl, { maxZoom: CLOSEST, attribution }).addTo(this.#map);
     // One notice is enough: the pins can be used without the pictures.
@@ -69,7 +73,9 @@ export class LeafletMap implements MapCanvas {
 
   dispose(): void {
     this.#resizing.disconnect();
-    this.#map.remove();
+    // The library fails when the map goes in the middle of a zoom.
+    if (this.#isZooming) this.#map.once('moveend', () => this.#map.remove());
+    else this.#map.remove();
   }
 }
 

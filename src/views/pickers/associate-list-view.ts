@@ -89,7 +89,7 @@ export class AssociateListView extends InnerListView {
 
   override onItemElementClick(event: JQuery.ClickEvent): void {
     if (event.isDefaultPrevented()) return;
-    const id: string | undefined = event.currentTarget.closest('article').dataset.id;
+    const id: string | undefined = event.currentTarget.closest('article')?.dataset.id;
     if (id) this.toggleItemSelected(id);
   }
 
