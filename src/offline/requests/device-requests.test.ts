@@ -50,9 +50,14 @@ const page = (...names: string[]) =>
   expect.objectContaining({ records: names.map((name) => expect.objectContaining({ name })) });
 
 test('a list comes from the device; what the server adds is read from there as well', async () => {
-  expect(await list()).toEqual([page(), 'end']);
+  const order_by = 'name:asc';
+  // As long as there is nothing here, the server is waited for.
+  expect(await list({ order_by })).toEqual([page('Bakery', 'Paper & Sons'), 'end']);
+  expect(changes).toEqual([]);
+  await server.act('POST Accounts', { id: 'a3', name: 'Quay' });
+  expect(await list({ order_by })).toEqual([page('Bakery', 'Paper & Sons'), 'end']);
   expect(changes).toMatchObject([{ isCollection: true, module: 'Accounts', serverNextOffset: -1 }]);
-  expect(await list({ order_by: 'name:asc' })).toEqual([page('Bakery', 'Paper & Sons'), 'end']);
+  expect(await list({ order_by })).toEqual([page('Bakery', 'Paper & Sons', 'Quay'), 'end']);
   expect(changes).toHaveLength(1);
 
   setOnline(false);

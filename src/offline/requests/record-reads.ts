@@ -15,7 +15,13 @@ import type {
   StoredRecord,
 } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
-import { createFailure, NOBODY_ASKED, reportLater, tellOfMissingConnection } from './failures';
+import {
+  createFailure,
+  isConnectivityError,
+  NOBODY_ASKED,
+  reportLater,
+  tellOfMissingConnection,
+} from './failures';
 import { type RequestWishes, type ServerPage, takeWishes, toNames } from './request-wishes';
 import { highlight } from './search-highlights';
 import type { ServerCalls } from './server-calls';
@@ -293,13 +299,15 @@ export class RecordReads {
     const tell = (news: Pick<CollectionRead, 'status' | 'isDataUpdated'>) =>
       app.events.trigger('offline:collection:read', { ...news, apiOptions: options, isSearchRequest });
     const isServerAsked = isOnline() && !wishes.skipServerSync && server !== undefined;
+    let stored: Page | undefined;
     let updated: ServerPage | undefined;
     tell({ status: 'start' });
     try {
       if (readStored) {
         // With a database that fails the app goes on with the server.
-        const page = await (isServerAsked ? readStored().catch(() => undefined) : readStored());
-        if (page) request.succeed(page);
+        stored = await (isServerAsked ? readStored().catch(() => undefined) : readStored());
+        // Nothing here doesn't mean that there is nothing: whoever asks may act on the first answer alone.
+        if (stored && (stored.records.length || !isServerAsked)) request.succeed(stored);
         if (!wishes.skipServerSync) tellOfMissingConnection(options);
       } else if (!isServerAsked) {
         throw createFailure(isOnline() ? NOBODY_ASKED : 0, options);
@@ -307,6 +315,7 @@ export class RecordReads {
       if (isServerAsked) updated = await this.#refresh(request, wishes, server);
       if (!isSearchRequest) app.events.trigger('offline:api:read:success');
     } catch (error) {
+      if (stored && isUnanswered(error)) request.succeed(stored);
       if (request.hasEnded) reportLater(error);
       request.fail(error);
     }
@@ -337,6 +346,11 @@ export class RecordReads {
     if (page.records && wishes.serverSyncSuccess) wishes.serverSyncSuccess(await this.#leaveOutUnsent(page));
     return isChanged ? page : undefined;
   }
+}
+
+/** The server can't tell: it wasn't reached, or it has yet to hear of the record that the list belongs to. */
+function isUnanswered(error: unknown): boolean {
+  return isConnectivityError(error) || (error instanceof HttpError && error.status === 404);
 }
 
 /** The part of a request's parameters that the device understands. */

@@ -31,7 +31,7 @@ export function attempt<Result>(work: Promise<Result>): Promise<Result | undefin
 
 /** Lets everything happen that doesn't wait for a timer or a held answer. */
 export async function settle(): Promise<void> {
-  for (let turn = 0; turn < 3; turn++) await new Promise((resolve) => nextTurn(resolve));
+  for (let turn = 0; turn < 4; turn++) await new Promise((resolve) => nextTurn(resolve));
 }
 
 /** Puts the app's services up, once for all phones. */
