@@ -2,6 +2,7 @@ import type { PerModule } from './per-module';
 
 export type StorageAdapter = 'native' | 'webSql';
 
+/** What forms offer and fill in. */
 const REFERENCE_MODULES = [
   'Users',
   'Teams',
@@ -9,6 +10,7 @@ const REFERENCE_MODULES = [
   'ProductTypes',
   'ProductTemplates',
   'Manufacturers',
+  'TaxRates',
 ];
 
 const initialPages: PerModule = { default: 1, modules: { ProductTypes: 2 } };
