@@ -12,6 +12,8 @@ const DEFAULT_PERIOD = 10_000;
 const CHANGE_EVENTS = ['offline:tx:create', 'offline:tx:delete'] as const;
 const PATIENCE = 250;
 
+const ALERT = 'offline_state';
+
 /** What the user is told of waiting changes, by how they are doing. */
 const ALERTS = {
   [State.WARNING]: { level: 'warning', label: 'WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS' },
@@ -69,9 +71,12 @@ export class StatusMonitor {
   /** Tells of waiting changes once in a run of the app; of refused ones again when the user comes back to it. */
   showAlert({ isRepeated = false } = {}): void {
     const { state = State.OK, totalTransactions } = app.offline?.status ?? {};
-    if (state === State.OK || (state === State.WARNING && !totalTransactions)) return;
+    if (state === State.OK || (state === State.WARNING && !totalTransactions)) {
+      app.alert.dismiss(ALERT);
+      return;
+    }
     const { level, label } = ALERTS[state];
-    app.alert.show('offline_state', {
+    app.alert.show(ALERT, {
       level,
       messages: app.lang.get(label),
       link: { text: app.lang.get('LBL_OFFLINE_SHOW_CHANGES'), href: '#Offline' },

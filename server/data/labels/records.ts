@@ -93,6 +93,10 @@ export const records = {
     'The related record does not exist any more.',
     'Den zugehörigen Datensatz gibt es nicht mehr.',
   ),
+  ERR_MOBILE_RECORD_NOT_STORED: texts(
+    'This record is not on this device. It takes a connection to open it.',
+    'Dieser Datensatz liegt nicht auf diesem Gerät. Er lässt sich nur mit Verbindung öffnen.',
+  ),
   LBL_DISCOUNT_AS_PERCENT: texts('Discount in %', 'Rabatt in %'),
   LBL_VALUE_ERASED: texts('Value erased', 'Wert gelöscht'),
   LBL_DUPLICATES_FOUND: texts(

@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { isOnline } from '../utils/connection';
 
 /** Alerts about a request that failed. Any other, such as the end of the session, is told on the next screen too. */
 const KEYS = ['network_error', 'system_error', 'not_found_error'];
@@ -7,5 +8,7 @@ const KEYS = ['network_error', 'system_error', 'not_found_error'];
 export function takeFailureText(): string {
   const alerts = KEYS.flatMap((key) => app.alert.get(key) ?? []);
   for (const { key } of alerts) app.alert.dismiss(key);
-  return alerts.flatMap(({ options }) => options.messages ?? []).join(' ');
+  const text = alerts.flatMap(({ options }) => options.messages ?? []).join(' ');
+  // Of a missing connection only the first alert tells.
+  return text || (isOnline() ? '' : app.lang.get('ERR_MOBILE_INTERNET_UNAVAILABLE'));
 }

@@ -3,6 +3,7 @@ import { isEmpty, mapValues, omitBy } from 'lodash-es';
 import { closeKeyboard } from '../../app/device/close-keyboard';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { OfflineChange } from '../../app/screens/record-events';
+import { isOnline } from '../../app/utils/connection';
 import { isModelSynchronized } from '../../app/utils/records';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod } from '../../framework/api/record-requests';
@@ -99,8 +100,10 @@ export class RecordView extends SyncView {
   showRecordOverlay(record: TarvoBean, status: number): void {
     // The keyboard closes.
     closeKeyboard();
-    const message = (record.link ? MISSING_BEHIND_LINK : MISSING)[status];
-    if (!message) return;
+    const label = (record.link ? MISSING_BEHIND_LINK : MISSING)[status];
+    if (!label) return;
+    // Without a connection nobody but the device was asked.
+    const message = status === 404 && !isOnline() ? 'ERR_MOBILE_RECORD_NOT_STORED' : label;
     // The notice says it in the place where the record would be.
     takeFailureText();
     this.overlayIsShown = true;
