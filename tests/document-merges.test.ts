@@ -27,7 +27,7 @@ journey('a merge leads to its document, and Back to the list that was left', asy
   const requests = noteRequests(page);
   await openFromMenu('Document Merges');
   await page.getByRole('button', { name: 'Offer for the oven line' }).waitFor();
-  expect(requests).toEqual(['GET DocumentMerges']);
+  expect(requests.filter((request) => request.includes('Document'))).toEqual(['GET DocumentMerges']);
 });
 
 journey('a letter is written to two selected accounts', async ({ page }) => {

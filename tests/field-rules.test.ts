@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import { expect } from 'vitest';
+import { describe, expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import { enter, getTitle, journey, noteRequests } from './journey.ts';
 
@@ -144,26 +144,30 @@ journey(
   },
 );
 
-journey(
-  'a value of the chosen company comes late, and stays as it was when it does not come',
-  async ({ app, page }) => {
-    await page.goto('/#Contacts/ines/edit');
-    await enter(page, 'sally');
-    const level = page.locator('.field', { hasText: 'Service level' });
-    const choose = async (name: string) => {
-      await page.locator('.field--relate', { hasText: 'Account' }).first().click();
-      await page.getByText(name).last().click();
-    };
-    await level.getByText('Plus').waitFor();
-    await app.fail({ path: 'Accounts/print', status: 500, times: 1 });
-    await choose('Upland Print');
-    await page.getByText('Internal error').waitFor();
-    await level.getByText('Plus').waitFor();
-    await choose('Harbour Bakery');
-    await app.fail({ path: 'Accounts/print', delay: 1000 });
-    await choose('Upland Print');
-    await page.getByLabel('Job title').fill('Owner');
-    await level.getByText('Always').waitFor();
-    expect(await page.getByLabel('Job title').inputValue()).toBe('Owner');
-  },
-);
+describe('without records on the phone, which know the company', () => {
+  journey.override('server', { data: { records, links: {} }, offline: false });
+
+  journey(
+    'a value of the chosen company comes late, and stays as it was when it does not come',
+    async ({ app, page }) => {
+      await page.goto('/#Contacts/ines/edit');
+      await enter(page, 'sally');
+      const level = page.locator('.field', { hasText: 'Service level' });
+      const choose = async (name: string) => {
+        await page.locator('.field--relate', { hasText: 'Account' }).first().click();
+        await page.getByText(name).last().click();
+      };
+      await level.getByText('Plus').waitFor();
+      await app.fail({ path: 'Accounts/print', status: 500, times: 1 });
+      await choose('Upland Print');
+      await page.getByText('Internal error').waitFor();
+      await level.getByText('Plus').waitFor();
+      await choose('Harbour Bakery');
+      await app.fail({ path: 'Accounts/print', delay: 1000 });
+      await choose('Upland Print');
+      await page.getByLabel('Job title').fill('Owner');
+      await level.getByText('Always').waitFor();
+      expect(await page.getByLabel('Job title').inputValue()).toBe('Owner');
+    },
+  );
+});

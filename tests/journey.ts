@@ -6,6 +6,8 @@ import { startApp } from '../build/start-app.ts';
 import type { Fault, SampleServerOptions } from '../server/index.ts';
 
 import type { ConfigChanges } from '../src/app/config/config.ts';
+import { offline } from '../src/app/config/offline.ts';
+import { enter } from './sign-in.ts';
 
 export { enter, signIn, skipSetup } from './sign-in.ts';
 
@@ -22,7 +24,7 @@ export const journey = test
   .extend('server', (): SampleServerOptions => ({}))
   .extend('device', (): keyof typeof DEVICES => 'phone')
   .extend('app', async ({ server }, { onCleanup }) => {
-    const { address, close } = await startApp({ offline: false, ...server });
+    const { address, close } = await startApp(server);
     onCleanup(close);
     const steer = (method: string, path: string, body?: unknown) =>
       fetch(`${address}/_sample/${path}`, { method, body: JSON.stringify(body) });
@@ -61,12 +63,25 @@ export async function changeSettings(page: Page, changes: ConfigChanges): Promis
   await page.reload();
 }
 
-/** Notes the requests to the server from now on, as "GET Accounts". */
+/** Signs Sally in, and has her phone exchange changes with the server every second. */
+export async function startBusySync(page: Page): Promise<void> {
+  const { syncManager } = offline;
+  const { txLog, wins } = syncManager.executors;
+  const executors = { txLog: { ...txLog, interval: 1 }, wins: { ...wins, interval: 1 } };
+  await changeSettings(page, { offline: { syncManager: { ...syncManager, syncTimeout: 1, executors } } });
+  await enter(page, 'sally');
+  await getTitle(page, 'Global Search').waitFor();
+}
+
+/** Notes the requests to the server from now on, as "GET Accounts", but for those that keep the phone's records fresh. */
 export function noteRequests(page: Page): string[] {
   const requests: string[] = [];
   page.on('request', (request) => {
-    const [, path] = new URL(request.url()).pathname.split(/^\/rest\/v\w+\//);
-    if (path) requests.push(`${request.method()} ${path}`);
+    const { pathname, searchParams } = new URL(request.url());
+    const [, path] = pathname.split(/^\/rest\/v\w+\//);
+    const isDownload = searchParams.get('view') === 'edit' && searchParams.has('max_num');
+    const isExchange = isDownload || searchParams.has('deleted') || path === 'ping/whattimeisit';
+    if (path && !isExchange) requests.push(`${request.method()} ${path}`);
   });
   return requests;
 }

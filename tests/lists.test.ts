@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { enter, journey } from './journey.ts';
 
-journey.override('server', { large: true });
+journey.override('server', { large: true, offline: false });
 
 /** Scrolls down until a row is there, as far as it takes. */
 async function scrollTo(page: Page, index: number): Promise<void> {

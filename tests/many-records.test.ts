@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright';
-import { expect } from 'vitest';
+import { describe, expect } from 'vitest';
 import { enter, journey, noteRequests, signIn } from './journey.ts';
 
 const getRows = (page: Page) => page.locator('#content article');
@@ -39,23 +39,27 @@ const deleteTwoMore = `(async () => {
   for (const { id } of deals) await app.api.callAsync('delete', app.api.buildURL('Opportunities', '', { id }));
 })()`;
 
-journey(
-  'of 45 deals those go that may, although a request fails and colleagues were faster',
-  async ({ app, page }) => {
-    await enter(page, 'sally');
-    await findDeals(page, 'tr');
-    await selectAll(page);
-    await page.getByText('45 selected').waitFor();
-    await page.evaluate(deleteTwoMore);
-    await app.fail({ method: 'DELETE', path: 'Opportunities/MassUpdate', status: 500, times: 1 });
-    await chooseAction(page, 'Delete');
-    await page.getByRole('button', { name: 'Delete' }).last().click();
-    await page.getByText('25 deleted.').waitFor();
-    await page.getByText('2 could not be deleted.').waitFor();
-    await page.getByText('18 left as they are').waitFor();
-    await expect.poll(() => getRows(page).count()).toBe(18);
-  },
-);
+describe('without records on the phone, from which the deleted ones go with the next exchange', () => {
+  journey.override({ server: { offline: false } });
+
+  journey(
+    'of 45 deals those go that may, although a request fails and colleagues were faster',
+    async ({ app, page }) => {
+      await enter(page, 'sally');
+      await findDeals(page, 'tr');
+      await selectAll(page);
+      await page.getByText('45 selected').waitFor();
+      await page.evaluate(deleteTwoMore);
+      await app.fail({ method: 'DELETE', path: 'Opportunities/MassUpdate', status: 500, times: 1 });
+      await chooseAction(page, 'Delete');
+      await page.getByRole('button', { name: 'Delete' }).last().click();
+      await page.getByText('25 deleted.').waitFor();
+      await page.getByText('2 could not be deleted.').waitFor();
+      await page.getByText('18 left as they are').waitFor();
+      await expect.poll(() => getRows(page).count()).toBe(18);
+    },
+  );
+});
 
 journey('all records that a search finds are exported, in the order of the list', async ({ page }) => {
   await page.goto('/?phone=off');

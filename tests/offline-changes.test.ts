@@ -3,7 +3,7 @@ import { enter, getTitle, journey } from './journey.ts';
 
 const Accounts = [{ id: 'bakery', name: 'Bakery' }];
 
-journey.override({ server: { offline: true, data: { records: { Accounts }, links: {} } } });
+journey.override({ server: { data: { records: { Accounts }, links: {} } } });
 
 async function rename(page: Page, name: string): Promise<void> {
   await page.goto('/#Accounts/bakery/edit');

@@ -11,7 +11,7 @@ const Accounts = Array.from({ length: 1000 }, (_, index) => ({
 
 const { bulkLoad } = offline;
 
-journey.override({ server: { offline: true, data: { records: { Accounts }, links: {} } } });
+journey.override({ server: { data: { records: { Accounts }, links: {} } } });
 
 // Between two pages the app leaves the server alone for a while, and there are many modules.
 journey(

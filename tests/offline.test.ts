@@ -1,9 +1,8 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
-import { offline } from '../src/app/config/offline.ts';
 import { restart } from './device-store.ts';
-import { changeSettings, enter, getTitle, journey, signIn } from './journey.ts';
+import { getTitle, journey, signIn, startBusySync as start } from './journey.ts';
 
 const records = {
   Accounts: [
@@ -22,17 +21,7 @@ const links = {
   ] as [string, string][],
 };
 
-journey.override({ server: { offline: true, data: { records, links } } });
-
-/** Signs Sally in, and has her phone exchange changes every second. */
-async function start(page: Page): Promise<void> {
-  const { syncManager } = offline;
-  const { txLog, wins } = syncManager.executors;
-  const executors = { txLog: { ...txLog, interval: 1 }, wins: { ...wins, interval: 1 } };
-  await changeSettings(page, { offline: { syncManager: { ...syncManager, syncTimeout: 1, executors } } });
-  await enter(page, 'sally');
-  await getTitle(page, 'Global Search').waitFor();
-}
+journey.override({ server: { data: { records, links } } });
 
 async function open(page: Page, id: string, name: string): Promise<void> {
   await page.goto(`/#Accounts/${id}`);
