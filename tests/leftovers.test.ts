@@ -1,4 +1,8 @@
+import type { Page } from 'playwright';
 import { expect } from 'vitest';
+import { areas } from '../src/areas.ts';
+import type { App } from '../src/framework/app.ts';
+import type { AreaRow } from '../src/ui/areas/area.ts';
 import { startCounting } from './count-held.ts';
 import { enter, journey, onEachDevice } from './journey.ts';
 
@@ -16,6 +20,13 @@ const SCREENS: [address: string, title: string][] = [
   ['Nonsense', 'Error'],
 ];
 
+/** Areas come while nothing else happens, and bring elements that stay: their styles. */
+async function waitForAreas(page: Page): Promise<void> {
+  const views = Object.values<AreaRow>(areas).flatMap((row) => row.views ?? []);
+  const places = views.map((view) => (typeof view === 'string' ? { baseType: view } : view));
+  await page.waitForFunction((all) => (Reflect.get(window, 'app') as App).areas.hasLoaded(all), places);
+}
+
 onEachDevice(() => {
   journey('screens that are opened again and again leave nothing behind', async ({ page }) => {
     const openAll = async () => {
@@ -28,6 +39,7 @@ onEachDevice(() => {
     };
     await enter(page);
     await openAll();
+    await waitForAreas(page);
     // The last screen of a kind may be kept until the next one takes its place.
     await openAll();
     await openAll();
