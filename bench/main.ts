@@ -9,6 +9,7 @@ import { measureCharts } from './charts.ts';
 import { measureFieldRules } from './field-rules.ts';
 import { type Figure, misses, printFigures } from './figures.ts';
 import { measureLists } from './lists.ts';
+import { measureMaps } from './maps.ts';
 import { measureOfflineMode } from './offline.ts';
 import { measurePictures } from './pictures.ts';
 import { measureQuotes } from './quotes.ts';
@@ -21,7 +22,7 @@ import { measureStart } from './start.ts';
  * Measures the main road in the built app. Times differ from machine to machine, so each stands beside that of
  * something well known from the same run. With `--check` a missed goal is a failure.
  */
-buildForJourneys();
+await buildForJourneys();
 const app = await startApp({ large: true, offline: false });
 const browser = await chromium.launch({ executablePath: await findChromium(), args: CHROMIUM_ARGUMENTS });
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
@@ -42,6 +43,7 @@ const openingList = figures.find(({ what }) => what === 'Opening a list of 20')?
 figures.push(...(await measureCalendar(page, openingList)));
 figures.push(...(await measureReports(page, openingList)));
 figures.push(...(await measurePictures(page)));
+figures.push(...(await measureMaps(page)));
 figures.push(...(await measureFieldRules(browser, options)));
 figures.push(...(await measureQuotes(page)));
 figures.push(...(await measureCallers(page)));

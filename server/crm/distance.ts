@@ -21,7 +21,11 @@ const EARTH_RADIUS = { km: 6371, miles: 3959 };
 
 /** Where the centre of an area is, by the operator that names it. A postal code lies where somebody has it. */
 const CENTRES: Record<string, (crm: Crm, values: Record<string, unknown>) => Place | undefined> = {
-  $in_radius_from_record: (crm, { recordId }) => placesOf(crm).get(String(recordId)),
+  $in_radius_from_record(crm, { recordId, recordModule }) {
+    const module = String(recordModule ?? 'Accounts');
+    const record = crm.records.find(module, recordId);
+    return record && findPlaces(crm, module)(record);
+  },
   $in_radius_from_coords: (_crm, values) => toPlace(values),
   $in_radius_from_zip: (crm, { zipCode, countries }) => {
     const isThere = ({ parent_type, parent_id, country }: StoredRecord) => {
@@ -35,17 +39,17 @@ const CENTRES: Record<string, (crm: Crm, values: Record<string, unknown>) => Pla
 };
 
 /** Reads `{ $in_radius_from_record: { recordId, radius, unitType } }` and its like. */
-export function readArea({ crm }: Scope, argument: unknown): Area {
+export function readArea({ crm, module }: Scope, argument: unknown): Area {
   const [[operator, values] = ['', undefined]] = isObject(argument) ? Object.entries(argument) : [];
   const findCentre = Object.hasOwn(CENTRES, operator) ? CENTRES[operator] : undefined;
   if (!findCentre || !isObject(values)) throw new ApiError('invalid_parameter', 'A distance needs a centre');
   const centre = findCentre(crm, values);
-  const places = placesOf(crm);
+  const findPlace = findPlaces(crm, module);
   const earth = values.unitType === 'miles' ? EARTH_RADIUS.miles : EARTH_RADIUS.km;
   return {
     radius: Number(values.radius) || 0,
     distanceTo(record) {
-      const place = places.get(record.id);
+      const place = findPlace(record);
       return centre && place && earth * angleBetween(centre, place);
     },
   };
@@ -54,6 +58,17 @@ export function readArea({ crm }: Scope, argument: unknown): Area {
 export function compileDistance(scope: Scope, argument: unknown): RecordTest {
   const { radius, distanceTo } = readArea(scope, argument);
   return (record) => (distanceTo(record) ?? Number.POSITIVE_INFINITY) <= radius;
+}
+
+/** Tells where the records of a module are. Contacts are where their account is. */
+function findPlaces(crm: Crm, module: string): (record: StoredRecord) => Place | undefined {
+  const places = placesOf(crm);
+  if (module !== 'Contacts') return ({ id }) => places.get(id);
+  const link = crm.schema.link(module, 'accounts');
+  return (contact) => {
+    const [account] = crm.relations.related(contact, link);
+    return account && places.get(account.id);
+  };
 }
 
 /** The places of records, by their id. */

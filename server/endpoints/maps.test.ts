@@ -17,6 +17,10 @@ const data = {
       { id: 'leeds', name: 'Upland Print' },
       { id: 'nowhere', name: 'Yellow Sail' },
     ],
+    Contacts: [
+      { id: 'ana', last_name: 'Magalhães', account_id: 'porto' },
+      { id: 'tom', last_name: 'Ashworth', account_id: 'leeds' },
+    ],
     Geocode: [place('lisbon', 38.72, -9.14), place('porto', 41.15, -8.61), place('leeds', 53.8, -1.55)],
   },
   links: {},
@@ -64,4 +68,5 @@ it('records around another one come with their distance, the nearest first', asy
     { id: 'porto', maps_distance: 0, maps_locality: 'Porto' },
     { id: 'lisbon', maps_distance: 274 },
   ]);
+  expect(await sally.ids('GET Contacts/maps', query)).toEqual(['ana']);
 });

@@ -21,13 +21,12 @@ export function answerMaps(crm: Crm, url: string): unknown {
   }
   if (path === '/_maps/api') return searchPlaces(crm, String(query.q ?? ''), Number(query.limit));
   if (path === '/_maps/reverse') return findNearest(crm, readPosition([query.lon, query.lat]));
-  const [, from = '', to = ''] =
-    /^\/_maps\/route\/v1\/driving\/([^;]+);([^;]+)$/.exec(decodeURIComponent(path)) ?? [];
-  if (!to) throw new ApiError('not_found', 'There is no such map service');
-  const ends = [from, to].map((text) => readPosition(text.split(',')));
-  const route = findRoute(ends[0] ?? [0, 0], ends[1] ?? [0, 0]);
+  const [, places] = /^\/_maps\/route\/v1\/driving\/([^;]+;.+)$/.exec(decodeURIComponent(path)) ?? [];
+  if (!places) throw new ApiError('not_found', 'There is no such map service');
+  const stops = places.split(';').map((text) => readPosition(text.split(',')));
+  const route = findRoute(stops);
   if (!route) throw new ApiError('invalid_request', 'No way leads there', { code: 'NoRoute' });
-  return { code: 'Ok', routes: [route], waypoints: ends.map((location) => ({ name: '', location })) };
+  return { code: 'Ok', routes: [route], waypoints: stops.map((location) => ({ name: '', location })) };
 }
 
 function readPosition([longitude, latitude]: unknown[]): Position {

@@ -41,5 +41,7 @@ it('a way leads over land in a few turns, and never across the sea', async () =>
   expect(
     routes[0].legs[0].steps.map(({ maneuver }: { maneuver: { type: string } }) => maneuver.type),
   ).toEqual(['depart', 'turn', 'turn', 'arrive']);
+  const roundTrip = await read(`route/v1/driving/${porto};${lisbon};${porto}`);
+  expect(roundTrip.routes[0]).toMatchObject({ legs: [routes[0].legs[0], { steps: [{}, {}, {}, {}] }] });
   expect(await read(`route/v1/driving/${london};${lyon}`)).toMatchObject({ code: 'NoRoute' });
 });

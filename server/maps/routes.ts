@@ -1,3 +1,4 @@
+import { sumBy } from 'lodash-es';
 import { isLand, type Position } from './world-map.ts';
 
 const EARTH_RADIUS = 6_371_000;
@@ -7,8 +8,21 @@ const SPEED = 20;
 const SAMPLES = 60;
 const WIDEST_RIVER = 3;
 
-/** A way from one position to another along two roads; nothing when a sea lies between them. */
-export function findRoute(from: Position, to: Position) {
+/** A way past all stops; nothing when a sea lies between two of them. */
+export function findRoute(stops: Position[]) {
+  const legs = stops.slice(1).map((stop, index) => findLeg(stops[index] ?? stop, stop));
+  const found = legs.filter((leg) => leg !== undefined);
+  if (found.length < legs.length) return undefined;
+  return {
+    distance: sumBy(found, 'distance'),
+    duration: sumBy(found, 'duration'),
+    geometry: { type: 'LineString', coordinates: found.flatMap(({ line }) => line) },
+    legs: found.map(({ line, ...leg }) => leg),
+  };
+}
+
+/** The way from one position to another along two roads. */
+function findLeg(from: Position, to: Position) {
   const turn: Position = [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2];
   if (isAcrossSea(from, to)) return undefined;
   const east = to[0] >= from[0];
@@ -23,9 +37,9 @@ export function findRoute(from: Position, to: Position) {
     describeStep('Short street', [turn, to], { type: 'turn', modifier: east === north ? 'right' : 'left' }),
     describeStep('', [to, to], { type: 'arrive', modifier: 'straight' }),
   ];
-  const distance = steps.reduce((sum, step) => sum + step.distance, 0);
-  const leg = { distance, duration: distance / SPEED, summary: 'Main road, Long street', steps };
-  return { ...leg, geometry: { type: 'LineString', coordinates: [from, middle, turn, to] }, legs: [leg] };
+  const distance = sumBy(steps, 'distance');
+  const summary = 'Main road, Long street';
+  return { distance, duration: distance / SPEED, summary, steps, line: [from, middle, turn, to] };
 }
 
 function describeStep(

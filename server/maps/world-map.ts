@@ -15,6 +15,9 @@ interface Shape {
   north: number;
 }
 
+/** All around the earth, in degrees. */
+const TURN = 360;
+
 let shapes: Shape[] | undefined;
 
 /** The outlines of all countries. They are read when somebody first looks at a map. */
@@ -28,14 +31,30 @@ function loadShapes(): Shape[] {
     'world-atlas/countries-50m.json',
   );
   return feature(atlas, atlas.objects.countries).features.flatMap(({ geometry }) => {
-    if (geometry.type === 'Polygon') return [describeShape(geometry.coordinates.map(toRing))];
+    if (geometry.type === 'Polygon') return describeShapes(geometry.coordinates.map(toRing));
     if (geometry.type !== 'MultiPolygon') return [];
-    return geometry.coordinates.map((polygon) => describeShape(polygon.map(toRing)));
+    return geometry.coordinates.flatMap((polygon) => describeShapes(polygon.map(toRing)));
   });
 }
 
+/** Land across the date line lies at both ends of the map. */
+function describeShapes(rings: Ring[]): Shape[] {
+  const shape = describeShape(rings);
+  const shift = shape.east > 180 ? -TURN : shape.west < -180 ? TURN : 0;
+  const move = (ring: Ring) => ring.map(([x, y]): Position => [x + shift, y]);
+  return shift ? [shape, describeShape(rings.map(move))] : [shape];
+}
+
+/** A coast goes on beyond the date line, where longitudes begin anew. Only the one around the pole does not. */
 function toRing(positions: number[][]): Ring {
-  return positions.map(([longitude = 0, latitude = 0]) => [longitude, latitude]);
+  const ring = positions.map(([longitude = 0, latitude = 0]): Position => [longitude, latitude]);
+  let turns = 0;
+  const coast = ring.map(([x, y], index): Position => {
+    const step = x - (ring[index - 1]?.[0] ?? x);
+    if (Math.abs(step) > TURN / 2) turns -= Math.sign(step);
+    return [x + turns * TURN, y];
+  });
+  return turns ? ring : coast;
 }
 
 function describeShape(rings: Ring[]): Shape {

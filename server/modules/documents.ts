@@ -30,6 +30,7 @@ export const documents: ModuleDefinition = {
     ...recordFields,
     ...nameField(texts('Name'), 255),
     ...fileFields,
+    filename: { type: 'file', label: texts('File', 'Datei'), required: true },
     ...descriptionField,
     document_revision_id: revision(),
     latest_revision_file_mime_type: revision(),

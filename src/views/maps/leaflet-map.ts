@@ -1,4 +1,13 @@
-import { divIcon, type Map as Leaflet, latLngBounds, map, marker, polyline, tileLayer } from 'leaflet';
+import {
+  divIcon,
+  type FitBoundsOptions,
+  type Map as Leaflet,
+  latLngBounds,
+  map,
+  marker,
+  polyline,
+  tileLayer,
+} from 'leaflet';
 import { app } from '../../framework/app';
 import type { Coordinates } from '../../plugins/address-request';
 import type { MapCanvas, PinOptions } from './map-provider';
@@ -6,7 +15,8 @@ import type { MapCanvas, PinOptions } from './map-provider';
 const OPEN_STREET_MAP = 'openstreetmap.org';
 const COPYRIGHT = '<a href="https://www.openstreetmap.org/copyright">© OpenStreetMap contributors</a>';
 const CLOSEST = 19;
-const MARGIN = 48;
+/** What is to be seen keeps clear of the edges, and of the buttons in the corner. */
+const MARGINS = { paddingTopLeft: [80, 56], paddingBottomRight: [40, 24] } satisfies FitBoundsOptions;
 
 /** One map on the screen, drawn by Leaflet. */
 export class LeafletMap implements MapCanvas {
@@ -60,7 +70,7 @@ export class LeafletMap implements MapCanvas {
   fitPins(): void {
     const bounds = latLngBounds(this.#pins.map((pin) => pin.getLatLng()));
     const maxZoom = app.config.korvelMaps.defaultZoom;
-    if (bounds.isValid()) this.#map.fitBounds(bounds, { padding: [MARGIN, MARGIN], maxZoom });
+    if (bounds.isValid()) this.#map.fitBounds(bounds, { ...MARGINS, maxZoom, animate: false });
   }
 
   drawRoute(line: Coordinates[]): void {
@@ -68,7 +78,7 @@ export class LeafletMap implements MapCanvas {
     const route = polyline(points, { className: 'map__route-line' }).addTo(this.#map);
     // The panel with its steps has just appeared.
     this.#map.invalidateSize();
-    this.#map.fitBounds(route.getBounds(), { padding: [MARGIN, MARGIN] });
+    this.#map.fitBounds(route.getBounds(), { ...MARGINS, animate: false });
   }
 
   dispose(): void {

@@ -54,9 +54,9 @@ export class LeafletProvider implements MapProvider {
     return place;
   }
 
-  async findRoute(from: Coordinates, to: Coordinates): Promise<Route | undefined> {
-    const ends = [from, to].map(({ latitude, longitude }) => `${longitude},${latitude}`).join(';');
-    const path = `route/v1/driving/${ends}?steps=true&geometries=geojson`;
+  async findRoute(places: Coordinates[]): Promise<Route | undefined> {
+    const stops = places.map(({ latitude, longitude }) => `${longitude},${latitude}`).join(';');
+    const path = `route/v1/driving/${stops}?steps=true&geometries=geojson`;
     const answer = await this.#ask(this.#settings.routerUrl, path);
     return NO_ROUTE.includes(String(answer.code)) ? undefined : readRoute(answer);
   }

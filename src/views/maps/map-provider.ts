@@ -57,6 +57,6 @@ export interface MapProvider {
   findPlaces(text: string): Promise<Place[]>;
   /** The address of a position. */
   findAddress(position: Coordinates): Promise<Place>;
-  /** The way from one place to another by car; nothing when there is none. */
-  findRoute(from: Coordinates, to: Coordinates): Promise<Route | undefined>;
+  /** The way by car from the first place to the last, past those between; nothing when there is none. */
+  findRoute(places: Coordinates[]): Promise<Route | undefined>;
 }

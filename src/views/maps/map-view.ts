@@ -56,18 +56,19 @@ export class MapView extends StaticView {
   async #showPins(): Promise<void> {
     const { pins, provider, addressFieldGroup } = this.options.data;
     let count = 0;
-    for (const pin of pins) {
+    for (const [index, pin] of pins.entries()) {
       const position = await locatePin(pin, provider, addressFieldGroup);
       if (this.disposed || !this.#map) return;
       if (!position) continue;
       count += 1;
       const select = () => this.#select(pin, position);
       this.#map.addPin(position, { title: getPinTitle(pin.record), onTap: select });
-      if (pins.length > 1) this.#map.fitPins();
-      else {
+      if (pins.length === 1) {
         this.#map.center(position);
         select();
       }
+      // Pins with a known place come all at once.
+      else if (!pins[index + 1]?.geocode) this.#map.fitPins();
     }
     if (!count) warn('maps_empty', 'LBL_MAPS_MISSING_GEOCODING_RECORD');
     else if (count < pins.length) warn('show_on_map', 'LBL_ERR_MISSING_ON_MAP');
@@ -119,15 +120,22 @@ export class MapView extends StaticView {
     const { pins } = this.options.data;
     const positions = pins.flatMap(({ geocode }) => getPosition(geocode) ?? []);
     if (positions.length < pins.length) warn('show_on_map', 'LBL_ERR_MISSING_ON_MAP');
+    this.#showPlaces(positions);
+    this.#map?.fitPins();
     await this.showRoute(positions);
   }
 
-  async showRoute([from, to]: Coordinates[]): Promise<void> {
+  #showPlaces(places: Coordinates[]): void {
+    this.#map?.removePins();
+    for (const position of places) this.#map?.addPin(position, { title: '' });
+  }
+
+  async showRoute(places: Coordinates[]): Promise<void> {
     try {
-      if (!from || !to) throw new Error(app.lang.get('LBL_MAPS_CURRENT_LOC_ERROR'));
-      const route = await this.options.data.provider.findRoute(from, to);
+      if (places.length < 2) throw new Error(app.lang.get('LBL_MAPS_CURRENT_LOC_ERROR'));
+      const route = await this.options.data.provider.findRoute(places);
       if (this.disposed) return;
-      if (route) this.#drawRoute(route, [from, to]);
+      if (route) this.#drawRoute(route, places);
       else warn('route_error', 'LBL_MAPS_ROUTE_NOT_FOUND');
     } catch (error) {
       const messages = error instanceof Error ? error.message : app.lang.get('LBL_MAP_ERROR_LOAD');
@@ -135,13 +143,12 @@ export class MapView extends StaticView {
     }
   }
 
-  #drawRoute(route: Route, ends: Coordinates[]): void {
+  #drawRoute(route: Route, places: Coordinates[]): void {
     this.#selected = undefined;
     this.$('.map__pin-info').removeClass('map__pin-info--visible');
     this.$('.map-route-path__text').html(app.template.render('map-route', describeRoute(route)));
     this.$('.map__route-path').addClass('map__route-path--visible');
-    this.#map?.removePins();
-    for (const position of ends) this.#map?.addPin(position, { title: '' });
+    this.#showPlaces(places);
     this.#map?.drawRoute(route.line);
   }
 

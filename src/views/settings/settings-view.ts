@@ -83,6 +83,16 @@ export class SettingsView extends StaticView {
       .map((field) => (field.name === 'mapsApp' ? { ...field, options: mapsApps } : field));
   }
 
+  /** The user may have added or removed apps that show maps. */
+  override onAppResume(): void {
+    super.onAppResume();
+    const { mapsApp } = this.model.attributes;
+    const stored = app.mapsApps.getCurrentApp();
+    this.#before.mapsApp = stored;
+    if (!(String(mapsApp) in app.mapsApps.getAvailableApps())) this.model.set({ mapsApp: stored });
+    keepFocus(this.$el, () => this.setActiveForm());
+  }
+
   // For the template
 
   get startScreenFields(): ViewField[] {

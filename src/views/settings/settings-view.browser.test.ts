@@ -1,0 +1,29 @@
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { MapsApps } from '../../app/device/maps-apps';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+
+test('the maps apps are those that the phone has when the user comes back to the settings', async () => {
+  startScreens();
+  app.augment('mapsApps', new MapsApps());
+  const security = {
+    isTouchIdForLoginSetup() {},
+    isTouchIdAuthenticationSupported() {},
+    resetTempCredential() {},
+  };
+  Object.assign(app, { localSecurityManager: security });
+  const setApps = async (...names: string[]) => {
+    app.deviceServices._getAvailableNavigators = vi.fn(async () => names.map((name) => ({ name })));
+    await app.mapsApps.updateAvailableMapsApps();
+    app.controller.layoutManager.onAppResume();
+  };
+  await setApps('Maps', 'Waze');
+  app.mapsApps.setCurrentApp('Waze');
+  app.controller.navigate('Settings');
+  const choice = page.getByLabelText('Maps App');
+  await expect.element(choice).toHaveValue('Waze');
+  await setApps('Maps', 'Compass');
+  await expect.element(choice).toHaveValue('Maps');
+  await expect.element(choice).toHaveTextContent('MapsCompass');
+});
