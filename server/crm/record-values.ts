@@ -78,5 +78,7 @@ function lacksValue(
   const stored = type === 'relate' ? id_name : name;
   if (!required || readonly || stored === ownerField) return false;
   if (type !== 'relate' && NOT_STORED.has(type)) return false;
+  // Files come after their record.
+  if (type === 'file') return false;
   return isEmpty(values[stored]) && (!record || Object.hasOwn(values, stored));
 }
