@@ -39,11 +39,11 @@ journey(
       method: 'PUT',
       path: 'Accounts/bakery',
       status: 422,
-      body: { error: 'invalid_parameter' },
+      body: { error: 'invalid_parameter', error_message: 'Another account has this name' },
     });
     await page.context().setOffline(false);
     await openChange(page, 'Some changes could not be sent');
-    await page.getByText('Error count:').waitFor();
+    await page.getByText('Another account has this name').waitFor();
     await page.getByRole('deletion').getByText('Bakery').waitFor();
     await page.getByRole('button', { name: 'Delete' }).click();
     await page.getByText('The change has been deleted.').waitFor();

@@ -180,7 +180,8 @@ export class BulkDownload {
 
   /** Moves on only after the page is stored: a page that comes twice does no harm, one that is left out does. */
   #advance(order: ModuleOrder, progress: ModuleProgress, { records = [], next_offset }: ServerPage): void {
-    if (progress.serverOffset === 0 && records[0]) {
+    const isFirstPage = progress.serverOffset === 0;
+    if (isFirstPage && records[0]) {
       progress.firstRecordTimestamp = getTimestamp(String(records[0].date_modified));
     }
     progress.currentCount += records.length;
@@ -191,7 +192,9 @@ export class BulkDownload {
       progress.gtFilterTimestamp = progress.firstRecordTimestamp ?? progress.gtFilterTimestamp;
       progress.firstRecordTimestamp = null;
     }
-    if (isListEnd || progress.currentCount >= order.limit) this.#end(order, progress, 200);
+    // Whatever was changed while several pages came has moved to the front of the list, and is read now.
+    const isComplete = isListEnd && isFirstPage;
+    if (isComplete || progress.currentCount >= order.limit) this.#end(order, progress, 200);
     else this.update({});
     app.events.trigger('offline:bulkload:progress', 'page_finish', { module: order.name });
   }

@@ -66,6 +66,8 @@ export class History {
   /** The last text that a colleague has written into a field, and the fields that the user has tried to change. */
   readonly theirs = new Map<string, string>();
   readonly touched = new Set<string>();
+  /** Records that the phone is to get by a download, by module. Nobody opens them. */
+  readonly awaited = new Map<string, string[]>();
   /** Calls of the app that have got no answer yet. Those of a phone that has died never get one. */
   openCalls = 0;
   #texts = 0;
@@ -163,6 +165,17 @@ export class History {
     return this.ask((callbacks) => app.api.records('read', module, { id }, {}, callbacks));
   }
 
+  /** Goes on with the download for some pages. */
+  async download(pages: number): Promise<void> {
+    const { bulkDownload } = this.phone.layers;
+    bulkDownload.isOnHold = false;
+    bulkDownload.start();
+    for (const _page of range(pages)) {
+      vi.advanceTimersByTime(app.config.offline.bulkLoad.requestDelay);
+      await settle();
+    }
+  }
+
   // What must be true at any time
 
   async check(when: string): Promise<void> {
@@ -238,6 +251,7 @@ export class History {
     await settle();
     for (const _round of range(8)) {
       passTime(200);
+      if (this.phone.layers.bulkDownload.state.queue.length) await this.download(20);
       await this.phone.layers.syncManager.sync();
       await settle();
       if (this.phone.needsSync) await this.phone.sync();
@@ -248,6 +262,7 @@ export class History {
     this.#checkOrder();
     this.#checkServer();
     await this.#checkDevice();
+    await this.#checkDownload();
     this.phone.close();
   }
 
@@ -323,6 +338,19 @@ export class History {
         return { id, contacts: ids.filter((each) => !isNamed(each)).sort() };
       };
       expect(list(stored), 'the device has the same links').toEqual(list(related));
+    }
+  }
+
+  async #checkDownload(): Promise<void> {
+    const { storage, bulkDownload } = this.phone.layers;
+    expect(bulkDownload.state.queue, 'what is left of the download').toEqual([]);
+    for (const [module, ids] of this.awaited) {
+      // The server may have refused it. Where a record is deleted, the next page begins too late.
+      const isWhole = bulkDownload.state.status[module]?.status === 200;
+      const hasDeletions = [...this.server.crm.records.withDeleted(module)].some(({ deleted }) => deleted);
+      if (!isWhole || hasDeletions) continue;
+      const stored = await storage.records.rows(module, ids);
+      expect(stored.map(({ id }) => id).sort(), 'all records are downloaded').toEqual(ids);
     }
   }
 }
@@ -530,23 +558,35 @@ const steps = {
     history.server.metadata.addField('Accounts', { name, type: 'varchar', label: 'Extra' });
   },
 
-  async download(history: History, a: number): Promise<void> {
-    const { server, storage } = history.phone.layers;
-    const module = history.pick(MODULES, a) ?? '';
-    const load = async () => {
-      const page = await server.ask<{ records: Attributes[] }>((api, callbacks) =>
-        api.records('read', module, {}, {}, callbacks),
-      );
-      await storage.copies.save({ module, records: page.records });
-    };
-    await attempt(load());
+  /** Begins a download, or goes on with it. The next steps interrupt it. */
+  async download(history: History, a: number, b: number): Promise<void> {
+    const { bulkDownload } = history.phone.layers;
+    const { server, awaited } = history;
+    const [order] = bulkDownload.state.queue[0]?.modules ?? [];
+    const module = order?.name ?? history.pick(MODULES, a) ?? '';
+    const ids = awaited.get(module) ?? range(5).map((index) => `${module}-${index}`);
+    if (!awaited.has(module)) {
+      awaited.set(module, ids);
+      for (const id of ids)
+        await server.act(`POST ${module}`, { id, [nameOf(module)]: history.write('colleague') });
+    }
+    if (order) {
+      await server.act(`PUT ${module}/${history.pick(ids, a)}`, { description: history.write('colleague') });
+    } else {
+      bulkDownload.enqueue({ name: 'complete', modules: [{ name: module, limit: 1000, pageSize: 2 }] });
+    }
+    await history.download(b % 4);
+    if (b > 8) await attempt(bulkDownload.stop());
   },
 
+  /** Removes what it may. What was downloaded has to be downloaded again. */
   async cleanUp(history: History, a: number): Promise<void> {
+    const { storage, bulkDownload } = history.phone.layers;
+    if (bulkDownload.state.queue.length) return;
     const module = history.pick(MODULES, a) ?? '';
-    const modules = [{ moduleName: module, recordsCount: 1000 }];
-    const { space } = history.phone.layers.storage;
-    await attempt(space.compact({ modules, expirationDate: '2027-01-01T00:00:00+00:00' }));
+    const modules = [{ moduleName: module, recordsCount: 5000 }];
+    await attempt(storage.space.compact({ modules, expirationDate: '2027-01-01T00:00:00+00:00' }));
+    bulkDownload.update({ status: {} });
   },
 };
 
