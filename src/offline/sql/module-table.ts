@@ -143,8 +143,15 @@ export class ModuleTable {
     return { ...record, id: String(row.id), _module: this.name };
   }
 
-  replace(row: SqlRow): SqlStatement {
-    return { sql: this.#sqlCreate, params: this.columns.map((column) => row[column] ?? null) };
+  /** Writes a new row, or what is different from the stored one: each index that a change touches takes time. */
+  write(row: SqlRow, stored?: SqlRow): SqlStatement[] {
+    const toStored = (column: string) => row[column] ?? null;
+    if (!stored) return [{ sql: this.#sqlCreate, params: this.columns.map(toStored) }];
+    const changed = this.columns.filter((column) => toStored(column) !== (stored[column] ?? null));
+    if (!changed.length) return [];
+    const changes = changed.map((column) => `${ident(column)} = ?`).join(', ');
+    const sql = `UPDATE ${ident(this.name)} SET ${changes} WHERE "id" = ?`;
+    return [{ sql, params: [...changed.map(toStored), toStored('id')] }];
   }
 
   /** The rows of these records, deleted ones too. */

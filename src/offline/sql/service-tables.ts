@@ -29,10 +29,7 @@ export const serviceTables = {
       ['_tx_error_count', 'INTEGER DEFAULT 0'],
       ['_tx_error_message', TEXT],
     ],
-    indexes: [
-      { name: '_tx_log_ts_IDX', columns: ['_tx_ts'] },
-      { name: '_tx_log_bean_id_IDX', columns: ['_tx_bean_id'], collation: 'COLLATE NOCASE' },
-    ],
+    indexes: [{ name: '_tx_log_bean_id_IDX', columns: ['_tx_bean_id'], collation: 'COLLATE NOCASE' }],
   },
   /** When the user last looked at a record. */
   viewDates: {

@@ -114,7 +114,7 @@ export class LocalWrite {
     const table = this.#session.table(module);
     const stored = await this.#findStored(table, id);
     if (stored?._deleted) return;
-    if (stored) this.add(table.replace({ ...stored, _deleted: 1 }));
+    if (stored) this.add(...table.write({ ...stored, _deleted: 1 }, stored));
     this.#log(SyncActions.DELETE, { module, id }, null);
   }
 

@@ -49,7 +49,7 @@ export function writeRow(
   const name = readText(row, 'name');
   const isRenamed = isAlone && stored !== undefined && name !== readText(stored, 'name');
   return [
-    table.replace(row),
+    ...table.write(row, stored),
     ...followRelatedFields(model, table.name, row, stored),
     ...(isRenamed ? renameInOthers(model, table.name, readText(row, 'id'), name) : []),
   ];
