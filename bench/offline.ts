@@ -10,6 +10,7 @@ import { measureStart } from './start.ts';
 
 const CONTACTS = 3000;
 const PAGE = 300;
+const CHANGES = 200;
 
 const LIST = { address: '#Contacts', selector: 'article', count: 20 };
 
@@ -44,6 +45,8 @@ export async function measureOfflineMode(browser: Browser, options: object): Pro
       goal: 2,
     });
   }
+  const ids = Contacts.slice(0, CHANGES).map(({ id }) => id);
+  figures.push(...(await measureWriting(online.page, offline.page, ids)));
   for (const { page, close } of [online, offline]) {
     await page.context().close();
     await close();
@@ -58,15 +61,14 @@ async function openApp(browser: Browser, options: object, server: SampleServerOp
   await page.addInitScript('console.log = () => {}');
   await page.goto('/');
   await enter(page);
-  if (server.offline) await page.getByRole('button', { name: 'Download' }).waitFor();
   return { page, close };
 }
 
 /** The list is opened again and again while one page after the other is stored. */
 async function measureDownload(page: Page): Promise<Figure[]> {
   const before = await measureHeap(page);
-  await page.evaluate(hurry, CONTACTS / PAGE);
-  await page.getByRole('button', { name: 'Download' }).click();
+  await page.waitForFunction(() => (Reflect.get(window, 'app') as App).bulkLoader);
+  await page.evaluate(download, CONTACTS / PAGE);
   const isDone = () => page.getByText('Your records are on this device.').isVisible();
   // Before the first contacts are here, the list has nothing to show.
   while ((await page.evaluate(countContacts)) < PAGE) await page.waitForTimeout(50);
@@ -102,6 +104,37 @@ async function measureDownload(page: Page): Promise<Figure[]> {
   ];
 }
 
+/** Saves contacts without a network, and sends what was changed. */
+async function measureWriting(online: Page, offline: Page, ids: string[]): Promise<Figure[]> {
+  const save = (page: Page) => page.evaluate(saveContacts, { ids: ids.slice(0, 1) });
+  const committing = await repeat(offline, (page) => page.evaluate(commit, ids[0]));
+  const [saving, savingOnline] = [await repeat(offline, save), await repeat(online, save)];
+  await offline.context().setOffline(false);
+  await offline.evaluate(push);
+  await offline.evaluate(saveContacts, { ids, parameters: { deferSync: true } });
+  const pushing = await offline.evaluate(push);
+  const asking = await offline.evaluate(sendContacts, ids);
+  return [
+    {
+      what: 'Without a network: saving a record',
+      value: saving,
+      unit: 'ms',
+      yardstick: { what: 'on the server, and writing its rows', value: savingOnline + committing },
+      goal: 2,
+    },
+    {
+      what: `Sending ${ids.length} changes`,
+      value: pushing,
+      unit: 'ms',
+      yardstick: {
+        what: 'as many requests, and writing their rows',
+        value: asking + ids.length * committing,
+      },
+      goal: 3,
+    },
+  ];
+}
+
 async function measureHeap(page: Page): Promise<number> {
   const session = await page.context().newCDPSession(page);
   await session.send('HeapProfiler.collectGarbage');
@@ -112,10 +145,13 @@ async function measureHeap(page: Page): Promise<number> {
 
 // These run in the page, and find the app where extensions do.
 
-function hurry(pages: number): void {
-  const { offline } = (Reflect.get(window, 'app') as App).config;
+/** Downloads all records of the user, without a pause between the pages. */
+async function download(pages: number): Promise<void> {
+  const { bulkLoader, config } = Reflect.get(window, 'app') as App;
+  const { offline } = config;
   offline.bulkLoad.requestDelay = 0;
   offline.bulkLoad.complete.numPages.modules.Contacts = pages;
+  await bulkLoader?.queueCompleteDownload();
 }
 
 async function countContacts(): Promise<number> {
@@ -130,6 +166,64 @@ function search(): Promise<number> {
     const success = () => resolve(performance.now() - start);
     api.search({ q: 'an', module_list: 'Contacts', max_num: 20 }, { success, error: reject });
   });
+}
+
+/** Changes contacts, one after the other. */
+async function saveContacts({
+  ids,
+  parameters = {},
+}: {
+  ids: string[];
+  parameters?: object;
+}): Promise<number> {
+  const { api } = Reflect.get(window, 'app') as App;
+  const start = performance.now();
+  for (const id of ids) {
+    const values = { id, description: `Saved after ${performance.now()}` };
+    await new Promise((success, error) =>
+      api.records('update', 'Contacts', values, { ...parameters }, { success, error }),
+    );
+  }
+  return performance.now() - start;
+}
+
+/** Sends all that waits, with nothing else going on. */
+async function push(): Promise<number> {
+  const { offline, config } = Reflect.get(window, 'app') as App;
+  offline?.syncManager?.stop();
+  config.offline.syncManager.executors.txLog.interval = 0;
+  const start = performance.now();
+  await offline?.layers?.push.sync();
+  return performance.now() - start;
+}
+
+/** Sends changes as plain requests. */
+async function sendContacts(ids: string[]): Promise<number> {
+  const { offline } = Reflect.get(window, 'app') as App;
+  const start = performance.now();
+  for (const id of ids) {
+    const values = { id, description: `Sent after ${performance.now()}` };
+    await offline?.layers?.server.ask((server, callbacks) =>
+      server.records('update', 'Contacts', values, { viewed: true, view: 'record' }, callbacks),
+    );
+  }
+  return performance.now() - start;
+}
+
+/** Writes a contact and a row about it by plain statements, as every save has to. */
+async function commit(id?: string): Promise<number> {
+  const time = String(performance.now());
+  const change = 'UPDATE Contacts SET description = ?, _client_date_modified = ? WHERE id = ?';
+  const note = 'REPLACE INTO _view_dates (bean_id, bean_module, date_last_viewed) VALUES (?, ?, ?)';
+  const statements = [
+    { sql: change, params: [time, time, id] },
+    { sql: note, params: [id, 'Contacts', time] },
+  ];
+  const start = performance.now();
+  await new Promise((resolve, reject) => {
+    window.nativeBridge?.exec(resolve, reject, 'Database', 'transaction', ['tarvo-prod', statements]);
+  });
+  return performance.now() - start;
 }
 
 /** Stores pages of new contacts, and the rows that come of it once more by plain statements. */
