@@ -14,11 +14,7 @@ export function loadCallScreen(
   screen: ScreenOptions,
   callData: CallData,
 ): ScreenLayout[] {
-  const layouts = layoutManager._loadScreen({
-    ...screen,
-    action: 'create',
-    isLoggingCall: callData.logCall,
-  });
+  const layouts = layoutManager._loadScreen(screen);
   // The screen of such an address is always the one for calls.
   const view = layoutManager.getRecordLayout()?.getComponent('edit') as CallEditView | undefined;
   view?.setCallData({

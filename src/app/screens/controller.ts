@@ -179,7 +179,7 @@ export class TarvoController extends ElementOwner {
     this.disposeDynamic({ disposeAll: true, skipAttachPrevious: disposeAll });
     app.activeComponents.closeAll();
     app.overlayManager.hideAll();
-    if (disposeAll && app.supportedFeatures.dashboards) app.tarvo.dashboards?.resetCollection();
+    if (disposeAll && app.supportedFeatures.dashboards) app.tarvo.dashboards.resetCollection();
     this.layoutManager._clean({ disposeAll });
   }
 

@@ -52,6 +52,18 @@ test.each<[string, ScreenOptions, root?: string, record?: string]>([
     'edit of Contacts',
   ],
   [
+    'createCall?... with a link',
+    { ...related, action: 'createCall' },
+    'list of Contacts',
+    'edit of Contacts',
+  ],
+  [
+    'createCall?... for a number',
+    { module: 'Calls', action: 'createCall' },
+    'list of Calls',
+    'edit of Calls',
+  ],
+  [
     'Accounts/a1/link/contacts/associate',
     { ...related, action: 'associate' },
     'list of Contacts',

@@ -6,7 +6,8 @@ import { defineScreen } from './define-screen';
 import type { LayoutDefinition, Panes, ScreenLayoutClass, ScreenOptions, ViewPlace } from './screen-options';
 
 /** What the panes show for an address, or the layouts that a caller has chosen for them. */
-export function getPanes(screen: ScreenOptions): Panes {
+export function getPanes(request: ScreenOptions): Panes {
+  const screen = request.action === 'createCall' ? toCreateScreen(request) : request;
   const { layouts = screen.views && { views: screen.views }, data } = screen;
   const { root, record } = layouts
     ? getChosenPanes([layouts].flat(), screen)
@@ -15,6 +16,11 @@ export function getPanes(screen: ScreenOptions): Panes {
     root: root && defaults({ isRootScreen: true, isRecordVisible: Boolean(record) }, root, { data }),
     record: record && defaults({ isRecordScreen: true }, record, { animateRender: true, data }),
   };
+}
+
+/** A call that took place is noted on the screen for new ones. */
+function toCreateScreen(screen: ScreenOptions): ScreenOptions {
+  return { ...screen, action: 'create', isLoggingCall: screen.callData?.logCall };
 }
 
 /** The names of the views that are about to be shown: a phone shows one pane. */
