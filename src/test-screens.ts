@@ -1,5 +1,4 @@
 import './styles';
-import { DashboardsManager } from './app/dashboards/dashboards-manager';
 import { SyncAlertManager } from './app/errors/sync-alert-manager';
 import { SyncableViewsManager } from './app/errors/syncable-views-manager';
 import { korvelLogicPlugin } from './app/field-rules/korvel-logic-plugin';
@@ -107,7 +106,6 @@ export function startScreens(options?: TestOptions): FakeNetwork {
   app.augment('router', new Router());
   app.augment('controller', new TarvoController());
   app.augment('tarvo', createTarvo());
-  app.tarvo.dashboards = new DashboardsManager();
   app.tarvo.stores.filters = createBucket();
   app.navigation.manager.init();
   app.controller.init();

@@ -32,7 +32,7 @@ export async function resetUserSettings(): Promise<void> {
   app.cache.cut('lang');
   app.user.clear();
   saveUser();
-  app.tarvo.dashboards?.cleanDashboardsCache();
+  app.tarvo.dashboards.cleanDashboardsCache();
   app.connectorsManager.cleanCache();
   app.localSecurityManager.resetCredentials();
   app.tarvo.setFontSize(app.loginManager.getSetting('fontSize'));

@@ -88,7 +88,13 @@ function createSurroundings() {
     setupBuddyManager: new SetupAssistant(),
     supportedFeatures: { localSecurityServerSupport: true },
     supportedFeaturesDetector: { updateByUser: vi.fn() },
-    tarvo: { ...app.tarvo, stores: {}, setFontSize: vi.fn(), updateAuthStore: vi.fn() },
+    tarvo: {
+      ...app.tarvo,
+      dashboards: { cleanDashboardsCache: vi.fn() },
+      stores: {},
+      setFontSize: vi.fn(),
+      updateAuthStore: vi.fn(),
+    },
   };
 }
 

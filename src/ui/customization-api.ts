@@ -43,7 +43,7 @@ export class CustomizationApi {
   /** Adds a view, a dashlet or a field type. */
   register(cmp: ComponentClass, { metadataType, ...registration }: CustomClassOptions = {}): void {
     if (metadataType && isDashletClass(cmp)) {
-      app.tarvo.dashboards?.registerDashlet(metadataType, cmp);
+      app.tarvo.dashboards.registerDashlet(metadataType, cmp);
       app.componentRegistry.registerComponent({ cmp, baseType: metadataType, ...registration });
     } else if (metadataType && cmp.prototype instanceof app.view.TarvoField) {
       app.componentRegistry.registerComponent({ cmp, baseType: metadataType, module: registration.module });
@@ -81,7 +81,7 @@ export class CustomizationApi {
 
   /** Adds screens: at once when the navigation runs, else as soon as the app's own are there. */
   registerRoutes(routes: RouteDefinition | RouteDefinition[], options?: AddRoutesOptions): void {
-    if (app.navigation?.manager.started) app.stepRegistry.addRoutes(routes, options);
+    if (app.navigation.manager.started) app.stepRegistry.addRoutes(routes, options);
     else app.events.once('app:init', () => app.stepRegistry.addRoutes(routes, options));
   }
 

@@ -271,7 +271,7 @@ export class TarvoView extends View {
       app.controller.navigate(href, { initiator: this.navigationName });
     } else if (urlHasProtocolRegExp.test(href)) {
       event.preventDefault();
-      app.deviceServices?.openUrl(href);
+      app.deviceServices.openUrl(href);
     }
   }
 

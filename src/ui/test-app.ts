@@ -14,6 +14,11 @@ export function setUpApp(templates: Record<string, string> = {}): void {
   app.componentRegistry = new ComponentRegistry();
   Object.assign(app, {
     areas: new AreaLoader({}),
+    builtInActions: {
+      buildRecordActions: () => [],
+      buildRightMenuActions: () => [],
+      buildEditMenuActions: () => [],
+    },
     controller: { navigate: vi.fn() },
     customizationApi: new CustomizationApi(),
     tutorial: { show: vi.fn() },

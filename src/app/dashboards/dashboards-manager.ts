@@ -16,7 +16,7 @@ import { type DashboardPlace, dashletTypes, getEffectiveType } from './dashlet-t
 
 declare module '../start-up/tarvo' {
   interface Tarvo {
-    dashboards?: DashboardsManager;
+    dashboards: DashboardsManager;
   }
 }
 

@@ -4,7 +4,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
 declare module '../start-up/tarvo' {
   interface Tarvo {
-    maps?: MapsManager;
+    maps: MapsManager;
   }
 }
 

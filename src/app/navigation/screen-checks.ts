@@ -39,7 +39,7 @@ export function canLoadModuleScreen(place: ModulePlace): boolean {
 
 function findDashboardError({ dashboardId = '', dashletId }: ScreenPlace): LoadScreenErrorCode | undefined {
   const { dashboards } = app.tarvo;
-  if (!dashboards || !app.supportedFeatures.dashboards) return LoadScreenError.NO_DASHBOARDS_MODULE;
+  if (!app.supportedFeatures.dashboards) return LoadScreenError.NO_DASHBOARDS_MODULE;
   if (!dashboards.getDashboard(dashboardId)) return LoadScreenError.NO_DASHBOARD;
   if (dashletId && !dashboards.isDashletAvailable(dashboardId, dashletId)) return LoadScreenError.NO_DASHLET;
   return undefined;

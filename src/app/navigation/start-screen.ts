@@ -13,7 +13,7 @@ export function getStartScreen(): string {
 function getChosenScreen(): string | undefined {
   const { settingsDefaultView, dashboards } = app.supportedFeatures;
   if (!settingsDefaultView) return undefined;
-  if (dashboards) app.tarvo.dashboards?.verifyDefaultView();
+  if (dashboards) app.tarvo.dashboards.verifyDefaultView();
   const scheme = app.loginManager.getSetting(SETTING);
   const route = scheme && toRoute(scheme);
   if (scheme && !route) app.loginManager.removeSetting(SETTING);

@@ -112,7 +112,7 @@ function onNativeMessage(message: NativeMessage): void {
 
 async function onDashboardsChanged(): Promise<void> {
   if (!app.api.isAuthenticated()) return;
-  app.tarvo.dashboards?.verifyDefaultView();
+  app.tarvo.dashboards.verifyDefaultView();
   if (!(await app.dialogs.showConfirm(app.lang.get('LBL_DASHBOARDS_CHANGED_PROMPT')))) return;
   app.alert.dismissAlerts();
   app.controller.navigateToDefaultView();

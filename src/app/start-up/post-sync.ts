@@ -39,7 +39,7 @@ async function startOfflineMode(): Promise<void> {
 function startDashboards(): void {
   const { dashboards } = app.tarvo;
   const canFetch = app.supportedFeatures.dashboards && app.api.isAuthenticated();
-  if (!dashboards || !canFetch || dashboards.isStarted()) return;
+  if (!canFetch || dashboards.isStarted()) return;
   dashboards.start();
   dashboards.fetchDashboards({ notifyIfChanged: true }).catch(() => {});
 }

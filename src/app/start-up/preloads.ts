@@ -8,7 +8,7 @@ const TEMPLATES_KEY = 'modulePdfTemplates';
 /** Loads the user's dashboards, so that they are there when the first one is opened. */
 export async function preloadDashboards(): Promise<void> {
   const { dashboards } = app.tarvo;
-  if (!dashboards || !app.supportedFeatures.dashboards) return;
+  if (!app.supportedFeatures.dashboards) return;
   try {
     dashboards.reset();
     dashboards.start();

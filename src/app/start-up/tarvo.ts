@@ -1,7 +1,9 @@
 import { type App, app } from '../../framework/app';
 import type { ServerInfo } from '../../framework/metadata/metadata-types';
 import { openDatabase } from '../../plugins/sql-database';
+import { DashboardsManager } from '../dashboards/dashboards-manager';
 import { setFontSize } from '../device/font-size';
+import { MapsManager } from '../device/maps-manager';
 import { errorCodeMap, onNativeError } from '../device/native-errors';
 import type { DeviceScreen } from '../device/orientation-manager';
 import { setSecureModeState } from '../device/secure-mode';
@@ -125,7 +127,15 @@ export function createTarvo(): Tarvo {
     _isSyncing: false,
     _hasAskedForSync: false,
   };
-  return { ...functions, ...state, ColorTheme, globalEvents, utils };
+  return {
+    ...functions,
+    ...state,
+    ColorTheme,
+    globalEvents,
+    utils,
+    dashboards: new DashboardsManager(),
+    maps: new MapsManager(),
+  };
 }
 
 declare module '../../framework/app' {

@@ -36,7 +36,7 @@ export function injectEventInterceptor<Entry>(
 /** Lets the device vibrate as the configuration has it for the event, and hands on the value. */
 export function vibrateOnTap<Value>(event: AnyEvent, value: Value): Value {
   const duration = app.config.ui.vibrateOn[event.type];
-  if (duration) app.deviceServices?.vibrate(duration);
+  if (duration) app.deviceServices.vibrate(duration);
   return value;
 }
 

@@ -39,6 +39,6 @@ function getUrl(platform: string): string {
 }
 
 function isKeptApart(platform: string): boolean {
-  const version = app.loginManager?.getRestVersion() ?? app.config.restVersion;
+  const version = app.loginManager.getRestVersion();
   return platform !== 'mobile' && versionCompare(version, VERSION_WITH_PLATFORMS, '>=');
 }

@@ -10,6 +10,5 @@ export function getMappedModules(): string[] {
 /** Whether the app can show records of the module on a map. */
 export function canModuleBeGeocoded(module: string): boolean {
   const canReadPlaces = app.metadata.getModule('Geocode') && app.acl.hasAccess('read', 'Geocode');
-  const hasMaps = app.supportedFeatures.maps && app.tarvo.maps;
-  return Boolean(hasMaps && canReadPlaces) && getMappedModules().includes(module);
+  return Boolean(app.supportedFeatures.maps && canReadPlaces) && getMappedModules().includes(module);
 }

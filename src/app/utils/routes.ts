@@ -20,8 +20,8 @@ interface RouteSubject {
 export function buildRoute(record: RouteSubject, { hash = {} }: { hash?: RouteWishes } = {}): string {
   const parent = hash.link ? record.link?.bean : undefined;
   const route = parent
-    ? app.router?.buildLinkRoute(parent.module, parent.id, hash.link, record.id, hash.action)
-    : app.router?.buildRoute(record.module, record.id, hash.action);
-  const root = hash.appendRoot ? app.controller?.getScreenContextRoot() : '';
+    ? app.router.buildLinkRoute(parent.module, parent.id, hash.link, record.id, hash.action)
+    : app.router.buildRoute(record.module, record.id, hash.action);
+  const root = hash.appendRoot ? app.controller.getScreenContextRoot() : '';
   return [root, route].filter(Boolean).join('/');
 }

@@ -106,9 +106,9 @@ export class DashletView extends SwitchContainerView {
       dashletTypes[name]?.defaults,
     );
     options.meta = { id, context, view: settings };
-    if (app.offlineEnabled) this.cacheStorage = app.tarvo.dashboards?.cacheDashletStore;
+    if (app.offlineEnabled) this.cacheStorage = app.tarvo.dashboards.cacheDashletStore;
     this.dashletParams = this.readParams(settings, name);
-    this.title = app.tarvo.dashboards?.getDashletTitle(settings) ?? '';
+    this.title = app.tarvo.dashboards.getDashletTitle(settings);
     super.initialize(options);
     this.initDashletOptions();
     if (options.isSearchEnabled ?? this.isSearchEnabled) this.#addSearchBox();

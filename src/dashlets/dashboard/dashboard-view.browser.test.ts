@@ -38,7 +38,7 @@ beforeEach(() => {
   });
   const metadata = { dashlets: ['weather', 'broken', 'weather'].map(toEntry) };
   app.cache.set('dashboards', [{ id: 'd1', name: 'My day', dashboard_module: 'Home', metadata }]);
-  app.tarvo.dashboards?.start();
+  app.tarvo.dashboards.start();
   load.mockReset().mockResolvedValue('Rain');
 });
 

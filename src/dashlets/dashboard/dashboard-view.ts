@@ -82,7 +82,7 @@ export class DashboardView extends SwitchContainerView {
   }
 
   override initialize(options: DashboardViewOptions): void {
-    this.#dashboard = app.tarvo.dashboards?.getDashboard(options.dashboardId);
+    this.#dashboard = app.tarvo.dashboards.getDashboard(options.dashboardId);
     if (this.#isForRecord) this.#parentModel = this.#findParent(options);
     super.initialize(options);
   }
@@ -110,10 +110,10 @@ export class DashboardView extends SwitchContainerView {
   // Dashlets
 
   override getViewDefs(): ViewDefinition[] {
-    const dashlets = app.tarvo.dashboards?.getDashboardDashlets(this.#dashboard?.id) ?? [];
+    const dashlets = app.tarvo.dashboards.getDashboardDashlets(this.#dashboard?.id);
     this.tiles = dashlets.map((dashlet) => ({
       dashlet,
-      title: app.tarvo.dashboards?.getDashletTitle(dashlet.view) ?? '',
+      title: app.tarvo.dashboards.getDashletTitle(dashlet.view),
       icon: getDashletIcon(dashlet.view),
       type: getEffectiveType(dashlet.view),
     }));

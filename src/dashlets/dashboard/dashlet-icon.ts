@@ -6,7 +6,7 @@ import { membersOf } from '../../framework/utils/members';
 /** Path of a tile's icon in the configuration. */
 export function getDashletIcon(settings: DashletSettings): string {
   const { type = '' } = settings;
-  const custom = app.tarvo.dashboards?.getDashletTypeRegistry().get(type)?.iconKey;
+  const custom = app.tarvo.dashboards.getDashletTypeRegistry().get(type)?.iconKey;
   if (custom) return custom;
   const path = getPath(type, settings);
   const icon = path.reduce<unknown>((icons, name) => membersOf(icons)[name], app.config.ui.icons.dashlets);

@@ -15,7 +15,7 @@ beforeEach(async () => {
   enterArea(dashlets);
   const metadata = { dashlets: [{ id: 'x', view: { type: 'cloud-drive', label: 'Drive' } }] };
   app.cache.set('dashboards', [{ id: 'd1', name: 'My day', dashboard_module: 'Home', metadata }]);
-  app.tarvo.dashboards?.start();
+  app.tarvo.dashboards.start();
   app.controller.navigate('Dashboards/d1/x');
   await network.answer('CloudDrive/path', { success: true, path: [{ name: 'My files', folderId: 'root' }] });
   await answerFiles([folder('Offers'), folder('Prices')]);

@@ -192,6 +192,6 @@ export class ReportDashlet extends DashletView {
 }
 
 function isRestSince(version: string): boolean {
-  const own = app.loginManager?.getRestVersion() ?? app.config.restVersion;
+  const own = app.loginManager.getRestVersion();
   return versionCompare(own, version, '>=');
 }

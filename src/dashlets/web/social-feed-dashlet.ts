@@ -54,6 +54,6 @@ export class SocialFeedDashlet extends DashletView {
   }
 
   #openPage({ currentTarget }: JQuery.ClickEvent): void {
-    app.deviceServices?.openUrl(`${app.config.socialNetworkUrl}/${currentTarget.dataset.address}`);
+    app.deviceServices.openUrl(`${app.config.socialNetworkUrl}/${currentTarget.dataset.address}`);
   }
 }

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { MapsManager } from '../../app/device/maps-manager';
 import type { FakeNetwork } from '../../framework/api/fake-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
@@ -52,7 +51,6 @@ test('a line that has to be filled in makes its address required, and keeps the 
 
 test('a long tap copies an address, and a tap shows it on the map', async () => {
   Object.assign(app.supportedFeatures, { maps: true });
-  app.tarvo.maps = new MapsManager();
   const openMap = vi.spyOn(app.tarvo.maps, 'openMap').mockResolvedValue();
   const copy = vi.spyOn(app.deviceServices, 'copyToClipboard').mockResolvedValue();
   app.controller.navigate('Accounts/a1');

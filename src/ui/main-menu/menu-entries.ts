@@ -117,7 +117,7 @@ function toEntry({ view, isSupported, ...entry }: Row): MenuEntry {
 
 function getDashboardEntries(): MenuEntry[] {
   const { dashboards } = app.tarvo;
-  if (!app.supportedFeatures.dashboards || !dashboards) return [];
+  if (!app.supportedFeatures.dashboards) return [];
   const home = dashboards.getDashboards({ type: 'home' });
   const filled = home.filter(({ id }) => dashboards.getDashboardDashlets(id).length);
   return filled.map((dashboard) => {

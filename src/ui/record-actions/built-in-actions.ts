@@ -22,6 +22,6 @@ export interface BuiltInActions {
 
 declare module '../../framework/app' {
   interface Services {
-    builtInActions?: BuiltInActions;
+    builtInActions: BuiltInActions;
   }
 }

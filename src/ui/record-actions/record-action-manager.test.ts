@@ -13,7 +13,10 @@ beforeEach(() => {
   setUpApp();
   account = app.data.createBean('Accounts', { id: 'a1', status: 'New' });
   custom = [];
-  Object.assign(app, { customizationApi: { getCustomActions: () => custom } });
+  Object.assign(app, {
+    builtInActions: { buildRecordActions: () => [] },
+    customizationApi: { getCustomActions: () => custom },
+  });
 });
 
 describe('the actions of one place', () => {

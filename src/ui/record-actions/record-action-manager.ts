@@ -80,9 +80,8 @@ function collectActions(
   build: keyof BuiltInActions,
 ): RecordAction[] {
   const isRecord = model instanceof TarvoBean || model instanceof BeanCollection;
-  const builtIn =
-    isRecord && model.module ? app.builtInActions?.[build]({ view, model, viewSubType }) : undefined;
-  return [...(builtIn ?? []), ...app.customizationApi.getCustomActions()];
+  const builtIn = isRecord && model.module ? app.builtInActions[build]({ view, model, viewSubType }) : [];
+  return [...builtIn, ...app.customizationApi.getCustomActions()];
 }
 
 function addStates(action: RecordAction, view: ActionView, model: ActionRequest['model']): RecordAction {

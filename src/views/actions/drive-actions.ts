@@ -38,7 +38,7 @@ const getLabel = (label: string): string => app.lang.get(label, 'Documents');
 
 function showsDrive(module: string | undefined, provider: CloudDriveProvider): boolean {
   const { dashboards } = app.tarvo;
-  if (!module || !dashboards) return false;
+  if (!module) return false;
   return dashboards
     .getDashboards({ type: 'detail', module })
     .some(({ id }) => dashboards.getDashboardDashlets(id).some(({ view }) => view.drive_type === provider));

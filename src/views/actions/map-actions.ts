@@ -19,12 +19,12 @@ export const needsPlace: RecordAction['stateHandlers'] = {
 };
 
 export function showRecordOnMap(view: ActionView, model: TarvoBean): void {
-  if (app.supportedFeatures.maps) app.tarvo.maps?.openMap({ model }, 'map');
+  if (app.supportedFeatures.maps) app.tarvo.maps.openMap({ model }, 'map');
   else app.deviceServices.openAddress({ addresses: getAddresses(view, model) });
 }
 
 export function placeRecord(_view: ActionView, model: TarvoBean): void {
-  app.tarvo.maps?.openMap({ model }, 'geocoding');
+  app.tarvo.maps.openMap({ model }, 'geocoding');
 }
 
 /** Shows the way from the record in the middle of the list, here or in the app that the user prefers. */
@@ -32,6 +32,6 @@ export function showWayToRecord({ parentModel }: ActionView, model: TarvoBean): 
   if (!parentModel) return;
   const collection = app.data.createBeanCollection(parentModel.module, [parentModel, model]);
   const isDrawnHere = app.mapsApps.isOwnMapChosen && app.config.korvelMaps.routerUrl;
-  if (isDrawnHere) app.tarvo.maps?.openMap({ collection }, 'route');
-  else app.tarvo.maps?.openRoute([{ model: parentModel }, { model }]);
+  if (isDrawnHere) app.tarvo.maps.openMap({ collection }, 'route');
+  else app.tarvo.maps.openRoute([{ model: parentModel }, { model }]);
 }

@@ -117,7 +117,7 @@ export class DetailView extends ContainerView {
 
   /** The dashboards that the records of the module have; without any there is no such tab. */
   getDashboardsDef({ module, modelId }: ContainerViewOptions): ViewDefinition | undefined {
-    const dashboards = app.tarvo.dashboards?.getDashboards({ module }) ?? [];
+    const dashboards = app.tarvo.dashboards.getDashboards({ module });
     if (!dashboards.length) return undefined;
     const { enabled, recordDashboardsEnabled } = app.config.dashboards;
     if (!enabled || !recordDashboardsEnabled) return undefined;

@@ -35,7 +35,12 @@ export function setUpDetail(): void {
     overlayManager: new OverlayManager(),
     router: { buildRoute: (...segments: string[]) => segments.join('/') },
     supportedFeatures: { bulkApi: true },
-    tarvo: { ...app.tarvo, buildBulkRequest, canCreateRelated: () => true },
+    tarvo: {
+      ...app.tarvo,
+      buildBulkRequest,
+      canCreateRelated: () => true,
+      dashboards: { getDashboards: () => [] },
+    },
   });
   Object.assign(app.config.fetchLimit, { bulkQueryRelatedRecords: 10 });
   Object.assign(app.config.ui, { icons });

@@ -14,7 +14,7 @@ export interface MultiSelectActions {
 
 declare module '../../framework/app' {
   interface Services {
-    multiSelectActions?: MultiSelectActions;
+    multiSelectActions: MultiSelectActions;
   }
 }
 
@@ -69,7 +69,7 @@ export class MultiSelection {
     const list = this.#screen.getCurrentList();
     const selected = this.#records;
     if (!list || !selected) return;
-    const actions = app.multiSelectActions?.getMultiSelectActions(list, selected) ?? [];
+    const actions = app.multiSelectActions.getMultiSelectActions(list, selected);
     const labels = actions.map(({ label = '' }) => app.lang.get(label, this.#screen.module));
     app.dialogs.showActionSheet(labels, {
       title: app.lang.get('LBL_SELECT_ACTION_LABEL'),

@@ -11,7 +11,7 @@ export async function showOnMap(list: InnerListView, collection: BeanCollection)
     return;
   }
   try {
-    await app.tarvo.maps?.openMap({ collection }, 'map');
+    await app.tarvo.maps.openMap({ collection }, 'map');
   } catch {
     const messages = app.lang.get('LBL_ERR_SHOW_ON_MAP');
     app.alert.show('show_on_map', { level: 'error', messages, autoClose: false, closeable: true });

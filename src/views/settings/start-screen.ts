@@ -51,7 +51,7 @@ function getModules(): Record<string, string> {
 }
 
 function getHomeDashboards(): Record<string, string> {
-  const dashboards = app.tarvo.dashboards?.getDashboards({ type: 'home' }) ?? [];
+  const dashboards = app.tarvo.dashboards.getDashboards({ type: 'home' });
   return Object.fromEntries(
     dashboards.map((each) => [each.id, app.lang.get(String(each.get('name')), 'Home')]),
   );
@@ -59,8 +59,8 @@ function getHomeDashboards(): Record<string, string> {
 
 function getDashlets(dashboardId = ''): Record<string, string> {
   const { dashboards } = app.tarvo;
-  const dashlets = dashboards?.getDashboardDashlets(dashboardId) ?? [];
-  const titles = dashlets.map(({ id, view }) => [id, dashboards?.getDashletTitle(view) ?? '']);
+  const dashlets = dashboards.getDashboardDashlets(dashboardId);
+  const titles = dashlets.map(({ id, view }) => [id, dashboards.getDashletTitle(view)]);
   return { [ALL_DASHLETS]: 'LBL_ALL_DASHLETS', ...Object.fromEntries(titles) };
 }
 

@@ -34,7 +34,7 @@ async function start(): Promise<void> {
 
 async function stop(): Promise<void> {
   await Promise.all([
-    app.tarvo.dashboards?.cleanDashletsCache(),
+    app.tarvo.dashboards.cleanDashletsCache(),
     app.offlineProvider?.stop({ dropStorage: true }),
   ]);
 }
