@@ -72,6 +72,33 @@ test.each(Object.entries(FAILURES))(
   },
 );
 
+/** Histories that once went wrong. */
+const REGRESSIONS: Record<string, Step[]> = {
+  'a link is refused, and colleagues edit its account and another one': [
+    { do: 'network', a: 1, b: 0 },
+    { do: 'link', a: 1, b: 0 },
+    { do: 'network', a: 0, b: 0 },
+    { do: 'fault', a: 3, b: 0 },
+    { do: 'tick', a: 0, b: 0 },
+    { do: 'theirEdit', a: 0, b: 2 },
+    { do: 'theirEdit', a: 1, b: 2 },
+  ],
+  'a record leaves the device while its deletion waits behind another change, and the clock is late': [
+    { do: 'createRelated', a: 1, b: 1 },
+    { do: 'hold', a: 0, b: 0 },
+    { do: 'create', a: 2, b: 0 },
+    { do: 'network', a: 1, b: 0 },
+    { do: 'clock', a: 0, b: 0 },
+    { do: 'delete', a: 4, b: 0 },
+    { do: 'cleanUp', a: 2, b: 0 },
+    { do: 'hold', a: 1, b: 0 },
+  ],
+};
+
+test.each(Object.entries(REGRESSIONS))('%s', async (_what, steps) => {
+  await History.play(steps);
+});
+
 test('whatever happens, nothing is lost and nothing is sent twice', { timeout: 3_600_000 }, async () => {
   const histories = fc.array(step, { maxLength: 40, size: 'max' });
   await fc.assert(

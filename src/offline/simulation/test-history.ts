@@ -585,8 +585,8 @@ const steps = {
     if (bulkDownload.state.queue.length) return;
     const module = history.pick(MODULES, a) ?? '';
     const modules = [{ moduleName: module, recordsCount: 5000 }];
-    await attempt(storage.space.compact({ modules, expirationDate: '2027-01-01T00:00:00+00:00' }));
     bulkDownload.update({ status: {} });
+    await attempt(storage.space.compact({ modules, expirationDate: '2027-01-01T00:00:00+00:00' }));
   },
 };
 

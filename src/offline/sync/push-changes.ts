@@ -1,7 +1,6 @@
 import { isEmpty, mapValues, pick } from 'lodash-es';
 import type { RequestMethod, RequestOptions } from '../../framework/api/record-requests';
 import type { Attributes } from '../../framework/records/model';
-import { getTimestamp } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import type { ServerCalls } from '../requests/server-calls';
 import { isLinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
@@ -121,10 +120,13 @@ function getNewValues(row: LogRow): Attributes {
   return mapValues(pick(changes, listFields(changes)), ({ after }) => after);
 }
 
-/** Tells the server which version of the record the change was made in, so that it can refuse to lose another one. */
+/**
+ * Tells the server which version of the record the change was made in, so that it can refuse to lose another one. A
+ * record may have left the device before it was changed; the device's clock says nothing of versions.
+ */
 function withKnownDate(row: RecordRow, record?: Attributes): RequestOptions {
-  if (row._tx_action === CREATE) return {};
-  return { headers: { 'X-TIMESTAMP': String(record?.date_modified ?? getTimestamp()) } };
+  const date = record?.date_modified;
+  return row._tx_action === CREATE || !date ? {} : { headers: { 'X-TIMESTAMP': String(date) } };
 }
 
 /** An invalid value is no reason to let the other changes wait. Any other refusal may be for all of them. */
