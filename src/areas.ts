@@ -50,7 +50,13 @@ export const areas = {
   },
   externalLogin: { load: () => import('./login/external') },
   filterEditors: {
-    views: ['filter-edit', 'global-search-filter-edit-view', 'maps-filter-edit-view', 'runtime-filters'],
+    views: [
+      'filter-edit',
+      'global-search-filter-edit-view',
+      'maps-filter-edit-view',
+      'runtime-filters',
+      'runtime-filters-item',
+    ],
     load: () => import('./views/filter-editors'),
   },
   maps: {

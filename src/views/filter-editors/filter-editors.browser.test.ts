@@ -10,6 +10,7 @@ import { type FilterEditorName, openFilterEditor } from '../filters/filter-scree
 import { getStoredFilters } from '../filters/filter-store';
 import type { SavedFilter } from '../filters/saved-filter';
 import filterEditors from '.';
+import { RuntimeFiltersView } from './runtime-filters-view';
 
 let network: FakeNetwork;
 const onChange = vi.fn();
@@ -97,4 +98,17 @@ test('records near another one are asked for by kind and distance, in the chosen
     params: near,
   };
   await expect.poll(() => getStoredFilters('Accounts')).toMatchObject([applied]);
+});
+
+test('a condition of a report offers the options that only the server knows', async () => {
+  const view = RuntimeFiltersView;
+  const onApply = vi.fn();
+  const field = { name: 'rating', type: 'enum', vname: 'LBL_RATING' };
+  const conditions = [{ label: 'Rating', module: 'Accounts', field, operator: 'is' }];
+  const operators = { enum: { is: 'is' } };
+  app.controller.loadScreen({ view, isDynamic: true, data: { conditions, operators, onApply } });
+  await network.answer('Accounts/enum/rating', { a: 'Good', b: 'Bad' });
+  await choose('Value', 'Bad');
+  await press('Apply');
+  expect(onApply).toHaveBeenCalledWith([{ operator: 'is', value: 'b' }]);
 });

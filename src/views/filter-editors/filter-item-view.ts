@@ -125,7 +125,11 @@ export class FilterItemView extends StaticView {
   getOperatorsByFieldName(name: string): Record<string, string> {
     const { filterableFields, fieldsOperators } = this.options;
     const operators = lookUp(fieldsOperators, getOperatorType(lookUp(filterableFields, name) ?? {}));
-    return { [EMPTY_KEY]: '', ...mapValues(operators, (label) => app.lang.get(label, 'Filters')) };
+    return { [EMPTY_KEY]: '', ...mapValues(operators, (label) => this.describeOperator(label)) };
+  }
+
+  protected describeOperator(label: string): string {
+    return app.lang.get(label, 'Filters');
   }
 
   getValueDefs(): ViewField[] {

@@ -2,7 +2,7 @@ import type { Area } from '../../ui/areas/area';
 import { FilterEditView } from './filter-edit-view';
 import { GlobalSearchFilterEditView } from './global-search-filter-edit-view';
 import { MapsFilterEditView } from './maps-filter-edit-view';
-import { RuntimeFiltersView } from './runtime-filters-view';
+import { RuntimeFilterItemView, RuntimeFiltersView } from './runtime-filters-view';
 import './filter-editors.css';
 
 /** The screens on which users make filters of their own. */
@@ -12,6 +12,7 @@ const filterEditors: Area = {
     { baseType: 'global-search-filter-edit-view', cmp: GlobalSearchFilterEditView },
     { baseType: 'maps-filter-edit-view', cmp: MapsFilterEditView },
     { baseType: 'runtime-filters', cmp: RuntimeFiltersView },
+    { baseType: 'runtime-filters-item', cmp: RuntimeFilterItemView },
   ],
   templates: import.meta.glob('./*.hbs', { eager: true, import: 'default' }),
 };

@@ -21,6 +21,7 @@ import { getFieldOperators } from './filterable-fields';
 declare module '../../ui/component-registry' {
   interface ViewTypes {
     'runtime-filters': typeof RuntimeFiltersView;
+    'runtime-filters-item': typeof RuntimeFilterItemView;
   }
 }
 
@@ -84,10 +85,11 @@ export class RuntimeFiltersView extends StaticView {
   #renderItems(): void {
     for (const item of this.#items) item.dispose();
     const { conditions, operators, users } = this.data;
+    const name = app.componentRegistry.getViewClass('runtime-filters-item') ?? RuntimeFilterItemView;
     this.#items = this.rows.map((row, index) => {
       const { field, module, label } = conditions[index] ?? {};
       return app.view.createView({
-        name: RuntimeFilterItemView,
+        name,
         model: row,
         module: 'Filters',
         context: this.context,
@@ -133,12 +135,18 @@ interface RuntimeFilterItemOptions extends FilterItemOptions {
 }
 
 /** A condition whose field is given. */
-class RuntimeFilterItemView extends FilterItemView {
+export class RuntimeFilterItemView extends FilterItemView {
   declare options: RuntimeFilterItemOptions;
+  override _stringType = 'runtime-filters-item';
   override template = 'runtime-filter-item';
 
   override getFieldNameDefs(): [] {
     return [];
+  }
+
+  /** Reports have operators of their own. */
+  protected override describeOperator(label: string): string {
+    return app.lang.getModString(label, 'Reports') ?? super.describeOperator(label);
   }
 
   override getOperatorsByFieldName(name: string): Record<string, string> {

@@ -50,10 +50,11 @@ const CONTROLS: Record<string, () => ViewField[]> = {
 
 const asText = () => ({ type: 'text' });
 
-const asChoice = ({ operator, module, field }: Comparison) =>
-  isMultiselectOperator(operator)
-    ? { type: 'multienum', initOptions: { module, field: field?.name } }
-    : { type: 'enum' };
+/** The control names the field, whose options can be known to the server alone. */
+const asChoice = ({ operator, module, field }: Comparison) => ({
+  type: isMultiselectOperator(operator) ? 'multienum' : 'enum',
+  initOptions: { module, field: field?.name },
+});
 
 const asRecords = ({ operator }: Comparison) =>
   isMultiselectOperator(operator) ? { type: 'filter-field' } : {};
