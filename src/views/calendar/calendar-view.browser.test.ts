@@ -69,6 +69,8 @@ test('texts and colours of the server are no markup, and hundreds of activities 
 
 test('of many days picked one after the other the last one counts, however late the others come', async () => {
   await openDay([]);
+  // The strip is drawn once it has a size.
+  await expect.poll(() => find('.calendar-scroller__today')).toHaveLength(1);
   const all = find('.calendar-week-scroller .snap-scroller__item');
   const sunday = all.indexOf(find('.calendar-scroller__today')[0] ?? document.body) - today.day();
   const days = [...all.slice(sunday, sunday + 7), ...all.slice(sunday, sunday + 3)];
