@@ -1,28 +1,35 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import type { Plugin } from 'vite';
-import { iconGlyphs } from '../src/styles/icon-glyphs.ts';
+import { iconGlyphs, moduleIconGlyphs } from '../src/styles/icon-glyphs.ts';
 
-const MODULE = 'virtual:icons.css';
+const MODULES: Record<string, () => string> = {
+  'virtual:icons.css': iconStyles,
+  'virtual:module-icons.css': () => drawGlyphs(moduleIconGlyphs),
+};
 const NEUTRAL_GLYPH = 'circle-small';
 const require = createRequire(import.meta.url);
 
-/** Makes the icon styles (`virtual:icons.css`): a mask for every icon class, with the drawings in use only. */
+/** Makes the styles of icons: a mask for every icon class, with the drawings in use only. */
 export function icons(): Plugin {
   return {
     name: 'icons',
-    resolveId: (id) => (id === MODULE ? `\0${MODULE}` : undefined),
-    load: (id) => (id === `\0${MODULE}` ? iconStyles() : undefined),
+    resolveId: (id) => (id in MODULES ? `\0${id}` : undefined),
+    load: (id) => MODULES[id.slice(1)]?.(),
   };
 }
 
 export function iconStyles(): string {
   const neutral = `.icon,.qicon{--glyph:${mask(NEUTRAL_GLYPH)}}`;
-  const rows = Object.entries(iconGlyphs).map(([glyph, classes]) => {
+  return [neutral, drawGlyphs(iconGlyphs)].join('\n');
+}
+
+function drawGlyphs(glyphs: Record<string, string>): string {
+  const rows = Object.entries(glyphs).map(([glyph, classes]) => {
     const selector = classes.split(' ').map((name) => `.${name}`);
     return `${selector.join(',')}{--glyph:${mask(glyph)}}`;
   });
-  return [neutral, ...rows].join('\n');
+  return rows.join('\n');
 }
 
 function mask(glyph: string): string {

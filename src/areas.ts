@@ -6,6 +6,7 @@ import type { AreaRow } from './ui/areas/area';
  * views, so that menus and actions can tell what there is.
  */
 export const areas = {
+  moduleIcons: { load: () => import('./ui/module-icons') },
   actionButtons: { load: () => import('./views/action-buttons') },
   emails: { views: [{ baseType: 'edit', module: 'Emails' }], load: () => import('./views/emails') },
   addressEdit: { views: ['address-edit'], load: () => import('./views/address-edit') },
