@@ -17,6 +17,7 @@ import { PopupListPickerView } from './ui/overlays/popup-list-picker-view';
 import { RightMenuView } from './ui/right-menu/right-menu-view';
 import { DetailView } from './views/detail/detail-view';
 import { DocuSignRecordCardView } from './views/detail/docusign-record-card-view';
+import { LeadsRecordSummaryView } from './views/detail/leads-record-summary-view';
 import { RecordCardView } from './views/detail/record-card-view';
 import { RecordSummaryView } from './views/detail/record-summary-view';
 import { RecurrenceDetailView } from './views/detail/recurrence-detail-view';
@@ -32,6 +33,7 @@ import { GlobalSearchListView } from './views/list/global-search-list-view';
 import { InnerListView } from './views/list/inner-list-view';
 import { MultiSelectPanelView } from './views/list/multi-select-panel-view';
 import { ReportsRecordsListView } from './views/list/reports-records-list-view';
+import { TeamsListView } from './views/list/teams-list-view';
 import { SelectionListView } from './views/pickers/selection-list-view';
 import { TagSelectionView } from './views/pickers/tag-selection-view';
 
@@ -60,10 +62,12 @@ const registrations: ViewRegistration[] = [
   { baseType: 'multiselect-panel', cmp: MultiSelectPanelView },
   { baseType: 'list', cmp: FilteredListView },
   { baseType: 'list', module: 'Search', cmp: GlobalSearchListView },
+  { baseType: 'list', module: 'Teams', cmp: TeamsListView },
   { baseType: 'selection-list', cmp: SelectionListView },
   { baseType: 'reports-records-list', cmp: ReportsRecordsListView },
   { baseType: 'tag-selection', cmp: TagSelectionView },
   { baseType: 'record-summary', cmp: RecordSummaryView },
+  { baseType: 'record-summary', module: 'Leads', cmp: LeadsRecordSummaryView },
   { baseType: 'detail', cmp: DetailView },
   { baseType: 'record-card', cmp: RecordCardView },
   { baseType: 'record-card', module: 'DocuSignEnvelopes', cmp: DocuSignRecordCardView },

@@ -28,6 +28,7 @@ import { PurchaseHistoryDashlet } from './purchases/purchase-history-dashlet';
 import { PurchasedItemsView } from './purchases/purchased-items-view';
 import { ReportDashlet } from './reports/report-dashlet';
 import { SavedReportsChartDashlet } from './reports/saved-reports-chart-dashlet';
+import { TableSettingsView } from './reports/table-settings-view';
 import { recipientProvider } from './signatures/choose-recipients';
 import { DocuSign } from './signatures/docusign';
 import { DocuSignDashlet } from './signatures/docusign-dashlet';
@@ -58,6 +59,7 @@ const dashlets: Area = {
     { baseType: 'forecastdetails', cmp: ForecastDetailsDashlet },
     { baseType: 'saved-reports-chart', cmp: SavedReportsChartDashlet },
     { baseType: 'report-dashlet', cmp: ReportDashlet },
+    { baseType: 'table-settings', cmp: TableSettingsView },
     { baseType: 'activitystream-dashlet', cmp: ActivityStreamDashlet },
     { baseType: 'list', module: 'Activities', cmp: ActivityStreamDashlet },
     { baseType: 'active-subscriptions', cmp: ActiveSubscriptionsDashlet },

@@ -145,7 +145,7 @@ export class ReportDashlet extends DashletView {
 
   #showColumns(): void {
     app.controller.loadScreen({
-      view: TableSettingsView,
+      view: app.componentRegistry.getViewClass('table-settings') ?? TableSettingsView,
       isDynamic: true,
       fullScreen: true,
       headerConfig: { title: app.lang.get('LBL_DISPLAY_COLUMNS'), save: true, cancel: true, mainMenu: false },

@@ -7,6 +7,12 @@ import { DragAndDropReorder } from '../../ui/touch/drag-and-drop-reorder';
 import type { Column } from './report-table-data';
 import { tableSettingsStore } from './table-settings-store';
 
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'table-settings': typeof TableSettingsView;
+  }
+}
+
 export interface TableSettingsChange {
   /** The rows are to be sorted as in the beginning. */
   isReset?: boolean;

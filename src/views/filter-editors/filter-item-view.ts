@@ -23,6 +23,12 @@ import { filterRowFields } from '../filters/filter-rows';
 import { describeClause } from './describe-clause';
 import { getValueControls } from './value-controls';
 
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    'filter-item': typeof FilterItemView;
+  }
+}
+
 export interface FilterItemOptions extends TarvoViewOptions {
   model: TarvoBean;
   /** The module whose records are filtered. */

@@ -5,6 +5,8 @@ import type { FieldDefinition, FilterOperators } from '../../framework/metadata/
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { ContainerView } from '../../ui/container/container-view';
+import type { ViewDefinition } from '../../ui/container/view-definition';
 import { StaticView } from '../../ui/static-view';
 import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
 import {
@@ -21,7 +23,8 @@ import { getFieldOperators } from './filterable-fields';
 declare module '../../ui/component-registry' {
   interface ViewTypes {
     'runtime-filters': typeof RuntimeFiltersView;
-    'runtime-filters-item': typeof RuntimeFilterItemView;
+    'runtime-filters-edit': typeof RuntimeFiltersEditView;
+    'runtime-filters-item': typeof RuntimeFiltersItemView;
   }
 }
 
@@ -57,14 +60,27 @@ const hasSeveralValues = (operator: unknown) =>
 
 const needsNoValue = (operator: unknown) => isDateRangeOperator(operator) || isOperatorWithoutValue(operator);
 
-/** The screen on which the user changes the conditions of a report, as far as it allows that. */
-export class RuntimeFiltersView extends StaticView {
+/** The screen with the conditions that a report lets its readers change, where it has some. */
+export class RuntimeFiltersView extends ContainerView {
   declare options: RuntimeFiltersOptions;
   override _stringType = 'runtime-filters';
   override template = 'runtime-filters';
   override className = 'view__edit view__runtime-filters';
+
+  override getViewDefs({ data }: RuntimeFiltersOptions): ViewDefinition[] {
+    const view = app.componentRegistry.getViewClass('runtime-filters-edit');
+    return data.conditions.length ? [{ viewId: 'filters', view }] : [];
+  }
+}
+
+/** Changes the conditions of a report, as far as it allows that. */
+export class RuntimeFiltersEditView extends StaticView {
+  declare options: RuntimeFiltersOptions;
+  override _stringType = 'runtime-filters-edit';
+  override template = 'runtime-filter-edit';
+  override className = 'box__edit runtime-filters_edit';
   rows!: BeanCollection;
-  #items: RuntimeFilterItemView[] = [];
+  #items: RuntimeFiltersItemView[] = [];
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .runtime-filters_btn': this.#apply, ...own });
@@ -85,7 +101,7 @@ export class RuntimeFiltersView extends StaticView {
   #renderItems(): void {
     for (const item of this.#items) item.dispose();
     const { conditions, operators, users } = this.data;
-    const name = app.componentRegistry.getViewClass('runtime-filters-item') ?? RuntimeFilterItemView;
+    const name = app.componentRegistry.getViewClass('runtime-filters-item') ?? RuntimeFiltersItemView;
     this.#items = this.rows.map((row, index) => {
       const { field, module, label } = conditions[index] ?? {};
       return app.view.createView({
@@ -130,13 +146,13 @@ export class RuntimeFiltersView extends StaticView {
   }
 }
 
-interface RuntimeFilterItemOptions extends FilterItemOptions {
+interface RuntimeFiltersItemOptions extends FilterItemOptions {
   title: string;
 }
 
 /** A condition whose field is given. */
-export class RuntimeFilterItemView extends FilterItemView {
-  declare options: RuntimeFilterItemOptions;
+export class RuntimeFiltersItemView extends FilterItemView {
+  declare options: RuntimeFiltersItemOptions;
   override _stringType = 'runtime-filters-item';
   override template = 'runtime-filter-item';
 

@@ -1,0 +1,31 @@
+import { isOn } from '../../fields/is-on';
+import { app } from '../../framework/app';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { RecordSummaryView } from './record-summary-view';
+
+/** What a lead can have become. The server keeps the name of the company as plain text. */
+const RESULTS = [
+  { name: 'contact_name', module: 'Contacts', id_name: 'contact_id' },
+  { name: 'account_name', module: 'Accounts', id_name: 'account_id' },
+  { name: 'converted_opp_name', module: 'Opportunities', id_name: 'opportunity_id' },
+];
+
+/** The fields of a lead. One that was converted leads on to the records that have come of it. */
+export class LeadsRecordSummaryView extends RecordSummaryView {
+  override initialize(options: TarvoViewOptions): void {
+    super.initialize(options);
+    if (this.model) this.listenTo(this.model, 'change:converted', this.setActiveForm);
+  }
+
+  override getDisplayFields(): ViewField[] {
+    const fields = super.getDisplayFields();
+    if (!isOn(this.model?.get('converted'))) return fields;
+    const results = RESULTS.filter(({ id_name }) => this.model?.get(id_name)).map((field) => ({
+      ...field,
+      type: 'relate',
+      label: app.lang.getModuleName(field.module),
+    }));
+    return [...results, ...fields.filter(({ name }) => !results.some((result) => result.name === name))];
+  }
+}

@@ -1,0 +1,13 @@
+import type { ViewDefinition } from '../../ui/container/view-definition';
+import { type FilteredListOptions, FilteredListView } from './filtered-list-view';
+import type { InnerListOptions } from './inner-list-view';
+
+/** The teams of the server. Nothing can be done with them here but look at them. */
+export class TeamsListView extends FilteredListView {
+  override isMultiSelectAvailable = false;
+  override listItemTpl = 'list-item-teamset';
+
+  override getListViewDef(options: FilteredListOptions): ViewDefinition & InnerListOptions {
+    return { ...super.getListViewDef(options), isConfigurableListEnabled: false, contextMenuDisabled: true };
+  }
+}
