@@ -18,8 +18,11 @@ const LABELS: Record<Part, string> = {
   default_dashlet: 'LBL_MOBILE_DEFAULT_DASHLET',
 };
 
+/** Ids and names in the order in which they are offered: an object would put ids that are numbers first. */
+type Options = Map<string, string>;
+
 /** What can be chosen for a part once those before it are; nothing when it has no place there. */
-function getOptions(part: Part, chosen: StartScreen): Record<string, string> | undefined {
+function getOptions(part: Part, chosen: StartScreen): Options | undefined {
   switch (part) {
     case 'default_view':
       return getScreens();
@@ -32,36 +35,36 @@ function getOptions(part: Part, chosen: StartScreen): Record<string, string> | u
   }
 }
 
-function getScreens(): Record<string, string> {
+function getScreens(): Options {
   const { calendar, dashboards, activities } = app.supportedFeatures;
   const hasCalendar = calendar && app.componentRegistry.hasOwnView({ baseType: 'list', module: 'Calendar' });
-  return {
+  const screens = {
     Modules: 'LBL_MOBILE_SPECIFIC_MODULE',
     ...(hasCalendar && { Calendar: 'LBL_MOBILE_CALENDAR' }),
     ...(dashboards && { Search: 'LBL_MOBILE_GLOBAL_SEARCH' }),
-    ...(dashboards &&
-      Object.keys(getHomeDashboards()).length && { Dashboards: 'LBL_MOBILE_SPECIFIC_DASHBOARD' }),
+    ...(dashboards && getHomeDashboards().size && { Dashboards: 'LBL_MOBILE_SPECIFIC_DASHBOARD' }),
     ...(activities && { Activities: 'LBL_ACTIVITY_STREAM' }),
   };
+  return new Map(Object.entries(screens));
 }
 
-function getModules(): Record<string, string> {
+function getModules(): Options {
   const names = app.metadata.getModuleNames({ filter: ['visible', 'display_tab'], access: 'list' });
-  return Object.fromEntries(names.map((name) => [name, app.lang.getModuleName(name, { plural: true })]));
+  return new Map(names.map((name) => [name, app.lang.getModuleName(name, { plural: true })]));
 }
 
-function getHomeDashboards(): Record<string, string> {
+function getHomeDashboards(): Options {
   const dashboards = app.tarvo.dashboards.getDashboards({ type: 'home' });
-  return Object.fromEntries(
-    dashboards.map((each) => [each.id, app.lang.get(String(each.get('name')), 'Home')]),
-  );
+  return new Map(dashboards.map((each) => [String(each.id), app.lang.get(String(each.get('name')), 'Home')]));
 }
 
-function getDashlets(dashboardId = ''): Record<string, string> {
+function getDashlets(dashboardId = ''): Options {
   const { dashboards } = app.tarvo;
   const dashlets = dashboards.getDashboardDashlets(dashboardId);
-  const titles = dashlets.map(({ id, view }) => [id, dashboards.getDashletTitle(view)]);
-  return { [ALL_DASHLETS]: 'LBL_ALL_DASHLETS', ...Object.fromEntries(titles) };
+  return new Map([
+    [ALL_DASHLETS, 'LBL_ALL_DASHLETS'],
+    ...dashlets.map(({ id, view }) => [id, dashboards.getDashletTitle(view)] as const),
+  ]);
 }
 
 /** Completes a choice: what doesn't fit goes, and what is missing gets the first of its options. */
@@ -70,7 +73,7 @@ export function completeStartScreen(chosen: StartScreen): StartScreen {
   for (const part of PARTS) {
     const options = getOptions(part, complete);
     const value = chosen[part];
-    if (options) complete[part] = value && value in options ? value : Object.keys(options)[0];
+    if (options) complete[part] = value && options.has(value) ? value : [...options.keys()][0];
   }
   return complete;
 }
@@ -83,7 +86,7 @@ export function parseStartScreen(stored = app.config.ui.defaultViewScheme): Star
     const options = getOptions(part, read);
     const value = options && parts.shift();
     if (!options || value === undefined) continue;
-    if (!(value in options)) {
+    if (!options.has(value)) {
       const { defaultViewScheme } = app.config.ui;
       return stored === defaultViewScheme ? {} : parseStartScreen(defaultViewScheme);
     }
@@ -102,8 +105,9 @@ export function composeStartScreen(chosen: StartScreen): string {
 export function getStartScreenFields(chosen: StartScreen): ViewField[] {
   return PARTS.flatMap((name) => {
     const options = getOptions(name, chosen);
-    const field = { name, type: 'enum', label: LABELS[name], options, sort_alpha: name === 'default_view' };
-    return options ? [field] : [];
+    if (!options) return [];
+    const sort_alpha = name === 'default_view';
+    return [{ name, type: 'enum', label: LABELS[name], options: [...options], sort_alpha }];
   });
 }
 
