@@ -18,9 +18,10 @@ onEachDevice(() => {
     await marks.getByText('Swipe for more options').waitFor();
     await marks.getByText('Swipe for more options').click();
     await expect.poll(() => marks.count()).toBe(0);
-    await restart(page);
-    await getTitle(page, 'Contacts').waitFor();
     await page.getByRole('article').first().click();
+    await marks.getByText('Edit record').click();
+    await expect.poll(() => marks.count()).toBe(0);
+    await restart(page);
     await page.getByRole('tab').first().waitFor();
     expect(await marks.count()).toBe(0);
   });

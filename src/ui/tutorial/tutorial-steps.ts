@@ -54,8 +54,9 @@ export const tutorialSteps: Record<string, TutorialStep> = {
       {
         selector: '.bizcard .goedit-icon',
         text: 'LBL_MOBILE_TUTORIAL_DETAIL_EDIT_ACTION',
-        vertAdj: 2,
-        horizAdj: -2,
+        // The icon is smaller than the mark around it.
+        vertAdj: -14,
+        horizAdj: -14,
       },
     ],
   },

@@ -49,7 +49,7 @@ export class Tutorial {
   #offerSoon = debounce((attempts = ATTEMPTS): void => {
     const { module, modelId, action, isDynamic } = this.#screen;
     if (!module || action || isDynamic) return;
-    const name = modelId ? 'record-card' : 'list';
+    const name = modelId ? 'detail' : 'list';
     this.show(name, module);
     if (!this.instance && attempts && this.hasStepToShow(name, module)) this.#offerSoon(attempts - 1);
   }, SETTLING_TIME);

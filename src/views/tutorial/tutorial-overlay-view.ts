@@ -1,3 +1,4 @@
+import { isDirectionLTR } from '../../app/utils/page';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
@@ -61,7 +62,7 @@ export class TutorialOverlayView extends StaticView {
     const symbol = this.el.querySelector(`#${mark.customMarker ?? 'marker'}`);
     if (!control || !symbol) return;
     const [width, height] = [Number(symbol.getAttribute('width')), Number(symbol.getAttribute('height'))];
-    const isRtl = document.documentElement.dir === 'rtl';
+    const isRtl = !isDirectionLTR();
     const { left, top } = placeMark(mark, control.getBoundingClientRect(), width, isRtl);
     const use = this.#add('#tutorial-marks', 'use', { href: `#${symbol.id}` });
     use.setAttribute(
