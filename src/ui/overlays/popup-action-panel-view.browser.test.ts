@@ -2,7 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import { registerTemplates } from '../template-inventory';
 import { setUpApp } from '../test-app';
+import { sendGestures } from '../touch/gestures';
+import { Finger } from '../touch/test-finger';
 import { PopupActionPanelView } from './popup-action-panel-view';
+
+sendGestures();
 
 beforeEach(() => {
   setUpApp();
@@ -16,7 +20,8 @@ test.each<[boolean | undefined, boolean[]]>([
   const panel = app.view.createView({ name: PopupActionPanelView, isCollapsible });
   const onToggle = vi.fn();
   panel.on('popup:actions:toggle', onToggle);
-  for (const gesture of ['swipeUp', 'swipeUp', 'swipeDown']) panel.$el.trigger(gesture);
+  document.body.replaceChildren(panel.el);
+  for (const distance of [-50, -50, 50]) new Finger(panel.el).move(0, distance).lift();
   expect(onToggle.mock.calls.flat()).toEqual(states);
 });
 

@@ -2,9 +2,10 @@ import $ from 'jquery';
 
 /**
  * What a finger or the mouse can do besides a tap, which is a plain "click". The event comes from the element
- * where the touch began, and a view binds it like any other: `{ 'longTap .row': this.onHold }`.
+ * where the touch began, and a view binds it like any other: `{ 'longTap .row': this.onHold }`. Up and down the browser
+ * scrolls, but where the stylesheet says `touch-action: none`.
  */
-export type GestureName = 'longTap' | 'swipeLeft' | 'swipeRight';
+export type GestureName = 'longTap' | 'swipeLeft' | 'swipeRight' | 'swipeUp' | 'swipeDown';
 
 /** Where the touch began, in the coordinates of the window. */
 export interface GestureStart {
@@ -70,11 +71,14 @@ export function sendGestures(): void {
     swipeHelper.swipeOrientation = width >= height ? 'horizontal' : 'vertical';
     clearTimeout(holdTimer);
   });
-  body.addEventListener('pointerup', ({ pointerId, clientX }) => {
+  body.addEventListener('pointerup', ({ pointerId, clientX, clientY }) => {
     if (touch?.id !== pointerId) return;
-    const length = clientX - touch.x;
-    const isSwipe = swipeHelper.swipeOrientation === 'horizontal' && Math.abs(length) >= SWIPE_LENGTH;
-    if (isSwipe && !isTaken) send(length < 0 ? 'swipeLeft' : 'swipeRight', touch);
+    const isSideways = swipeHelper.swipeOrientation === 'horizontal';
+    const length = isSideways ? clientX - touch.x : clientY - touch.y;
+    const [back, forth] = isSideways
+      ? (['swipeLeft', 'swipeRight'] as const)
+      : (['swipeUp', 'swipeDown'] as const);
+    if (Math.abs(length) >= SWIPE_LENGTH && !isTaken) send(length < 0 ? back : forth, touch);
     endTouch();
   });
   body.addEventListener('pointercancel', endTouch);
