@@ -26,7 +26,12 @@ export const areas = {
   },
   calendar: { views: [{ baseType: 'list', module: 'Calendar' }], load: () => import('./views/calendar') },
   dashlets: {
-    views: ['dashboard', 'activitystream-dashlet', { baseType: 'list', module: 'Activities' }],
+    views: [
+      'dashboard',
+      'activitystream-dashlet',
+      'table-settings',
+      { baseType: 'list', module: 'Activities' },
+    ],
     load: () => import('./dashlets'),
   },
   documentMerges: {
@@ -53,9 +58,11 @@ export const areas = {
   filterEditors: {
     views: [
       'filter-edit',
+      'filter-item',
       'global-search-filter-edit-view',
       'maps-filter-edit-view',
       'runtime-filters',
+      'runtime-filters-edit',
       'runtime-filters-item',
     ],
     load: () => import('./views/filter-editors'),
