@@ -13,10 +13,14 @@ async function startWith(page: Page, files: string, answer: (route: Route) => un
 
 journey('a screen that needs the connection says so, and opens with another try', async ({ page }) => {
   const scripts = '**/assets/*.js';
-  await startWith(page, scripts, (route) => {
+  // New users are asked for more on their way in than the start-up script has.
+  await enter(page);
+  await page.route(scripts, (route) => {
     // The app asks whether the server is there before it asks for a script.
     return route.request().method() === 'HEAD' ? route.abort() : route.continue();
   });
+  await page.reload();
+  await getTitle(page, 'Global Search').waitFor();
   await page.goto('/#About');
   await page.getByText('This screen could not be loaded.').waitFor();
   await page.unroute(scripts);

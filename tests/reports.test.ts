@@ -13,11 +13,12 @@ async function openDashlet(page: Page, dashboard: string, dashlet: string, index
   return getDashlet(page);
 }
 
-/** How many records a bar stands for, as its tooltip says. */
-async function readCount(dashlet: Locator, bar: Locator): Promise<number> {
+/** The stage of a bar's deals, and how many they are, as its tooltip says: both change with the day. */
+async function readBar(dashlet: Locator, bar: Locator): Promise<{ stage: string; count: number }> {
   await bar.hover();
   const tooltip = await dashlet.locator('.xy-tooltip').last().innerText();
-  return Number(/Count\s+(\d+)/.exec(tooltip)?.[1]);
+  const [, stage = '', count] = /Stage\s+([^\n]+).*Count\s+(\d+)/s.exec(tooltip) ?? [];
+  return { stage, count: Number(count) };
 }
 
 onEachDevice(() => {
@@ -28,10 +29,10 @@ onEachDevice(() => {
 
     const report = await openDashlet(page, 'Reports', 'Deals of this year by stage');
     const bar = report.locator('.fv-bar').nth(1);
-    const count = await readCount(report, bar);
+    const { stage, count } = await readBar(report, bar);
     expect(count).toBeGreaterThan(0);
     await bar.click();
-    const deals = page.locator('.filter__item-main', { hasText: 'Need is clear' });
+    const deals = page.locator('.filter__item-main', { hasText: stage });
     await deals.waitFor();
     const list = page.locator('article:visible');
     await expect.poll(() => list.count()).toBe(count);
