@@ -16,6 +16,7 @@ import type { TarvoView } from '../../ui/tarvo-view';
 import {
   confirmAction,
   createCaseRecord,
+  hasConnection,
   INBOX,
   type ProcessAction,
   type ProcessCase,
@@ -204,7 +205,7 @@ export class CaseDetailView extends ContainerView {
   /** Has the user change the record within the process. */
   async openEditScreen(data?: Record<string, unknown>): Promise<void> {
     const processCase = this.#case;
-    if (!processCase) return;
+    if (!processCase || !hasConnection()) return;
     const { module, recordId: id, flowId } = processCase;
     if (!(await app.areas.loadViewForUser({ baseType: 'edit', module }))) return;
     app.controller.navigate(`${app.router.buildRoute(INBOX, this.model.id, flowId)}/edit`, {

@@ -11,6 +11,7 @@ import {
   confirmAction,
   createCaseRecord,
   getSuccessText,
+  INBOX,
   type ProcessAction,
   type ProcessCase,
   runAction,
@@ -69,7 +70,9 @@ export class CaseEditView extends ContainerView {
   /** The process tells what can be done with the record: who comes by the address alone is led there first. */
   override onAfterShow(): void {
     super.onAfterShow();
-    if (!this.#case) setTimeout(() => app.controller.goUp());
+    if (this.#case) return;
+    const process = app.router.buildRoute(INBOX, this.model.id, String(this.context.get('flowId')));
+    setTimeout(() => app.controller.navigate(process));
   }
 
   // Actions

@@ -1,4 +1,5 @@
 import { omit } from 'lodash-es';
+import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { Attributes } from '../../framework/records/model';
@@ -129,9 +130,16 @@ export function describeAction(
   return { ...values, ...keys, frm_action: name, ...(goesOn ? { taskContinue: true } : {}) };
 }
 
+/** Processes are on the server alone: without a connection the user hears that nothing can be done. */
+export function hasConnection(): boolean {
+  if (isOnline()) return true;
+  showOnlineOperationWarning('process-action');
+  return false;
+}
+
 /** Asks whether the user means it. */
-export function confirmAction({ confirm, label }: ProcessAction): Promise<boolean> {
-  return app.dialogs.showConfirm(app.lang.get(confirm, INBOX), { action: label });
+export async function confirmAction({ confirm, label }: ProcessAction): Promise<boolean> {
+  return hasConnection() && app.dialogs.showConfirm(app.lang.get(confirm, INBOX), { action: label });
 }
 
 /** Tells the server what the user has decided, with the values that the record is to get. */

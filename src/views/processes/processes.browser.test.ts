@@ -62,6 +62,12 @@ test.each([
   expect(getRoute()).toBe('#Contacts');
 });
 
+test('the form of a process that is opened by its address leads to the process', async () => {
+  app.controller.navigate('zulo_Inbox/i1/f1/edit');
+  await network.answer('zulo_Inbox/case/i1/f1', { case: CASE });
+  expect(getRoute()).toBe('#zulo_Inbox/i1/f1');
+});
+
 test('whoever takes a process over sees what is to be decided then', async () => {
   await open({ buttons: [{ event: 'case:claim', label: 'Claim' }] });
   await network.answer('caseRecord/Contacts/c1', CONTACT);
