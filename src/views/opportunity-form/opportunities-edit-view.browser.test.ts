@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { UserAttributes } from '../../framework/access/user';
+import type { FakeNetwork } from '../../framework/api/fake-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
@@ -8,9 +9,10 @@ import { getEditForm } from '../edit/edit-view';
 import opportunityForm from '.';
 import { RliCollectionEditView } from './rli-collection-edit-view';
 
-function start(user?: UserAttributes): void {
-  startScreens({ user });
+function start(user?: UserAttributes): FakeNetwork {
+  const network = startScreens({ user });
   enterArea(opportunityForm);
+  return network;
 }
 
 async function open() {
@@ -61,4 +63,10 @@ test('without the right to make line items there is no tab for them', async () =
   app.controller.navigate('Opportunities/create');
   await expect.poll(() => document.querySelector('[name="name"]')).not.toBeNull();
   expect(document.querySelectorAll('.tab')).toHaveLength(0);
+});
+
+test('a stored opportunity is asked for with all fields of its form', async () => {
+  const network = start();
+  app.controller.navigate('Opportunities/o1/edit');
+  expect((await network.next('Opportunities/o1')).url).toContain('view=edit');
 });

@@ -89,6 +89,11 @@ test('what a process needs of its record is entered, and sent with the decision 
   expect(find('.field__error-message')?.textContent).toBe('This field is required.');
 
   type('description', 'Bakes');
+  // The sign-in runs out.
+  app.controller.clean({ disposeAll: true });
+  app.navigation.manager.refresh();
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  expect(getInput('description')?.value).toBe('Bakes');
   press('Approve');
   const { body } = await network.next('engine_route');
   expect(JSON.parse(String(body))).toMatchObject({ id: 'c1', description: 'Bakes', frm_action: 'Approve' });
