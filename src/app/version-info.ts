@@ -19,16 +19,7 @@ export function getDesktopUrl(): string {
   return `${app.config.siteUrl}?mobile=0`;
 }
 
-/** What the app was built of: `sdkVersion` reads "61.0.736-1.4.2-2". */
-function splitSdkVersion() {
-  const { sdkVersion } = app.config;
-  const [, version = '', build = '', tools = '', apiLevel = ''] =
-    /^([^-]*)\.([^-.]*)-(.*)-([^-]*)$/.exec(sdkVersion) ?? [];
-  return { version, build, tools, apiLevel };
+/** The app's version alone: `sdkVersion` reads "61.0.736-1.4.2-2", with the build behind it. */
+export function getTarvoVersion(): string {
+  return /^([^-]*)\.[^-.]*-/.exec(app.config.sdkVersion)?.[1] ?? '';
 }
-
-export const getTarvoVersion = () => splitSdkVersion().version;
-export const getTarvoBuild = () => splitSdkVersion().build;
-export const getToolsVersion = () => splitSdkVersion().tools;
-export const getApiLevel = () => splitSdkVersion().apiLevel;
-export const getSdkVersion = () => app.config.sdkVersion;

@@ -22,7 +22,6 @@ export interface AppEvents {
   ajaxStop: [event: Event];
   ajaxSuccess: [event: RequestEvent];
   ajaxError: [event: RequestEvent];
-  'cache:clean': [keep: (keys: string[]) => void];
 }
 
 type Handler<Name extends keyof AppEvents> = (...args: AppEvents[Name]) => void;
