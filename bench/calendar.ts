@@ -36,7 +36,9 @@ export async function measureCalendar(page: Page, openingList: number): Promise<
   const openDay = (index: number) =>
     bring(page, '.timeline__place', PER_DAY, () => page.evaluate(pickDay, index));
   await bring(page, '.timeline__place', PER_DAY, () => page.evaluate(showDay));
-  await openDay(0);
+  // On the first day of the week that is where it is, and nothing is drawn.
+  await page.evaluate(pickDay, 0);
+  await page.waitForTimeout(500);
   const moved: number[] = [];
   for (let run = 0; run < RUNS; run++) moved.push(await measure(() => openDay((run % 6) + 1)));
   await page.unroute('**/Calendar/getEvents*');
