@@ -44,9 +44,9 @@ class RecordContext extends ExpressionContext {
     return new RecordContext(scope, other).getValue(name).evaluate();
   }
 
-  override getAppListStrings(name: string): Record<string, string> {
+  override getAppListStrings(name: string) {
     const list = Object.hasOwn(lists, name) ? lists[name]?.en_us : undefined;
-    return Object.fromEntries(Object.entries(list ?? {}));
+    return new Map(Object.entries(list ?? {}));
   }
 
   override getForecastsConfig() {

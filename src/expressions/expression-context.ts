@@ -32,9 +32,9 @@ export class ExpressionContext {
     return '';
   }
 
-  /** A list of choices by key; an unknown one is empty. */
-  getAppListStrings(_name: string): Record<string, string> {
-    return {};
+  /** The texts of a list of choices by key, in its order; an unknown one is empty. */
+  getAppListStrings(_name: string): ReadonlyMap<string, string> {
+    return new Map();
   }
 
   /** A text of a module, or of the app when the module's name is empty. */

@@ -7,8 +7,8 @@ const ranges = { include: { min: 70, max: 100 }, exclude: { min: 0, max: 69 } };
 const stages = { Prospecting: 'Looking', 'Closed Won': 'Won', 'Closed Lost': 'Lost' };
 
 class ServerContext extends ValuesContext {
-  override getAppListStrings(name: string): Record<string, string> {
-    return name === 'sales_stage_dom' ? stages : {};
+  override getAppListStrings(name: string) {
+    return new Map(Object.entries(name === 'sales_stage_dom' ? stages : {}));
   }
 
   override getForecastsConfig() {

@@ -1,4 +1,4 @@
-import { difference, union } from 'lodash-es';
+import { difference, intersection, union } from 'lodash-es';
 import { isTruthy, toList, type Value } from '../../expressions/values';
 import { app } from '../../framework/app';
 import type { FieldNotes } from '../../framework/components/field-states';
@@ -58,7 +58,7 @@ function setOptions(run: ActionRun, { keys, labels }: Params): void {
   const present = toTexts(run.record.get(run.target));
   const canSetValue = run.canSetValue();
   const list = run.evaluate(labels);
-  const wanted = difference(toTexts(run.evaluate(keys)), getWithheldKeys(list));
+  const wanted = leaveOffered(toTexts(run.evaluate(keys)), list);
   const offered = canSetValue ? wanted : union(wanted, present);
   const options = offered.some(Boolean) ? nameOptions(offered, list) : [];
   run.note({ options });
@@ -68,10 +68,13 @@ function setOptions(run: ActionRun, { keys, labels }: Params): void {
   run.setValue(kept.length || !isSingle ? kept : (options[0]?.[0] ?? ''));
 }
 
-/** What the user's role is not offered of a list of the server. */
-function getWithheldKeys(list: Value): string[] {
-  const filter = typeof list === 'string' ? app.metadata.getEditableDropdownFilter(list) : [];
-  return Array.isArray(filter) ? filter.flatMap(([key, isOffered]) => (isOffered ? [] : key)) : [];
+/** A rule can name choices that a list of the server no longer has, or that the user's role is not offered. */
+function leaveOffered(keys: string[], list: Value): string[] {
+  if (typeof list !== 'string') return keys;
+  const known = app.lang.getAppListKeys(list);
+  const filter = app.metadata.getEditableDropdownFilter(list);
+  const withheld = Array.isArray(filter) ? filter.flatMap(([key, isOffered]) => (isOffered ? [] : key)) : [];
+  return difference(known.length ? intersection(keys, known) : keys, withheld);
 }
 
 /** The texts are those of a list of the server, or stand in the same order as the keys. */

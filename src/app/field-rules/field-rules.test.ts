@@ -50,6 +50,11 @@ test('a value follows the fields that it is made of, in the form in which its fi
     { ...always, triggerFields: ['quantity'], actions: [setValue('service', 'greaterThan($quantity, 2)')] },
     { ...always, triggerFields: ['quantity'], actions: [setValue('date_closed', 'date("01/31/2027")')] },
     { ...always, triggerFields: ['quantity'], actions: [setValue('next_step', '$name')] },
+    {
+      ...always,
+      triggerFields: ['quantity'],
+      actions: [setValue('description', 'valueAt(0, getDD("reminder_time_options"))')],
+    },
     { ...always, triggerFields: ['quantity'], actions: [setValue('best_case', 'number("none")', '0')] },
     { ...always, triggerFields: ['quantity'], actions: [setValue('worst_case', 'number("none")')] },
   ]);
@@ -60,6 +65,7 @@ test('a value follows the fields that it is made of, in the form in which its fi
     service: true,
     date_closed: '2027-01-31',
     next_step: 'Oven',
+    description: '-1',
     best_case: '0',
   });
   expect(item.has('worst_case')).toBe(false);
@@ -77,7 +83,7 @@ test.each([
   const actions = [
     setValue('next_step', '$sales_stage'),
     action('SetOptions', 'product_group', '', {
-      keys: 'enum("Ovens", "Energy")',
+      keys: 'enum("No longer sold", "Ovens", "Energy")',
       labels: '"product_group_dom"',
     }),
   ];

@@ -126,8 +126,9 @@ export class RecordFormulas extends ExpressionContext {
 
   // The user and the server
 
-  override getAppListStrings(name: string): Record<string, string> {
-    return app.lang.getAppListStrings(name);
+  override getAppListStrings(name: string): ReadonlyMap<string, string> {
+    const texts = app.lang.getAppListStrings(name);
+    return new Map(app.lang.getAppListKeys(name).map((key) => [key, texts[key] ?? key]));
   }
 
   override getLabel(label: string, module: string): string {

@@ -20,7 +20,7 @@ export const forecastFunctions: FunctionTable = {
     type: 'enum',
     takes: ['boolean', 'boolean'],
     compute: ([withWon, withLost], context) => {
-      const stages = Object.keys(context.getAppListStrings('sales_stage_dom'));
+      const stages = [...context.getAppListStrings('sales_stage_dom').keys()];
       const hidden = [
         ...(isTruthy(withWon) ? [] : toTexts(demand(context.getForecastsConfig()).sales_stage_won)),
         ...(isTruthy(withLost) ? [] : toTexts(demand(context.getForecastsConfig()).sales_stage_lost)),

@@ -42,20 +42,20 @@ export const listFunctions: FunctionTable = {
     aliases: ['getDD'],
     type: 'enum',
     takes: ['string'],
-    compute: ([name], context) => Object.keys(context.getAppListStrings(String(name))),
+    compute: ([name], context) => [...context.getAppListStrings(String(name)).keys()],
   },
   getDropdownValueSet: {
     aliases: ['getTransDD'],
     type: 'enum',
     takes: ['string'],
-    compute: ([name], context) => Object.values(context.getAppListStrings(String(name))),
+    compute: ([name], context) => [...context.getAppListStrings(String(name)).values()],
   },
   getDropdownValue: {
     aliases: ['getDDValue'],
     type: 'string',
     count: 2,
     compute: ([name, key], context) => {
-      const entries = Object.entries(context.getAppListStrings(String(name)));
+      const entries = [...context.getAppListStrings(String(name))];
       return entries.find(([candidate]) => isEqualLoosely(candidate, key))?.[1] ?? '';
     },
   },
