@@ -1,8 +1,11 @@
+import { guessFormat, parseDate } from '../../expressions/dates';
 import { ExpressionContext, ExpressionParser, evaluateFormula } from '../../expressions/index';
 import { HttpError } from '../../framework/api/http-error';
 import { HttpRequest } from '../../framework/api/http-request';
 import { RestClient } from '../../framework/api/rest-client';
 import { type App, app } from '../../framework/app';
+import { formatDate } from '../../framework/format/date-formats';
+import { roundTime } from '../../framework/format/time-zones';
 import { type NativeError, onNativeError } from '../device/native-errors';
 import { DorvaneExpressionContext } from '../field-rules/dorvane-expression-context';
 import { korvelLogicPlugin } from '../field-rules/korvel-logic-plugin';
@@ -28,10 +31,31 @@ const expressions = {
   plugin: korvelLogicPlugin,
 };
 
+/** Dates as formulas write them, month first. */
+const util = {
+  DateUtils: {
+    parse: (value: unknown, format?: string) =>
+      parseDate(value, format === 'user' ? undefined : format || undefined),
+    guessFormat,
+    formatDate: (date: Date, _withTime: boolean, format: string) => formatDate(date, format),
+    roundTime,
+    getUserTime: () => new Date(),
+  },
+};
+
+/** Values that rules set appear without a flash and without a mark. */
+const forms = { FlashField() {}, markField() {}, unmarkField() {} };
+
 declare global {
   interface Window {
     /** What the app shares with scripts of others. Whoever adds a member leaves the present ones. */
-    KORVEL?: { App?: App; Api?: typeof api; expressions?: typeof expressions };
+    KORVEL?: {
+      App?: App;
+      Api?: typeof api;
+      expressions?: typeof expressions;
+      util?: typeof util;
+      forms?: typeof forms;
+    };
   }
 }
 
@@ -40,7 +64,7 @@ export function publishGlobals(): void {
   Object.assign(window, {
     app,
     App: app,
-    KORVEL: Object.assign(window.KORVEL ?? {}, { App: app, Api: api, expressions }),
+    KORVEL: Object.assign(window.KORVEL ?? {}, { App: app, Api: api, expressions, util, forms }),
     alert: (message: string, options?: object) => app.dialogs.showAlert(message, options),
     onNativeError: (error: NativeError, callback?: () => void) => onNativeError(error, callback),
     shouldRotateToOrientation,
