@@ -1,11 +1,18 @@
 import type { Page } from 'playwright';
 
-/** Everything that the phone keeps of the app: its database and its keychain, as one text. */
-export async function readDevice(page: Page): Promise<string> {
-  const tables = await query(page, "SELECT name FROM sqlite_master WHERE type = 'table'");
-  const rows = await Promise.all(tables.map(({ name }) => query(page, `SELECT * FROM ${name}`)));
+/** What the phone keeps of the app besides records and callers: its database and its keychain, as one text. */
+export async function readDevice(page: Page, database?: string): Promise<string> {
+  const tables = await query(page, "SELECT name FROM sqlite_master WHERE type = 'table'", [], database);
+  const readRows = ({ name }: Row) => query(page, `SELECT * FROM "${name}"`, [], database);
+  const rows = await Promise.all(tables.map(readRows));
   const storage = await page.evaluate(() => ({ ...localStorage, ...sessionStorage }));
   return JSON.stringify([storage, rows]);
+}
+
+/** The same with the records and the callers. */
+export async function readAllStores(page: Page): Promise<string> {
+  const stores = [undefined, 'tarvo-prod', 'caller-id'].map((database) => readDevice(page, database));
+  return (await Promise.all(stores)).join();
 }
 
 /** Starts the app again when the phone has stored all that it was given. */

@@ -13,6 +13,9 @@ const records = {
     { id: 'ann', first_name: 'Ann', last_name: 'Lee' },
     { id: 'ben', first_name: 'Ben', last_name: 'Hall' },
   ],
+  Opportunities: [
+    { id: 'ovens', name: 'Two ovens', account_id: 'bakery', amount: 900, date_closed: '2027-01-31' },
+  ],
 };
 const links = {
   accounts_contacts: [
@@ -35,6 +38,13 @@ async function changePhone(page: Page, number: string): Promise<void> {
   await page.getByRole('link', { name: number }).waitFor();
 }
 
+async function winDeal(page: Page): Promise<void> {
+  await page.goto('/#Opportunities/ovens/edit');
+  await page.getByLabel('Stage').selectOption('Closed Won');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await getTitle(page, 'Two ovens').waitFor();
+}
+
 async function addContact(page: Page, lastName: string): Promise<void> {
   await page.goto('/#Accounts/bakery/link/contacts/create');
   await page.getByLabel('Last name').fill(lastName);
@@ -45,10 +55,13 @@ async function addContact(page: Page, lastName: string): Promise<void> {
 journey('what was done in a basement is sent the next morning, once and in order', async ({ app, page }) => {
   const colleague = await signInAt(app.address, 'max');
   await start(page);
+  await page.goto('/#Opportunities/ovens');
+  await getTitle(page, 'Two ovens').waitFor();
   await open(page, 'bakery', 'Bakery');
   await page.context().setOffline(true);
   await changePhone(page, '+44 20 555 0199');
   await addContact(page, 'Newman');
+  await winDeal(page);
   await colleague.send('PUT Accounts/bakery', { body: { description: 'Closed on Mondays' } });
 
   // The battery dies, and the app starts again before it finds the server.
@@ -58,14 +71,21 @@ journey('what was done in a basement is sent the next morning, once and in order
   await page.getByRole('link', { name: '+44 20 555 0199' }).waitFor();
   await app.recover();
 
-  const read = async () => (await colleague.send('GET Accounts/bakery')).body;
-  await expect.poll(async () => (await read()).phone_office, { timeout: 30_000 }).toBe('+44 20 555 0199');
-  expect(await read()).toMatchObject({ description: 'Closed on Mondays' });
-  const names = async () => {
-    const { body } = await colleague.send('GET Accounts/bakery/link/contacts');
-    return body.records.map((contact: { last_name: string }) => contact.last_name).sort();
-  };
-  await expect.poll(names, { timeout: 30_000 }).toEqual(['Hall', 'Lee', 'Newman']);
+  // The deal comes last.
+  const read = async (path: string) => (await colleague.send(`GET ${path}`)).body;
+  const readStage = async () => (await read('Opportunities/ovens')).sales_stage;
+  await expect.poll(readStage, { timeout: 60_000 }).toBe('Closed Won');
+  const account = await read('Accounts/bakery');
+  expect(account).toMatchObject({ phone_office: '+44 20 555 0199', description: 'Closed on Mondays' });
+  const { records: contacts } = await read('Accounts/bakery/link/contacts');
+  expect(contacts.map(({ last_name }: Record<string, unknown>) => last_name).sort()).toEqual([
+    'Hall',
+    'Lee',
+    'Newman',
+  ]);
+  const { date_entered } = contacts.find(({ last_name }: Record<string, unknown>) => last_name === 'Newman');
+  const times = [account.date_modified, date_entered, (await read('Opportunities/ovens')).date_modified];
+  expect(times).toEqual(times.toSorted());
 });
 
 journey('a contact whose answer is lost is made once', async ({ app, page }) => {

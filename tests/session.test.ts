@@ -1,6 +1,8 @@
+import type { Route } from 'playwright';
 import { describe, expect } from 'vitest';
-import { readDevice } from './device-store.ts';
-import { enter, getTitle, journey, noteRequests, onEachDevice } from './journey.ts';
+import { offline } from '../src/app/config/offline.ts';
+import { readAllStores, readDevice } from './device-store.ts';
+import { changeSettings, enter, getTitle, journey, noteRequests, onEachDevice, signIn } from './journey.ts';
 
 const EXPIRED = { status: 401, body: { error: 'invalid_grant' } };
 
@@ -67,6 +69,56 @@ onEachDevice(() => {
     expect(await menu.allTextContents()).toEqual(order.with(0, expect.stringContaining('Sally')));
     const left = (await readDevice(page)) + (await page.content());
     expect(traces.filter((trace) => left.includes(trace))).toEqual([]);
+  });
+});
+
+describe('in the middle of everything', () => {
+  const own = { assigned_user_id: 'user-sally' };
+  const name = (index: number) => ({ id: `secret-${index}`, name: `Hush ${index}`, ...own });
+  const Contacts = [0, 1, 2].map((index) => ({
+    ...name(index),
+    last_name: 'Hush',
+    phone_work: `+44 20 555 010${index}`,
+  }));
+  const date_due = new Date().toISOString();
+  const records = { Accounts: [3].map(name), Contacts, Tasks: [{ ...name(4), date_due }] };
+  journey.override('server', { data: { records, links: {} } });
+
+  journey('a user signs out, and no late answer reaches the next one', async ({ page }) => {
+    const { bulkLoad } = offline;
+    await changeSettings(page, {
+      callerId: { pageSize: 2 },
+      offline: { bulkLoad: { ...bulkLoad, requestDelay: 50, setupOnStartEnabled: true } },
+    });
+    const hold = (requests: RegExp) =>
+      new Promise<Route>((resolve) => page.route(requests, (route) => resolve(route), { times: 1 }));
+    const late = [
+      hold(/Contacts\?.*max_num=2&offset=2/),
+      hold(/Accounts\?.*view=edit/),
+      hold(/Tasks\?(?!.*deleted=)/),
+    ];
+    await signIn(page, 'sally');
+    await page.getByRole('button', { name: 'Enable' }).click();
+    await page.getByRole('button', { name: 'Allow', exact: true }).click();
+    await page.getByRole('button', { name: 'Skip' }).click();
+    await page.getByRole('button', { name: 'Download' }).click();
+    await getTitle(page, 'Global Search').waitFor();
+    await page.goto('/#Dashboards/dashboard-1');
+    await page.getByRole('button', { name: 'Open tasks' }).click();
+    const answers = await Promise.all(late);
+    expect(await readAllStores(page)).toContain('Hush');
+
+    await page.goto('/#logout/?clear=1');
+    await page.getByLabel('Username').waitFor();
+    await signIn(page, 'max');
+    for (const answer of answers) await answer.continue().catch(() => {});
+    await page.getByRole('button', { name: 'Skip' }).click();
+    await page.getByRole('button', { name: 'Not now' }).click();
+    await page.goto('/#Offline/offlineStats');
+    const users = page.getByRole('row', { name: 'Users' }).getByRole('cell');
+    await expect.poll(async () => Number(await users.textContent())).toBeGreaterThan(0);
+    expect(await readAllStores(page)).not.toContain('Hush');
+    expect(await page.content()).not.toContain('Hush');
   });
 });
 

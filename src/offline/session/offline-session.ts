@@ -59,9 +59,14 @@ export class OfflineSession {
   async prepare(): Promise<void> {
     logProd('Preparing offline database');
     addCrashReportBreadcrumb('offline.preparedb');
-    await prepareTables(this.#layers, { beforeRebuild: () => this.#bulkLoader.reset() });
+    await prepareTables(this.#layers, { beforeRebuild: () => this.#forgetProgress() });
     await this.#encrypt();
     this.#bulkLoader.update();
+  }
+
+  #forgetProgress(): void {
+    this.#bulkLoader.reset();
+    this.#layers.pull.reset();
   }
 
   async #encrypt(): Promise<void> {
@@ -139,7 +144,7 @@ export class OfflineSession {
     this.#leave = undefined;
     try {
       if (dropStorage) {
-        this.#bulkLoader.reset();
+        this.#forgetProgress();
         await this.#layers.storage.setup.drop();
       }
     } finally {

@@ -55,7 +55,7 @@ const OVERLAP = 60_000;
 export class PullChanges extends SyncExecutor<PullOptions> {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
-  readonly #cache: Pick<Cache, 'get' | 'set'>;
+  readonly #cache: Pick<Cache, 'get' | 'set' | 'cut'>;
   #status = createStatus();
   #isStopped = false;
   #isPaused = false;
@@ -64,7 +64,7 @@ export class PullChanges extends SyncExecutor<PullOptions> {
     options: PullOptions,
     storage: OfflineStorage,
     server: ServerCalls,
-    cache: Pick<Cache, 'get' | 'set'>,
+    cache: Pick<Cache, 'get' | 'set' | 'cut'>,
   ) {
     super(options);
     this.#storage = storage;
@@ -88,6 +88,11 @@ export class PullChanges extends SyncExecutor<PullOptions> {
 
   resume(): void {
     this.#isPaused = false;
+  }
+
+  /** There are no records to keep fresh any more; the next ones may be somebody else's. */
+  reset(): void {
+    this.#cache.cut(STATUS_KEY);
   }
 
   protected async run(): Promise<void> {
