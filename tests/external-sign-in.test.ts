@@ -56,7 +56,8 @@ const ways: Record<string, Way> = {
 };
 
 describe.each(Object.entries(ways))('who signs in %s', (_place, way) => {
-  journey.override('server', { signIn: way.signIn, data: { records, links: {} } });
+  // Records on the phone would keep what was entered.
+  journey.override('server', { signIn: way.signIn, offline: false, data: { records, links: {} } });
 
   journey(
     'keeps what was entered when the sign-in runs out, and leaves nothing to the next',

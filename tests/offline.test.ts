@@ -4,6 +4,7 @@ import { signInAt } from '../server/test-client.ts';
 import { restart } from './device-store.ts';
 import { getTitle, journey, signIn, startBusySync as start } from './journey.ts';
 
+const deal = { account_id: 'bakery', date_closed: '2027-01-31', sales_stage: 'Proposal', next_step: 'Sign' };
 const records = {
   Accounts: [
     { id: 'bakery', name: 'Bakery', phone_office: '+44 20 555 0100', description: 'Old' },
@@ -13,9 +14,8 @@ const records = {
     { id: 'ann', first_name: 'Ann', last_name: 'Lee' },
     { id: 'ben', first_name: 'Ben', last_name: 'Hall' },
   ],
-  Opportunities: [
-    { id: 'ovens', name: 'Two ovens', account_id: 'bakery', amount: 900, date_closed: '2027-01-31' },
-  ],
+  Opportunities: [{ id: 'ovens', name: 'Two ovens', ...deal }],
+  RevenueLineItems: [{ id: 'oven', name: 'Deck oven', opportunity_id: 'ovens', likely_case: 900, ...deal }],
 };
 const links = {
   accounts_contacts: [
@@ -40,9 +40,11 @@ async function changePhone(page: Page, number: string): Promise<void> {
 
 async function winDeal(page: Page): Promise<void> {
   await page.goto('/#Opportunities/ovens/edit');
-  await page.getByLabel('Stage').selectOption('Closed Won');
+  const stage = page.locator('.field', { hasText: 'Stage' });
+  await stage.getByRole('checkbox').check();
+  await stage.getByRole('combobox').selectOption('Closed Won');
   await page.getByRole('button', { name: 'Save' }).click();
-  await getTitle(page, 'Two ovens').waitFor();
+  await stage.getByRole('combobox').waitFor({ state: 'detached' });
 }
 
 async function addContact(page: Page, lastName: string): Promise<void> {
@@ -83,9 +85,14 @@ journey('what was done in a basement is sent the next morning, once and in order
     'Lee',
     'Newman',
   ]);
-  const { date_entered } = contacts.find(({ last_name }: Record<string, unknown>) => last_name === 'Newman');
-  const times = [account.date_modified, date_entered, (await read('Opportunities/ovens')).date_modified];
-  expect(times).toEqual(times.toSorted());
+  const log: { method: string; path: string }[] = await (
+    await fetch(`${app.address}/_sample/requests`)
+  ).json();
+  const sent = ['Accounts/bakery', 'Accounts/bakery/link/contacts', 'Opportunities/ovens'].map((end) =>
+    log.findLastIndex(({ method, path }) => method !== 'GET' && path.endsWith(end)),
+  );
+  expect(sent).not.toContain(-1);
+  expect(sent).toEqual(sent.toSorted((one, other) => one - other));
 });
 
 journey('a contact whose answer is lost is made once', async ({ app, page }) => {

@@ -1,7 +1,8 @@
 import type { Route } from 'playwright';
 import { describe, expect } from 'vitest';
+import { signInAt } from '../server/test-client.ts';
 import { offline } from '../src/app/config/offline.ts';
-import { readAllStores, readDevice } from './device-store.ts';
+import { readAllStores, readCallers, readDevice } from './device-store.ts';
 import { changeSettings, enter, getTitle, journey, noteRequests, onEachDevice, signIn } from './journey.ts';
 
 const EXPIRED = { status: 401, body: { error: 'invalid_grant' } };
@@ -73,22 +74,16 @@ onEachDevice(() => {
 });
 
 describe('in the middle of everything', () => {
-  const own = { assigned_user_id: 'user-sally' };
-  const name = (index: number) => ({ id: `secret-${index}`, name: `Hush ${index}`, ...own });
-  const Contacts = [0, 1, 2].map((index) => ({
-    ...name(index),
-    last_name: 'Hush',
-    phone_work: `+44 20 555 010${index}`,
-  }));
-  const date_due = new Date().toISOString();
-  const records = { Accounts: [3].map(name), Contacts, Tasks: [{ ...name(4), date_due }] };
-  journey.override('server', { data: { records, links: {} } });
+  journey.override({ server: {} });
 
-  journey('a user signs out, and no late answer reaches the next one', async ({ page }) => {
-    const { bulkLoad } = offline;
+  journey('a user signs out, and no late answer reaches the next one', async ({ app, page }) => {
+    const sally = await signInAt(app.address, 'sally');
+    const hush = { name: 'Hush', assigned_user_id: 'user-sally' };
+    const { id } = (await sally.send('POST Accounts', { body: hush })).body;
+    await sally.send('POST Tasks', { body: { ...hush, date_due: new Date().toISOString() } });
     await changeSettings(page, {
       callerId: { pageSize: 2 },
-      offline: { bulkLoad: { ...bulkLoad, requestDelay: 50, setupOnStartEnabled: true } },
+      offline: { bulkLoad: { ...offline.bulkLoad, requestDelay: 50, setupOnStartEnabled: true } },
     });
     const hold = (requests: RegExp) =>
       new Promise<Route>((resolve) => page.route(requests, (route) => resolve(route), { times: 1 }));
@@ -103,22 +98,24 @@ describe('in the middle of everything', () => {
     await page.getByRole('button', { name: 'Skip' }).click();
     await page.getByRole('button', { name: 'Download' }).click();
     await getTitle(page, 'Global Search').waitFor();
+    await page.goto(`/#Accounts/${id}`);
+    await getTitle(page, 'Hush').waitFor();
     await page.goto('/#Dashboards/dashboard-1');
     await page.getByRole('button', { name: 'Open tasks' }).click();
     const answers = await Promise.all(late);
     expect(await readAllStores(page)).toContain('Hush');
+    expect(await readCallers(page)).toHaveLength(2);
 
     await page.goto('/#logout/?clear=1');
     await page.getByLabel('Username').waitFor();
     await signIn(page, 'max');
-    for (const answer of answers) await answer.continue().catch(() => {});
+    for (const answer of answers) await answer.continue();
     await page.getByRole('button', { name: 'Skip' }).click();
     await page.getByRole('button', { name: 'Not now' }).click();
     await page.goto('/#Offline/offlineStats');
     const users = page.getByRole('row', { name: 'Users' }).getByRole('cell');
     await expect.poll(async () => Number(await users.textContent())).toBeGreaterThan(0);
-    expect(await readAllStores(page)).not.toContain('Hush');
-    expect(await page.content()).not.toContain('Hush');
+    expect((await readAllStores(page)) + (await page.content())).not.toContain('Hush');
   });
 });
 

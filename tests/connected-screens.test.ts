@@ -1,0 +1,90 @@
+import type { Page } from 'playwright';
+import { expect } from 'vitest';
+import { enter, getTitle, journey, onEachDevice } from './journey.ts';
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name }).last().click();
+
+async function openFromMenu(page: Page, name: string): Promise<void> {
+  await tap(page, 'Main menu');
+  await page.getByRole('link', { name, exact: true }).click();
+  await getTitle(page, name).waitFor();
+}
+
+/** Changes the name of the record on show, and goes back to where it was opened. */
+async function rename(page: Page, from: string, to: string): Promise<void> {
+  await getTitle(page, from).waitFor();
+  await tap(page, 'Edit');
+  await page
+    .getByLabel(/^(Name|Subject)$/)
+    .first()
+    .fill(to);
+  await tap(page, 'Save');
+  await getTitle(page, to).waitFor();
+  await tap(page, 'Back');
+}
+
+onEachDevice(() => {
+  journey(
+    'what is changed from the calendar, a dashlet or a map is the same everywhere',
+    async ({ page }) => {
+      await enter(page, 'sally');
+      await openFromMenu(page, 'Calendar');
+      await tap(page, 'Plan the new showroom');
+      await rename(page, 'Plan the new showroom', 'Plan a small showroom');
+      await page.getByRole('button', { name: 'Plan a small showroom' }).waitFor();
+
+      await openFromMenu(page, 'My day');
+      await tap(page, 'Planned activities');
+      await tap(page, 'Future');
+      await page.getByText('Plan a small showroom').click();
+      await rename(page, 'Plan a small showroom', 'Plan no showroom');
+      await page.getByText('Plan no showroom').waitFor();
+      await openFromMenu(page, 'Calendar');
+      await page.getByRole('button', { name: 'Plan no showroom' }).waitFor();
+
+      await openFromMenu(page, 'Accounts');
+      const getAccount = (name: string) => page.getByRole('article').filter({ hasText: name }).last();
+      await getAccount('Amber Coast Press').click();
+      await getTitle(page, 'Amber Coast Press').waitFor();
+      await page.goto(`${page.url()}/related-maps`);
+      await getTitle(page, 'Maps').waitFor();
+      await getAccount('Amber Coast Press').click();
+      await rename(page, 'Amber Coast Press', 'Amber Coast Books');
+      await getTitle(page, 'Maps').waitFor();
+      await getAccount('Amber Coast Books').waitFor();
+      await openFromMenu(page, 'Accounts');
+      await getAccount('Amber Coast Books').waitFor();
+    },
+  );
+});
+
+journey('without a network every part of the app shows what it has, or says why not', async ({ page }) => {
+  await enter(page, 'sally');
+  const isSeen = async (address: string, text: string) => {
+    await page.goto(`/#${address}`);
+    await page.getByText(text).first().waitFor();
+  };
+  await isSeen('Accounts/account-1', 'Harbour Bakery');
+  await isSeen('Emails', 'Width of the oven');
+  await isSeen('Calendar', 'Plan the new showroom');
+  await isSeen('Dashboards/dashboard-1', 'Pipeline');
+  await tap(page, 'Pipeline');
+  await page.locator('.fv-funnel').waitFor();
+
+  await page.context().setOffline(true);
+  await isSeen('Calendar', 'Device is offline.');
+  await isSeen('Emails', 'Width of the oven');
+  await isSeen('Settings', 'Offline Mode');
+  await isSeen('Accounts/account-2', 'This record is not on this device.');
+  await isSeen('Accounts/account-1/related-maps', 'Internet connection unavailable.');
+  await isSeen('Accounts/account-1', 'Harbour Bakery');
+  await page.getByRole('button', { name: 'Map', exact: true }).click();
+  await page.getByText('Cannot load Map').waitFor();
+  await isSeen('Dashboards/dashboard-1', 'Pipeline');
+  await tap(page, 'Pipeline');
+  await page.locator('.fv-funnel').waitFor();
+  await tap(page, 'All dashlets');
+  await tap(page, 'Google Drive');
+  await page.locator('.dashlet__b:not([inert])').getByText('Internet connection unavailable.').waitFor();
+  await expect.poll(() => page.locator('.overlay-spinner:visible, [aria-busy=true]:visible').count()).toBe(0);
+});
