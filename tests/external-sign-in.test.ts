@@ -84,7 +84,9 @@ describe.each(Object.entries(ways))('who signs in %s', (_place, way) => {
 
       // It can't be renewed: the form comes back with the user.
       await click(page, 'Edit');
-      await app.fail({ path: '*', ...EXPIRED });
+      for (const fault of [{ method: 'PUT', path: 'Contacts/ann' }, { path: 'oauth2/token' }]) {
+        await app.fail({ ...fault, ...EXPIRED });
+      }
       await enterTitle(page, 'Buyer');
       await page.getByText('Your session expired.').waitFor();
       await app.recover();

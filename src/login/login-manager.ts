@@ -21,6 +21,8 @@ export class LoginManager {
   readonly #configs = new LoginConfigs();
   /** What the server has said so far, while the login screens ask it. */
   #answer?: ServerAnswer;
+  /** The user has asked for the server's page to sign in on. */
+  #isPageWanted = false;
 
   init(): void {
     this.#configs.read();
@@ -125,9 +127,11 @@ export class LoginManager {
   }
 
   /** Takes a server's refusal that names a page to sign in on. */
-  handleExternalLoginManager: ExternalLoginHandler = (_request, error) => {
+  handleExternalLoginManager: ExternalLoginHandler = (_request, error, report) => {
     if (this.#answer) Object.assign(this.#answer, { error, hasLoginPage: true });
-    else this.handleExternalLogin(error);
+    else if (this.#isPageWanted || app.api.isAuthenticated()) this.handleExternalLogin(error);
+    // A late refusal mustn't bring back whoever has signed out.
+    else report();
   };
 
   /** Has the user sign in on the page that the server has named in its refusal. */
@@ -139,7 +143,9 @@ export class LoginManager {
   /** Asks the server for its page to sign in on. Settles when the server has answered. */
   async verifyExternalLogin(): Promise<void> {
     const answer: ServerAnswer = {};
+    this.#isPageWanted = true;
     await askServer(answer);
+    this.#isPageWanted = false;
     const { error } = answer;
     if (!error) {
       // The client may have got tokens already, from a window of its own.

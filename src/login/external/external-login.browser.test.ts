@@ -151,6 +151,19 @@ describe("the server's own page", () => {
     expect(onEntered).not.toHaveBeenCalled();
   });
 
+  test('opens for whoever wants to sign in, not for requests that come back after the sign-out', async () => {
+    const refusal = { url: PAGE, platform: 'mobile' };
+    app.api.setExternalLogin(true);
+    const onRefused = vi.fn();
+    app.api.call('read', '/Accounts', null, { error: onRefused });
+    await network.answer('/Accounts', refusal, 401);
+    expect(onRefused).toHaveBeenCalledOnce();
+    expect(browse).not.toHaveBeenCalled();
+    app.loginManager.verifyExternalLogin();
+    await network.answer('/ping', refusal, 401);
+    await expect.poll(() => browse).toHaveBeenCalledOnce();
+  });
+
   test('is never an address that runs a script', async () => {
     await signInOnPage('javascript:alert(1)');
     expect(browse).not.toHaveBeenCalled();
