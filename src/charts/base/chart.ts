@@ -220,7 +220,7 @@ export function createChart<
     const { width, height } = getSize(container);
     const room = { width: width - margin.left - margin.right, height: height - margin.top - margin.bottom };
     const wrap = keepStructure(chart);
-    wrap.attr('direction', direction);
+    wrap.attr('direction', direction).style('--duration', `${settings.duration}ms`);
     wrap.select('.fv-background').attr('width', width).attr('height', height);
     band
       .chart({ margin: () => margin, id: () => model.id() })
@@ -392,6 +392,7 @@ export function createChart<
         margin: (given: Partial<Margin>) => ({ ...settings.margin, ...given }),
         strings: language,
         state: (state: ChartState) => {
+          settings.state = state;
           if (kind.tellsState) events.call('stateChange', self(), state);
           return state;
         },

@@ -17,4 +17,6 @@ it('points to a value on a scale of bands, which keep their places when one is s
   data.properties.value = 900;
   chart.update();
   expect(getNeedle(element)).toBe('rotate(90)');
+  chart.setPointer(0);
+  expect(getNeedle(element)).toBe('rotate(-90)');
 });

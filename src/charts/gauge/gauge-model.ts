@@ -91,6 +91,7 @@ export function gauge(): GaugeModel {
   );
   let definitions: Node | undefined;
   let radius = 0;
+  let pointer: { needle: Node; odometer: Node } | undefined;
 
   /** The direction of a value, in degrees from the top. */
   function getAngle(value: number): number {
@@ -113,7 +114,8 @@ export function gauge(): GaugeModel {
     definitions = keepChild(wrap, 'defs', 'fv-defs');
     drawBands(keepChild(wrap, 'g', 'fv-group'), series);
     drawLabels(keepChild(wrap, 'g', 'fv-labels'), series);
-    drawPointer(keepChild(wrap, 'g', 'fv-pointer'), keepChild(wrap, 'g', 'fv-odometer'));
+    pointer = { needle: keepChild(wrap, 'g', 'fv-pointer'), odometer: keepChild(wrap, 'g', 'fv-odometer') };
+    drawPointer(pointer);
   }
 
   function drawBands(group: Node, series: SliceSeries[]): void {
@@ -173,17 +175,17 @@ export function gauge(): GaugeModel {
       .text(({ text }) => text);
   }
 
-  function drawPointer(pointer: Node, odometer: Node): void {
+  function drawPointer({ needle, odometer }: { needle: Node; odometer: Node }): void {
     const { showPointer, setPointer, pointerWidth, pointerHeadLength, pointerTailLength, locality } =
       settings;
     if (!showPointer) {
-      for (const part of [pointer, odometer]) part.selectChildren().remove();
+      for (const part of [needle, odometer]) part.selectChildren().remove();
       return;
     }
     const [width, head, tail] = [pointerWidth / 2, pointerHeadLength, pointerTailLength].map((part) =>
       Math.round(getPart(part)),
     );
-    keepChild(pointer, 'path', 'fv-needle')
+    keepChild(needle, 'path', 'fv-needle')
       .attr('d', `M${width},0L0,-${head}L-${width},0L0,${tail}Z`)
       .attr('transform', `rotate(${getAngle(setPointer)})`);
 
@@ -196,6 +198,15 @@ export function gauge(): GaugeModel {
     odometer.attr('transform', translation(0, -getPart(20)));
   }
 
+  function setPointer(): number;
+  function setPointer(value: number): GaugeModel;
+  function setPointer(value?: number): number | GaugeModel {
+    if (value === undefined) return settings.setPointer;
+    settings.setPointer = value;
+    if (pointer) drawPointer(pointer);
+    return self;
+  }
+
   const self: GaugeModel = Object.assign(
     (groups: Drawable<SVGGraphicsElement, SliceSeries[]>) => {
       groups.each(function (series) {
@@ -204,6 +215,7 @@ export function gauge(): GaugeModel {
     },
     {
       ...accessors(settings, () => self, readSliceInputs(settings)),
+      setPointer,
       dispatch: events,
       gradientFill(item: Coloured, index: number): string {
         const { gradient, id, color, ringWidth } = settings;

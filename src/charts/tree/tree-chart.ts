@@ -118,7 +118,7 @@ export function treeChart(): TreeChart {
     chart = toNode(element);
     root = data;
     shownRoot = data;
-    const wrap = getWrap(chart);
+    const wrap = getWrap(chart).style('--duration', `${settings.duration}ms`);
     const moved = keepChild(wrap, 'g', 'fv-tree-wrap');
     const { min, max } = settings.zoomExtents;
     zooming.scaleExtent([min, max]).on('zoom', ({ transform }) => {
