@@ -49,6 +49,28 @@ test('a line that has to be filled in makes its address required, and keeps the 
   expect(document.querySelector('.field--address')?.className).toContain('field--required');
 });
 
+test('while an address is entered, its lines follow the rules of the server', async () => {
+  const rule = {
+    hooks: ['edit'],
+    triggerFields: ['billing_address_postalcode'],
+    actions: [
+      {
+        action: 'SetRequired',
+        params: { target: 'billing_address_city', value: 'equal($billing_address_postalcode, "")' },
+      },
+    ],
+  };
+  Object.assign(app.metadata.getModule('Accounts') ?? {}, { dependencies: [rule] });
+  await openForm();
+  await userEvent.clear(page.getByLabelText('City'));
+  await userEvent.clear(page.getByLabelText('Postal code'));
+  await page.getByText('Done').click();
+  await expect.element(page.getByText(/required/i).last()).toBeVisible();
+  await userEvent.fill(page.getByLabelText('Postal code'), '4050');
+  await page.getByText('Done').click();
+  expect(getAddress()).toBe('Rua das Flores 58\n4050');
+});
+
 test('a long tap copies an address, and a tap shows it on the map', async () => {
   Object.assign(app.supportedFeatures, { maps: true });
   const openMap = vi.spyOn(app.tarvo.maps, 'openMap').mockResolvedValue();

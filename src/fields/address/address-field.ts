@@ -2,6 +2,7 @@ import { compact, partition } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { Field } from '../../framework/components/field';
+import { followRules } from '../../framework/components/field-states';
 import { toViewField } from '../../framework/components/panel-fields';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
@@ -66,7 +67,9 @@ export class AddressField extends TarvoField {
   }
 
   override isRequired(): boolean {
-    return this.#getEditedFields().some(({ required }) => required);
+    return this.#getEditedFields()
+      .flatMap((field) => followRules(field, this.view.getFieldState(this.model, field.name ?? '')))
+      .some(({ required }) => required);
   }
 
   /** The lines of an address share their rights; the first one stands for all. */
@@ -98,15 +101,15 @@ export class AddressField extends TarvoField {
     return field;
   }
 
-  /** The definitions of the lines for the editor, as the server's rules and others have them now. */
+  /** The definitions of the lines for the editor, which follows the server's rules itself. */
   #getEditedFields(): ViewField[] {
-    return this.view.getShownMembers(this.model, this.def.fields).map((field) => {
+    return (this.def.fields ?? []).map(toViewField).map((field) => {
       const { name = '' } = field;
       const stand = this.#stands.get(name);
-      const { isLocked, isRequired } = this.view.getFieldState(this.model, name);
       const definition = { ...this.model.getFieldDefinition(name), ...field, ...stand?.def };
-      const isFixed = isLocked || stand?.isDisabled();
-      const required = !isFixed && Boolean(isRequired ?? definition.required);
+      const { isLocked } = this.view.getFieldState(this.model, name);
+      const isFixed = Boolean(stand?.isDisabled() && !isLocked);
+      const required = !isFixed && Boolean(definition.required);
       return { ...definition, view: 'edit', required, readonly: isFixed || definition.readonly };
     });
   }
@@ -116,17 +119,22 @@ export class AddressField extends TarvoField {
     const { model: parentModel, module = '', label: title } = this;
     const view = await app.areas.loadViewForUser('address-edit');
     if (!view || this.disposed) return;
+    const model = app.data.createBean(module, deepCopy(parentModel.attributes));
+    const { fieldStates } = this.view;
+    fieldStates?.copy(parentModel, model);
     const context = new Context({
       module,
       parentModel,
-      model: app.data.createBean(module, deepCopy(parentModel.attributes)),
+      model,
+      create: parentModel.isNew(),
       collection: app.data.createBeanCollection(module),
       editedFieldName: title,
       addressFields: this.#getEditedFields(),
       skipFetch: true,
     });
     const headerConfig = { title, save: true, saveLabel: 'LBL_DONE_BUTTON_LABEL', cancel: true };
-    const [editor] = app.controller.loadScreen({ view, context, isDynamic: true, headerConfig });
+    const data = { fieldStates };
+    const [editor] = app.controller.loadScreen({ view, context, isDynamic: true, headerConfig, data });
     if (editor instanceof TarvoView) this.#editor = editor;
   }
 

@@ -29,6 +29,11 @@ export class FieldStates {
     return this.#records.get(record)?.get(name)?.state ?? NO_RULES;
   }
 
+  /** Has the copy of a record begin where the record is by now. */
+  copy(record: Bean, copy: Bean): void {
+    this.#records.set(copy, new Map(this.#records.get(record)));
+  }
+
   /** Takes down what a rule says of a field; tells whether it is in another state now. */
   note(record: Bean, name: string, news: FieldNotes): boolean {
     const fields = this.#records.get(record) ?? new Map();
@@ -43,4 +48,12 @@ export class FieldStates {
 function toState({ isVisible = true, isLocked = false, isRequired, options }: FieldNotes): FieldState {
   // There is nothing to choose from an empty list.
   return { isHidden: !isVisible || options?.length === 0, isLocked, isRequired, options };
+}
+
+/** What rules hide or lock can't be filled in. Of everything else they can say that it has to be. */
+export function followRules<Field extends { required?: boolean }>(
+  field: Field,
+  { isHidden, isLocked, isRequired = field.required }: FieldState,
+): Field[] {
+  return isHidden ? [] : [{ ...field, required: !isLocked && isRequired }];
 }

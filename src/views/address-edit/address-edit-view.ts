@@ -1,5 +1,6 @@
 import { pick } from 'lodash-es';
 import { app } from '../../framework/app';
+import { FieldStates, followRules } from '../../framework/components/field-states';
 import type { FieldDefinition, ViewField } from '../../framework/metadata/metadata-types';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
@@ -13,13 +14,19 @@ declare module '../../ui/component-registry' {
 /** Edits the lines of one address, in a copy of the record: that gets them all at once, when the user is done. */
 export class AddressEditView extends StaticView {
   override _stringType = 'address-edit';
+  override template = 'address-edit';
   override className = 'edit-address scroll';
   override fallbackFieldTemplate = 'edit';
   override _bodyScroll = true;
+  override plugins = ['KorvelLogic'];
 
   override initialize(options: TarvoViewOptions): void {
-    options.meta = { action: 'edit' };
+    // By this name the rules know that the values are being changed.
+    options.name = 'edit';
+    options.meta = { ...app.metadata.getView(options.module, 'edit'), panels: [], action: 'edit' };
     super.initialize(options);
+    const { fieldStates } = options.data ?? {};
+    if (fieldStates instanceof FieldStates) this.fieldStates = fieldStates;
   }
 
   override isEditView(): boolean {
@@ -51,6 +58,10 @@ export class AddressEditView extends StaticView {
   }
 
   #getRules(): Record<string, FieldDefinition> {
-    return Object.fromEntries(this.displayFields.map((field) => [field.name, { name: '', ...field }]));
+    const { model } = this;
+    const fields = this.displayFields.flatMap(({ name = '', required }) =>
+      followRules({ ...model?.getFieldDefinition(name), name, required }, this.getFieldState(model, name)),
+    );
+    return Object.fromEntries(fields.map((field) => [field.name, field]));
   }
 }

@@ -1,5 +1,5 @@
 import { app } from '../../framework/app';
-import type { FieldState } from '../../framework/components/field-states';
+import { followRules } from '../../framework/components/field-states';
 import type { FieldDefinition, FieldDefinitions } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { EditView } from './edit-view';
@@ -24,14 +24,6 @@ export function getFieldsToValidate(form: EditView, record: TarvoBean): FieldDef
     ? ruled
     : ruled.filter((field) => app.acl.hasAccessToModel('edit', record, field.name) && form.canDisplay(field));
   return Object.fromEntries(checked.map((field) => [field.name, field]));
-}
-
-/** What the server's rules hide or lock can't be filled in. Of everything else they can say that it has to be. */
-function followRules(
-  field: FieldDefinition,
-  { isHidden, isLocked, isRequired = field.required }: FieldState,
-): FieldDefinition[] {
-  return isHidden ? [] : [{ ...field, required: !isLocked && isRequired }];
 }
 
 /** The members of a composed field count in its place. What the server computes is none of the user's business. */
