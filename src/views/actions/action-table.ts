@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
-import { answerMail, canBeAnswered } from './answer-mail';
+import { answerMail, canBeAnswered, isSentMail } from './answer-mail';
 import { closeAndSave, closeRecord } from './close-record';
 import {
   canCreateInList,
@@ -108,7 +108,8 @@ export const recordActions: ActionRow[] = [
   {
     name: 'edit',
     types: [LIST_ITEM],
-    rank: 1,
+    // A mail that was sent is answered more often than edited.
+    describe: (mail: TarvoBean) => ({ rank: isSentMail(mail) ? 5 : 1 }),
     label: 'LBL_EDIT_BUTTON',
     iconKey: 'actions.edit',
     stateHandlers: { isVisible: canEdit },

@@ -4,9 +4,13 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import { openForm } from './dynamic-forms';
 
+export function isSentMail({ module, attributes }: TarvoBean): boolean {
+  return module === 'Emails' && attributes.state === 'Archived';
+}
+
 /** A draft has nobody yet who could be answered. */
 export function canBeAnswered(_view: ActionView, record: TarvoBean): boolean {
-  return record.get('state') === 'Archived' && app.acl.hasAccess('create', 'Emails');
+  return isSentMail(record) && app.acl.hasAccess('create', 'Emails');
 }
 
 /** Gives the handler that writes a mail from another one. */

@@ -63,6 +63,13 @@ test.each<[name: string, place: string, view: ActionView, find: () => ActionRequ
       'edit delete close favorite',
     ],
     [
+      'a mail that was sent',
+      'context-menu',
+      list,
+      () => make('Emails', { state: 'Archived' }),
+      'reply-email replyAll-email delete forward-email edit favorite file',
+    ],
+    [
       'a call that was held',
       'context-menu',
       list,

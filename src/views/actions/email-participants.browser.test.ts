@@ -80,7 +80,11 @@ test('the app writes mails itself when the user wants that', () => {
   const [address, target] = vi.mocked(app.controller.navigate).mock.lastCall ?? [];
   expect(address).toBe('#Emails/create');
   expect(target?.data).toMatchObject({
-    recipients: { to_collection: [{ id: 'c1', name: 'Ann', email: 'last', email_address_id: 'id-last' }] },
+    recipients: {
+      to_collection: [
+        { _module: 'Contacts', id: 'c1', name: 'Ann', email: 'last', email_address_id: 'id-last' },
+      ],
+    },
     sourceModel: { module: 'Contacts', attributes: { parent_id: 'c1', parent_name: 'Ann' } },
   });
 });

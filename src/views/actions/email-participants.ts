@@ -116,7 +116,13 @@ function describeMail(record: TarvoBean | undefined, request: MailRequest): Attr
   const { id, module, attributes } = record;
   const [address] = [extractRecordEmailAddress(attributes, emailIndex)].flat();
   const name = attributes.full_name || attributes.name;
-  const recipient = { ...attributes, name, email: address?.email, email_address_id: address?.emailId };
+  const recipient = {
+    _module: module,
+    ...attributes,
+    name,
+    email: address?.email,
+    email_address_id: address?.emailId,
+  };
   const source = { id, name, parent_id: id, parent_name: name, parent_type: module };
   return {
     recipients: { to_collection: [recipient] },

@@ -128,10 +128,22 @@ export class EmailComposeView extends NotesEditView {
   /** By this subject the server finds the case that an answer belongs to. */
   #nameAfterCase(mail: TarvoBean): void {
     const macro = app.metadata.getConfig().inboundEmailCaseSubjectMacro;
-    const given: unknown = this.context.get('parentModel') ?? this.options.data?.parentModel;
-    const { case_number: number, name } = given instanceof TarvoBean ? given.attributes : {};
-    const isForCase = this.context.get('parentModule') === 'Cases';
-    if (macro && isForCase && number) mail.set('name', `${macro.replace('%1', String(number))} ${name}`);
+    const { parentModule, parentModelId, parentModel } = this.context.attributes;
+    const given: unknown = parentModel ?? this.options.data?.parentModel;
+    const id = given instanceof TarvoBean ? given.id : parentModelId;
+    if (!macro || !id || parentModule !== 'Cases') return;
+    const subject = mail.get('name');
+    const owner = app.data.createBean('Cases', { id });
+    owner.fetch({
+      fields: ['case_number', 'name'],
+      backgroundSync: true,
+      success: () => {
+        const { case_number: number, name } = owner.attributes;
+        // The user may have written another one meanwhile.
+        if (this.disposed || !number || mail.get('name') !== subject) return;
+        mail.set('name', `${macro.replace('%1', String(number))} ${name}`);
+      },
+    });
   }
 
   // State
