@@ -29,13 +29,7 @@ export function getRelatedEntries(module: string, id: string): RelatedEntry[] {
 
 function hasMaps(module: string): boolean {
   const { enabled_modules } = membersOf(app.metadata.getConfig().maps);
-  const hasScreen = app.componentRegistry.hasView('maps-filtered-list');
-  return (
-    hasScreen &&
-    app.supportedFeatures.maps &&
-    Array.isArray(enabled_modules) &&
-    enabled_modules.includes(module)
-  );
+  return app.supportedFeatures.maps && Array.isArray(enabled_modules) && enabled_modules.includes(module);
 }
 
 /** The records around this one. */

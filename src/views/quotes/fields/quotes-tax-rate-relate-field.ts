@@ -1,3 +1,4 @@
+import { isNil } from 'lodash-es';
 import { RelateField } from '../../../fields/relate/relate-field';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 
@@ -8,6 +9,7 @@ export class QuotesTaxRateRelateField extends RelateField {
   override async onRelatedItemSelected(record: TarvoBean): Promise<void> {
     await super.onRelatedItemSelected(record);
     const value = record.get('value');
-    if (this.name === 'taxrate_name' && value) this.model.set('taxrate_value', value);
+    const isTax = this.name === 'taxrate_name' && !isNil(value) && value !== '';
+    if (isTax) this.model.set('taxrate_value', value);
   }
 }
