@@ -1,0 +1,54 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { DeviceOrientationManager, Orientation } from '../../app/device/orientation-manager';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import dashlets from '..';
+
+let network: FakeNetwork;
+
+beforeEach(() => {
+  network = startScreens();
+  app.augment('deviceOrientationManager', new DeviceOrientationManager());
+  app.augment('Orientation', Orientation);
+  app.supportedFeaturesDetector.init();
+  app.supportedFeaturesDetector.updateByMetadata();
+  enterArea(dashlets);
+  const view = { type: 'docusign', label: 'Signatures', module: 'DocuSignEnvelopes' };
+  const place = { dashboard_module: 'Accounts', view_name: 'record' };
+  const metadata = { dashlets: [{ id: 'x', view }] };
+  app.cache.set('dashboards', [{ id: 'd1', name: 'Customer', ...place, metadata }]);
+  app.tarvo.dashboards?.start();
+  app.controller.navigate('Accounts/a1/Dashboards/d1/x');
+});
+
+const getTabs = () =>
+  page
+    .getByRole('tab')
+    .elements()
+    .map((tab) => tab.textContent.trim());
+
+test('a slice leads to the envelopes of its status, and without an account nothing can be sent', async () => {
+  await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
+  await network.answer('checkEAPM', false);
+  const { body } = await network.next('DocuSign/stats');
+  expect(JSON.parse(String(body))).toEqual({ recordModule: 'Accounts', recordId: 'a1' });
+  await network.answer('DocuSign/stats', { all: 5, sent: 2, completed: 3, voided: 0 });
+  await expect.element(page.getByText('5', { exact: true })).toBeVisible();
+  expect(getTabs()).toEqual(['Overview', 'Envelopes']);
+  expect(document.querySelector('.createBtn:not(.hide)')).toBeNull();
+  expect(document.querySelector('.fv-chart')?.textContent).not.toContain('Voided');
+
+  await page.getByText('Completed').click();
+  const { url } = await network.next('rest/v11_20/DocuSignEnvelopes');
+  const query = Object.fromEntries(new URL(url, location.href).searchParams);
+  expect(query).toMatchObject({
+    recordModule: 'Accounts',
+    record: 'a1',
+    layout: 'records',
+    status: 'completed',
+  });
+  await expect.element(page.getByRole('tab', { name: 'Envelopes' })).toHaveAttribute('aria-selected', 'true');
+});
