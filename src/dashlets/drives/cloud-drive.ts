@@ -8,6 +8,7 @@ import {
   isExisting,
   isRoot,
   locateFolders,
+  OWN_ROOT,
   readPath,
 } from './folder-path';
 import { providerRules, type SortField } from './provider-rules';
@@ -80,7 +81,9 @@ export class CloudDrive {
     checkOutcome(answer, 'LBL_DRIVE_LOAD_FILES_ERROR');
     let path = readPath(answer.path);
     if (this.rules.findsFoldersByName) path = await locateFolders(path, this.#findFolder);
-    else if (answer.root === false) path = path.with(-1, { name: '', ...path.at(-1), isNotExist: true });
+    else if (answer.root === false && path.length) {
+      path = path.with(-1, { name: '', ...path.at(-1), isNotExist: true });
+    }
     return { path, isShared: Boolean(answer.isShared), driveId: answer.driveId };
   }
 
@@ -120,8 +123,7 @@ export class CloudDrive {
     return { items, nextPageToken: answer.nextPageToken };
   }
 
-  async createFolder(path: FolderPath, name: string): Promise<FolderEntry> {
-    const parent = path.at(-1);
+  async createFolder(path: FolderPath, name: string, parent = path.at(-1)): Promise<FolderEntry> {
     const answer = await callServer<Outcome & { id: string }>('create', buildAddress('folder'), {
       driveId: parent?.driveId,
       type: this.type,
@@ -145,9 +147,10 @@ export class CloudDrive {
 
   /** An earlier try may have made the folder, and a drive takes a second one of the same name. */
   async #findOrCreate(path: FolderPath, folder: FolderEntry): Promise<FolderEntry> {
-    const parent = path.at(-1);
-    const found = parent && this.rules.findsFoldersByName && (await this.#findFolder(folder, parent));
-    if (!found) return this.createFolder(path, folder.name);
+    if (!this.rules.findsFoldersByName) return this.createFolder(path, folder.name);
+    const parent = path.at(-1) ?? OWN_ROOT;
+    const found = await this.#findFolder(folder, parent);
+    if (!found) return this.createFolder(path, folder.name, parent);
     return { name: folder.name, folderId: found.id, driveId: found.driveId ?? parent.driveId };
   }
 

@@ -39,3 +39,9 @@ test.each([
     .map(({ name }) => name);
   expect([names.join(' '), find.mock.calls.length]).toEqual([found, requests]);
 });
+
+test('a way that begins below the root is followed from there', async () => {
+  const find = vi.fn(async () => ({ id: 'a1' }));
+  expect(await locateFolders([{ name: 'a' }], find)).toEqual([{ name: 'a', folderId: 'a1' }]);
+  expect(find).toHaveBeenCalledWith({ name: 'a' }, OWN_ROOT);
+});

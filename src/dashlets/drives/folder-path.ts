@@ -18,8 +18,8 @@ export const SHARED_ROOT: FolderEntry = { name: 'Shared', folderId: ROOT, shared
 
 export const isRoot = ({ folderId }: FolderEntry): boolean => folderId === ROOT;
 
-export const isExisting = ({ folderId, isNotExist }: FolderEntry): boolean =>
-  Boolean(folderId) && !isNotExist;
+/** Not by its id: some services know folders by their names alone. */
+export const isExisting = ({ isNotExist }: FolderEntry): boolean => !isNotExist;
 
 /** The server sends a path as a list, or as the JSON text of one. */
 export function readPath(value: unknown): FolderPath {
@@ -28,17 +28,16 @@ export function readPath(value: unknown): FolderPath {
 }
 
 /**
- * Looks each folder up in the one before it. What would lie in a missing folder is missing too: asked for without a
- * parent, a folder of the same name elsewhere would be taken for it.
+ * Looks each folder up in the one before it, from the first that is known or else from the root. What would lie in a
+ * missing folder is missing too: asked for without a parent, a folder of the same name elsewhere would be taken for it.
  */
 export async function locateFolders(
-  [root, ...folders]: FolderPath,
+  folders: FolderPath,
   find: (folder: FolderEntry, parent: FolderEntry) => Promise<{ id: string } | undefined>,
 ): Promise<FolderPath> {
-  if (!root) return [];
-  const path = [root];
-  let parent = root;
-  for (const folder of folders) {
+  const path = folders.slice(0, folders[0]?.folderId ? 1 : 0);
+  let parent = path[0] ?? OWN_ROOT;
+  for (const folder of folders.slice(path.length)) {
     const found = isExisting(parent) ? await find(folder, parent) : undefined;
     parent = found ? { ...folder, folderId: found.id } : { ...folder, folderId: '', isNotExist: true };
     path.push(parent);

@@ -27,8 +27,10 @@ export class ReportChartView extends SavedReportsChartDashlet {
   /** The chart has an order of its own; each server reads it under one of two names. */
   #getOrder(): object {
     const { chartPrimaryOrderBy, chartSecondaryOrderBy, isBarChart } = this.settings;
+    const { groupDefs } = this.options.source.state ?? {};
+    const hasSeries = isBarChart && Array.isArray(groupDefs) && groupDefs.length > 1;
     const primary = readOrder(chartPrimaryOrderBy);
-    const secondary = isBarChart ? readOrder(chartSecondaryOrderBy) : [];
+    const secondary = hasSeries ? readOrder(chartSecondaryOrderBy) : [];
     const orderBy = [...primary, ...secondary];
     if (orderBy.length === 0) return {};
     return { orderBy, summaryOrderBy: orderBy, multipleOrderBy: secondary.length > 0 || undefined };

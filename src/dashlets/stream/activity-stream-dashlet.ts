@@ -35,10 +35,12 @@ export class ActivityStreamDashlet extends ListViewDashlet {
   }
 
   override getViewDefs(options: DashletViewOptions): ViewDefinition[] {
+    // On a tab or a screen of its own, the stream has no settings but those of its kind.
+    const settings = options.meta?.view ?? app.metadata.getView(MODULE, 'activitystream-dashlet');
     const listParams = {
       module: MODULE,
       link: options.parentModel && 'activities',
-      filter: findFilter(this.dashletParams.currentFilterId),
+      filter: findFilter(settings?.currentFilterId),
     };
     return [
       {

@@ -49,10 +49,9 @@ export class TestServer {
     if (metadata.hash !== firstHash) metadata.reset();
   }
 
-  /** Answers may overtake each other on the way. */
-  release({ isReversed = false } = {}): void {
+  release(): void {
     this.isHolding = false;
-    const held = isReversed ? this.#held.reverse() : this.#held;
+    const held = this.#held;
     this.#held = [];
     for (const deliver of held) deliver();
   }
