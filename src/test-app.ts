@@ -3,6 +3,8 @@ import { MetadataSource } from '../server/metadata/metadata-source';
 import { type ConfigChanges, createConfig } from './app/config/config';
 import { TarvoErrorService } from './app/errors/tarvo-error-service';
 import { frameworkLogger } from './app/logger';
+import { NavigationHistory } from './app/navigation/navigation-history';
+import { NavigationManager } from './app/navigation/navigation-manager';
 import { SettingsStore } from './app/stores/settings-store';
 import { SupportedFeaturesDetector } from './app/supported-features';
 import { Acl } from './framework/access/acl';
@@ -29,7 +31,11 @@ import { subpanelUtils } from './framework/records/relations/subpanels';
 import { validation } from './framework/records/validation';
 import { utils } from './framework/utils/for-extensions';
 import { detectPlatform } from './framework/utils/platform';
+import { LocalSecurityManager } from './login/biometric/local-security-manager';
+import { LoginManager } from './login/login-manager';
 import { builtInLabels, keptLabels } from './strings/built-in-labels';
+import { ComponentRegistry } from './ui/component-registry';
+import { CustomizationApi } from './ui/customization-api';
 
 export interface TestOptions {
   /** Settings that differ from the built-in ones. */
@@ -52,7 +58,14 @@ const server = new MetadataSource({ serverVersion: '13.1.0', edition: 'GOLB' });
  *     account.fetch();
  *     await network.last('Accounts/a1').answer({ id: 'a1', name: 'Harbour Bakery' });
  */
-export function startApp({ config, user }: TestOptions = {}): FakeNetwork {
+export function startApp(options?: TestOptions): FakeNetwork {
+  const network = startServices(options);
+  loadMetadata();
+  return network;
+}
+
+/** The same before any metadata is there. */
+export function startServices({ config, user }: TestOptions = {}): FakeNetwork {
   const network = new FakeNetwork();
   app.augment('config', createConfig(config));
   app.augment('platform', detectPlatform(true, PHONE));
@@ -69,6 +82,8 @@ export function startApp({ config, user }: TestOptions = {}): FakeNetwork {
   app.augment('lang', new Language());
   app.augment('user', new User());
   app.augment('acl', new Acl());
+  app.augment('loginManager', new LoginManager());
+  app.augment('localSecurityManager', new LocalSecurityManager());
   app.augment('utils', utils);
   app.augment('date', createDateHelper());
   app.augment('currency', new CurrencyHelper());
@@ -80,15 +95,22 @@ export function startApp({ config, user }: TestOptions = {}): FakeNetwork {
   app.augment('relationshipUtils', relationshipUtils);
   app.augment('contextMetaManager', new ContextMetaManager());
   app.augment('enumOptionsManager', new EnumOptionsManager());
+  app.augment('componentRegistry', new ComponentRegistry());
+  app.augment('customizationApi', new CustomizationApi());
   app.augment('error', new TarvoErrorService());
+  app.augment('navigation', { manager: new NavigationManager(), history: new NavigationHistory() });
   app.augment('api', createClient(network));
-  Object.assign(app, { alert: createAlerts() });
+  Object.assign(app, { alert: createAlerts(), clientInfo: { app: {}, device: {} } });
   for (const service of [app.cache, app.user, app.data]) service.init();
   app.user.set({ preferences: { language: 'en_us' }, ...user });
+  return network;
+}
+
+/** Fits the sample server's metadata to the types of field that the app has by now. */
+export function loadMetadata(): void {
   app.metadata.set(structuredClone({ ...server.select([]), ...server.labels('en_us') }));
   app.data.declareModels();
   app.contextMetaManager.initializeContextMeta();
-  return network;
 }
 
 function createClient({ http }: FakeNetwork): RestClient {

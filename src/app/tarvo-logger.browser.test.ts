@@ -19,7 +19,7 @@ afterEach(() => vi.restoreAllMocks());
 
 test('tells what the user does, what the app tells itself and what it asks of the phone, once each', () => {
   const exec = vi.fn();
-  Object.assign(app, { events: new EventHub(), user: new User(), view: new ViewManager() });
+  Object.assign(app, { controller: {}, events: new EventHub(), user: new User(), view: new ViewManager() });
   window.nativeBridge = { exec };
   const log = vi.spyOn(console, 'log').mockImplementation(() => {});
   TarvoLogger.start({ logLevel: 'error' });

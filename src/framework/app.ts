@@ -109,12 +109,12 @@ export class Application extends VetoEmitter {
   /** Shows the first screen. */
   start(): void {
     this.trigger('app:start', app);
-    app.routing?.start();
+    app.routing.start();
   }
 
   destroy(): void {
     this.#isAlive = false;
-    app.router?.stop();
+    app.router.stop();
   }
 
   /** Brings user and metadata up to date. Calls during a run only wait for its end. */
@@ -187,7 +187,7 @@ export class Application extends VetoEmitter {
     }
     for (const service of Object.values(this.modules)) initService(service);
     if (!silent) {
-      app.controller?.setElement(el);
+      app.controller.setElement(el);
       this.trigger('app:init', app);
     }
     callback?.(app);

@@ -16,6 +16,7 @@ import { createDateHelper } from './format/date-helper';
 import { Language } from './language/language';
 import { createBaseMetadata } from './metadata/base/base-metadata';
 import { MetadataManager } from './metadata/metadata-manager';
+import { surroundings } from './metadata/reduction/test-reduction';
 import type { Bean } from './records/bean';
 import type { BeanCollection } from './records/bean-collection';
 import { DataManager } from './records/data-manager';
@@ -88,6 +89,8 @@ async function connect(options: SampleServerOptions = {}, username = 'sally'): P
     validation,
     data: new DataManager(),
     error: { handleHttpError, handleValidationError: vi.fn() },
+    navigation: { history: { getCurrentUrl: () => '' } },
+    ...surroundings,
     api: new RestClient({ serverUrl: `${server.url}/rest/v11_20`, http: new HttpLayer(sendByFetch) }),
   });
   for (const service of [app.cache, app.user, app.data]) service.init();

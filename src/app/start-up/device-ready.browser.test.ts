@@ -14,6 +14,7 @@ function setUpApp(): void {
     baseMetadata: { app_strings: { ERR_INTERNAL_ERR_MSG: 'Internal error', LBL_TRY_AGAIN: 'Try again' } },
     cache: { init: idle(), store: undefined },
     config: createConfig(),
+    controller: { setElement: idle() },
     dialogs: { showAlert: vi.fn() },
     events: new EventHub(),
     isSynced: false,

@@ -78,7 +78,7 @@ export class Component extends ElementOwner {
 
   /** Prepares the component for its first render. A subclass calls the inherited version. */
   initialize(options: ComponentOptions): void {
-    this.context = options.context ?? app.controller?.context ?? new Context();
+    this.context = options.context ?? app.controller.context ?? new Context();
     this.meta = options.meta;
     this.module = options.module ?? this.context.get('module');
     this.model = options.model ?? this.context.get('model');

@@ -19,6 +19,7 @@ export function setUpApp(templates: Record<string, string> = {}): void {
   Object.assign(app, {
     alert: { show: vi.fn(), dismiss: vi.fn(), dismissAll: vi.fn(), get: () => undefined },
     componentRegistry: { getFieldClass: () => undefined, getViewClass: () => undefined },
+    controller: {},
     config: { ...app.config, appId: 'tarvo', platform: 'mobile', ui: { vibrateOn: {} } },
     error: { ...app.error, handleRenderError: vi.fn() },
     lang: { direction: 'ltr', get: (key: string) => key, getAppListStrings: () => ({}) },

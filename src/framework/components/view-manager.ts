@@ -106,7 +106,7 @@ export class ViewManager {
   /** Makes a field and enters it in its view. */
   createField(options: FieldOptions): Field {
     const { view, viewDefs, def, nested } = options;
-    const context = options.context ?? view.context ?? app.controller?.context;
+    const context = options.context ?? view.context ?? app.controller.context;
     const model = options.model ?? context?.get('model');
     const module =
       options.module ?? (model instanceof Bean ? model.module : undefined) ?? context?.get('module') ?? '';
@@ -183,7 +183,7 @@ function complete<Options extends NamedOptions, Meta extends ComponentMetadata>(
   options: Options & { meta?: Meta },
   getMeta: (module: string | undefined, name: string, loadModule?: string) => Meta | undefined,
 ) {
-  const context = options.context ?? app.controller?.context;
+  const context = options.context ?? app.controller.context;
   const module = options.module ?? context?.get('module');
   const name = [options.name, options.type].find(isString);
   const known = options.meta ?? (name ? getMeta(module, name, options.loadModule) : undefined);

@@ -12,6 +12,7 @@ import { Language } from '../language/language';
 import { createBaseMetadata } from './base/base-metadata';
 import { MetadataManager, type MetadataSyncOptions } from './metadata-manager';
 import type { LabelFile, Metadata } from './metadata-types';
+import { surroundings } from './reduction/test-reduction';
 
 /** What the server answers: its metadata, and the label file of each language or nothing. */
 const server = {
@@ -68,6 +69,7 @@ beforeEach(() => {
     _app_strings: keptLabels.app_strings,
     _app_list_strings: keptLabels.app_list_strings,
     _mod_strings: keptLabels.mod_strings,
+    ...surroundings,
   });
 });
 

@@ -40,7 +40,7 @@ function buildRoute({ hash }: HelperOptions): string {
   const context: Context | undefined = hash.context;
   const model: TarvoBean | undefined = hash.model ?? context?.get('model');
   const module: string = hash.module ?? model?.module ?? context?.get('module');
-  return app.router?.buildRoute(module, hash.id ?? model?.id, hash.action) ?? '';
+  return app.router.buildRoute(module, hash.id ?? model?.id, hash.action) ?? '';
 }
 
 /** The block for each entry of a list: a list of texts by name, or the values given. */

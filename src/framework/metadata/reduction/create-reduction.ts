@@ -21,9 +21,9 @@ export function createReduction(metadata: Metadata, server: ServerInfo): Reducti
     },
     hasPortal: EDITIONS_WITH_PORTAL.includes(server.flavor ?? ''),
     isOfflineEnabled: Boolean(app.offline?.isOfflineEnabled()),
-    isIdmLogin: Boolean(app.loginManager?.getSetting('isIdm')),
+    isIdmLogin: Boolean(app.loginManager.getSetting('isIdm')),
     fieldTypes: app.metadata.fieldTypeMap,
-    customFieldTypes: app.customizationApi?.getCustomFields() ?? [],
-    hasFieldType: (baseType) => Boolean(app.componentRegistry?.getFieldClass({ baseType })),
+    customFieldTypes: app.customizationApi.getCustomFields(),
+    hasFieldType: (baseType) => Boolean(app.componentRegistry.getFieldClass({ baseType })),
   };
 }

@@ -4,7 +4,7 @@ import type { FieldDefinition, Metadata, ModuleMetadata } from '../metadata-type
 import { prepareMetadata } from './prepare-metadata';
 import { reduceMetadata } from './reduce-metadata';
 import type { Reduction } from './reduction';
-import { createTestReduction } from './test-reduction';
+import { createTestReduction, surroundings } from './test-reduction';
 
 function reduce(metadata: Metadata, differences?: Partial<Reduction>): Metadata {
   prepareMetadata(metadata);
@@ -29,7 +29,7 @@ const logger = { warn: vi.fn(), error: vi.fn() };
 
 beforeEach(() => {
   vi.clearAllMocks();
-  Object.assign(app, { logger });
+  Object.assign(app, { logger, ...surroundings });
 });
 
 test('keeps what stands beside the modules as far as the app supports it', () => {

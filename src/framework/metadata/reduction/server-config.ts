@@ -9,7 +9,7 @@ import type { ServerConfig } from '../metadata-types';
 export function reduceServerConfig(config: ServerConfig): ServerConfig {
   return {
     ...pick(config, 'localSecurity'),
-    ...app.localSecurityManager?.processConfig(config),
+    ...app.localSecurityManager.processConfig(config),
     offlineEnabled: Boolean(config.offlineEnabled),
     leadConvActivityOpt: config.leadConvActivityOpt,
     activityStreamsEnabled: Boolean(config.activityStreamsEnabled),

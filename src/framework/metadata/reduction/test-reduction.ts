@@ -25,3 +25,11 @@ export function createTestReduction(metadata: Metadata, differences: Partial<Red
     ...differences,
   };
 }
+
+/** Small stand-ins for the services of other rooms that the reduction asks. */
+export const surroundings = {
+  componentRegistry: { getFieldClass: () => undefined },
+  customizationApi: { getCustomFields: () => [] },
+  localSecurityManager: { processConfig: () => ({}) },
+  loginManager: { getSetting: () => undefined },
+};

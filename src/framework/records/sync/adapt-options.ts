@@ -50,7 +50,7 @@ export function adaptOptions(method: RequestMethod, target: SyncTarget, options:
   options.apiOptions = {
     ...options.apiOptions,
     cid: target.cid,
-    pageHash: app.navigation?.history.getCurrentUrl(),
+    pageHash: app.navigation.history.getCurrentUrl(),
   };
   if (method === 'update' && options.lastModified) {
     // The server refuses to overwrite what somebody else has changed since.
