@@ -1,9 +1,13 @@
 import { getForecastModule } from '../../app/utils/forecasts';
 import { app } from '../../framework/app';
 import type { LoadOptions } from '../../framework/components/load-context';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { DashletViewOptions } from '../base/dashlet-view';
 import { ChartDashletView } from '../charts/chart-dashlet-view';
 import { getSetupNotice, type SetupNotice } from './forecast-setup';
+
+/** When a deal closes, as a day and in seconds: by that it belongs to a period. */
+const CLOSING_FIELDS = ['date_closed', 'date_closed_timestamp'];
 
 /** A dashlet about forecasts. Where these aren't set up, it says so and asks the server for nothing. */
 export abstract class ForecastChartDashlet<Answer extends object = object> extends ChartDashletView<Answer> {
@@ -20,6 +24,15 @@ export abstract class ForecastChartDashlet<Answer extends object = object> exten
 
   override async loadData(options?: LoadOptions): Promise<void> {
     if (!this.setup.notSetUp) await super.loadData(options);
+  }
+
+  /** The record of the dashboard, which may have come without its closing date, or with one that has changed since. */
+  async readParent(): Promise<TarvoBean | undefined> {
+    const { parentModel } = this.options;
+    const fields = CLOSING_FIELDS.filter((name) => parentModel && name in parentModel.fields);
+    const options = { fields, message: null, params: { skipOfflineRead: true } };
+    if (fields.length) await parentModel?.fetchAsync(options);
+    return parentModel;
   }
 
   /** The quarters and years to choose from, by their ids. */

@@ -34,7 +34,7 @@ export class ForecastDetailsDashlet extends ForecastChartDashlet<Progress> {
   override async loadCode(): Promise<void> {}
 
   override async prepareFilters(): Promise<void> {
-    const closed = this.options.parentModel?.get('date_closed');
+    const closed = (await this.readParent())?.get('date_closed');
     const [options, { id }] = await Promise.all([
       this.fetchPeriods(),
       this.fetchPeriod(closed ? String(closed) : undefined),

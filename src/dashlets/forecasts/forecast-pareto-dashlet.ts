@@ -44,7 +44,10 @@ export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
 
   override async prepareFilters(): Promise<void> {
     const url = app.api.buildURL('Forecasts', 'init');
-    const { defaultSelections = {} } = await this.apiCall<ForecastStart>('read', url);
+    const [{ defaultSelections = {} }] = await Promise.all([
+      this.apiCall<ForecastStart>('read', url),
+      this.readParent(),
+    ]);
     const { timeperiod_id: period, dataset = 'likely', group_by = 'forecast' } = defaultSelections;
     this.offerFilters(this.#getFields(), { timeperiod_id: period?.id, dataset, group_by });
   }

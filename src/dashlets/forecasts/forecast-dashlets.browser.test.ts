@@ -1,0 +1,47 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { DeviceOrientationManager, Orientation } from '../../app/device/orientation-manager';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import dashlets from '..';
+
+let network: FakeNetwork;
+
+const dashlet = (type: string) => ({ id: type, view: { type, label: type, module: 'Forecasts' } });
+
+beforeEach(() => {
+  network = startScreens();
+  app.augment('deviceOrientationManager', new DeviceOrientationManager());
+  app.augment('Orientation', Orientation);
+  app.supportedFeaturesDetector.init();
+  app.supportedFeaturesDetector.updateByMetadata();
+  enterArea(dashlets);
+  const place = { dashboard_module: 'Opportunities', view_name: 'record' };
+  const metadata = { dashlets: [dashlet('forecast-pareto'), dashlet('forecastdetails')] };
+  app.cache.set('dashboards', [{ id: 'd1', name: 'Deal', ...place, metadata }]);
+  app.tarvo.dashboards.start();
+});
+
+/** Opens a dashlet on the dashboard of a deal that another screen has loaded, without its closing date. */
+async function open(type: string): Promise<void> {
+  app.controller.navigate(`Opportunities/o1/Dashboards/d1/${type}`);
+  await network.answer('Opportunities/o1', { id: 'o1', name: 'Two ovens' });
+}
+
+test.each([
+  ['forecast-pareto', 'ForecastWorksheets/chart/1893456000'],
+  ['forecastdetails', 'TimePeriods/2030-01-01'],
+])('%s is about the period in which the deal closes', async (type, address) => {
+  await open(type);
+  await network.answer('Opportunities/o1', { date_closed: '2030-01-01', date_closed_timestamp: 1893456000 });
+  if (type === 'forecast-pareto') await network.answer('Forecasts/init', {});
+  await network.next(address);
+});
+
+test('a deal that can not be read leaves nobody waiting', async () => {
+  await open('forecastdetails');
+  await network.answer('Opportunities/o1', {}, 500);
+  await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+});
