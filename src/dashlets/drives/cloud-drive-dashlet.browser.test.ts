@@ -21,7 +21,7 @@ beforeEach(async () => {
   await answerFiles([folder('Offers'), folder('Prices')]);
 });
 
-const folder = (name: string) => ({ id: name, name, isFolder: true });
+const folder = (name: string) => ({ id: name, name, isFolder: true, driveId: 'd1' });
 const answerFiles = (files: object[]) => network.answer('list/files', { success: true, files });
 const tap = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const see = (name: string) => expect.element(page.getByRole('button', { name, exact: true })).toBeVisible();

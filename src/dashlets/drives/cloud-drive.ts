@@ -105,6 +105,9 @@ export class CloudDrive {
 
   async list(path: FolderPath, sortOptions: DriveSorting, nextPageToken?: string): Promise<DrivePage> {
     const folder = path.at(-1);
+    if (folder && !isRoot(folder) && this.rules.findsFoldersByName) {
+      folder.driveId ??= await this.#findDriveOf(folder);
+    }
     const answer = await this.#read<Outcome & { files?: ServerFile[]; nextPageToken?: string }>(
       'create',
       buildAddress('list/files'),
@@ -121,6 +124,14 @@ export class CloudDrive {
     checkOutcome(answer, 'LBL_DRIVE_LOAD_FILES_ERROR');
     const items = (answer.files ?? []).map((file) => ({ ...file, path: [...path, { name: file.name }] }));
     return { items, nextPageToken: answer.nextPageToken };
+  }
+
+  /** A service can have several drives, and a folder that was found by its name doesn't tell its own. */
+  async #findDriveOf({ folderId = '' }: FolderEntry): Promise<string> {
+    const url = buildAddress(`file/${encodeURIComponent(folderId)}`, { type: this.type });
+    const answer = await this.#read<Outcome & { driveId?: string }>('read', url);
+    checkOutcome(answer, 'LBL_DRIVE_LOAD_FILES_ERROR');
+    return answer.driveId ?? '';
   }
 
   async createFolder(path: FolderPath, name: string, parent = path.at(-1)): Promise<FolderEntry> {

@@ -164,13 +164,15 @@ export class ReportTableView extends DashletView {
     const [first] = this.columns;
     if (first) this.#order ??= { column: first, direction: 'desc' };
     const isSummary = this.settings.reportType === 'summary';
+    const { filtersDef } = source;
     return this.apiCall('create', app.api.buildURL('Reports', 'retrieveSavedReportsRecords'), {
       reportType: this.settings.reportType,
       maxNum: app.config.fetchLimit.reportDashlet,
       offset: isSummary ? null : offset,
       record: source.id,
-      use_saved_filters: false,
-      filtersDef: source.filtersDef,
+      // Where the conditions couldn't be had, those of the report hold: never none at all.
+      use_saved_filters: !filtersDef,
+      filtersDef,
       [isSummary ? 'summaryOrderBy' : 'orderBy']: this.#writeOrder(),
     });
   }

@@ -57,6 +57,8 @@ export class CommentsListView extends StaticView {
     writePost(comment, async () => {
       await comment.saveAsync(null, { relate: true, fields: ['parent_id', 'data'] });
       this.collection.add(comment, { at: 0 });
+      // So many others are still to be loaded.
+      post.set({ comment_count: Number(post.get('comment_count') ?? 0) + 1 }, { silent: true });
       this.render();
     });
   }

@@ -24,3 +24,22 @@ test('without a folder of the record, nothing is copied into the root of the dri
   await network.answer('list/folders', { files: [] });
   await failure;
 });
+
+test('a folder that was found by its name is listed in the drive where it lies', async () => {
+  const network = startApp();
+  const drive = new CloudDrive('onedrive');
+  const path = [
+    { name: 'My files', folderId: 'root' },
+    { name: 'Offers', folderId: 'f/1' },
+  ];
+  const sorting = { fieldName: 'name', direction: 'asc' } as const;
+  const listing = drive.list(path, sorting);
+  await network.answer('CloudDrive/file/f%2F1', { id: 'f/1', driveId: 'd2' });
+  expect(JSON.parse(String((await network.next('list/files')).body))).toMatchObject({ driveId: 'd2' });
+  await network.answer('list/files', { success: true, files: [] });
+  await listing;
+
+  // From then on that is known.
+  drive.list(path, sorting, 'next');
+  await network.next('list/files');
+});
