@@ -19,16 +19,11 @@ export async function measureStart(
   page: Page,
   { mode = '', scriptGoal = 350 }: { mode?: string; scriptGoal?: number } = {},
 ): Promise<Figure[]> {
-  await page.addInitScript(watchStart);
-  const starts: Start[] = [];
   const metadata = await readStoredValue(page, 'meta:data');
   const parsing: number[] = [];
-  for (let run = 0; run < RUNS; run++) {
-    await restart(page, '/');
-    await page.waitForFunction(() => Reflect.get(window, 'start').shown);
-    starts.push(await page.evaluate(() => Reflect.get(window, 'start')));
+  const starts = await startRepeatedly(page, async () => {
     parsing.push(await page.evaluate(parse, metadata));
-  }
+  });
 
   const yardstick = { what: 'parsing the metadata', value: median(parsing) };
   const scripts = new Set(starts.flatMap((start) => start.scripts));
@@ -52,6 +47,19 @@ export async function measureStart(
       goal: scriptGoal,
     },
   ];
+}
+
+/** Starts the app anew several times, and does something else after each start. */
+export async function startRepeatedly(page: Page, onStarted?: () => Promise<void>): Promise<Start[]> {
+  await page.addInitScript(watchStart);
+  const starts: Start[] = [];
+  for (let run = 0; run < RUNS; run++) {
+    await restart(page, '/');
+    await page.waitForFunction(() => Reflect.get(window, 'start').shown);
+    starts.push(await page.evaluate(() => Reflect.get(window, 'start')));
+    await onStarted?.();
+  }
+  return starts;
 }
 
 /** In thousands of bytes. The app for phones has in one file what this build spreads over many. */
