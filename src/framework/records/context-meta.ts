@@ -1,4 +1,4 @@
-import { isNumber, keyBy, some, uniqBy } from 'lodash-es';
+import { isNumber, keyBy, once, some, uniqBy } from 'lodash-es';
 import { app } from '../app';
 import type { FieldDefinition, FieldDefinitions, Subpanel } from '../metadata/metadata-types';
 import { getMultiAttachmentFields, type MultiAttachmentField } from './documents/multi-attachments';
@@ -43,7 +43,10 @@ export type ContextMetaKind = 'list' | 'detail' | 'all';
 /** How many fields without a role a list keeps. */
 const OTHER_LIST_FIELDS = 2;
 
-/** Sorts the fields of every module once after each sync, so that screens need not do it for every record. */
+/**
+ * Sorts the fields of a module when they are first asked for after a sync, so that screens need not do it for every
+ * record: most of a company's modules are never opened.
+ */
 export class ContextMetaManager {
   readonly contextMeta: Record<ContextMetaKind, Record<string, ContextMeta | undefined>> = {
     list: {},
@@ -54,7 +57,12 @@ export class ContextMetaManager {
   initializeContextMeta(): void {
     for (const module of Object.keys(app.metadata.getModules())) {
       for (const kind of ['list', 'detail', 'all'] as const) {
-        this.contextMeta[kind][module] = this.calculateContextMeta(module, kind);
+        const calculate = once(() => this.calculateContextMeta(module, kind));
+        Object.defineProperty(this.contextMeta[kind], module, {
+          get: calculate,
+          enumerable: true,
+          configurable: true,
+        });
       }
     }
   }
