@@ -27,6 +27,7 @@ export async function measureStart(
 
   const yardstick = { what: 'parsing the metadata', value: median(parsing) };
   const scripts = new Set(starts.flatMap((start) => start.scripts));
+  const sizes = await Promise.all([...scripts].map(getCompressedSize));
   return [
     {
       what: `Start with a stored login${mode}`,
@@ -42,7 +43,7 @@ export async function measureStart(
     },
     {
       what: 'Its scripts, compressed',
-      value: await getCompressedSize([...scripts]),
+      value: sizes.reduce((sum, size) => sum + size, 0),
       unit: 'kB',
       goal: scriptGoal,
     },
@@ -62,10 +63,10 @@ export async function startRepeatedly(page: Page, onStarted?: () => Promise<void
   return starts;
 }
 
-/** In thousands of bytes. The app for phones has in one file what this build spreads over many. */
-async function getCompressedSize(addresses: string[]): Promise<number> {
-  const texts = await Promise.all(addresses.map(async (address) => (await fetch(address)).text()));
-  return gzipSync(texts.join('\n')).length / 1000;
+/** In thousands of bytes. */
+async function getCompressedSize(address: string): Promise<number> {
+  const answer = await fetch(address);
+  return gzipSync(await answer.arrayBuffer()).length / 1000;
 }
 
 /** Runs in the page before everything else. */
