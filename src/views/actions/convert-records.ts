@@ -58,13 +58,13 @@ export async function convertLead(view: ActionView, lead: TarvoBean): Promise<vo
 }
 
 /**
- * The new records begin with the values of the lead, of which a list or a card knows only some. And somebody else may
- * have converted it meanwhile.
+ * New records begin with the values of the one that is converted, of which a list or a card knows only some. And somebody
+ * else may have converted it meanwhile.
  */
 async function readWhole({ module, id }: TarvoBean): Promise<TarvoBean | undefined> {
   const whole = app.data.createBean(module, { id });
   try {
-    await whole.fetchAsync({ params: { skipOfflineRead: true } });
+    await whole.fetchAsync({ params: isOnline() ? { skipOfflineRead: true } : undefined });
     return whole;
   } catch {
     // The user has heard what went wrong.
@@ -83,8 +83,12 @@ export function canBeQuoted(_view: ActionView, item: TarvoBean): boolean {
 }
 
 /** Opens a new quote that begins with a revenue line item. */
-export function convertToQuote(_view: ActionView, item: TarvoBean): void {
-  const { category_id, product_template_id, quote_id } = item.attributes;
+export async function convertToQuote(_view: ActionView, item: TarvoBean): Promise<void> {
+  const screen = app.controller.getScreenContext();
+  const whole = await readWhole(item);
+  // The user may have gone on meanwhile, or tapped twice.
+  if (!whole || screen !== app.controller.getScreenContext()) return;
+  const { category_id, product_template_id, quote_id } = whole.attributes;
   const refusal =
     category_id && !product_template_id
       ? 'LBL_CONVERT_INVALID_RLI_PRODUCT'
@@ -96,7 +100,7 @@ export function convertToQuote(_view: ActionView, item: TarvoBean): void {
     app.alert.show('invalid_rli_error', { level: 'error', messages, autoClose: true });
     return;
   }
-  app.controller.navigate('#Quotes/create', { data: { convertOptions: { parentModel: item } } });
+  app.controller.navigate('#Quotes/create', { data: { convertOptions: { parentModel: whole } } });
 }
 
 export function canBecomeOpportunity(_view: ActionView, quote: TarvoBean): boolean {
