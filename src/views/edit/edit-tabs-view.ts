@@ -1,11 +1,12 @@
 import type { EventHandler } from 'backbone';
 import type { LoadOptions } from '../../framework/components/load-context';
-import { SwitchContainerView } from '../../ui/container/switch-container-view';
+import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewAction, ViewSlot } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { type EditView, getEditForm } from './edit-view';
 import { revealFirstError } from './field-errors';
+import { copyForDuplicate } from './new-record';
 
 /**
  * An edit screen with tabs: the first has the form of the record, the others show what is saved with it. The form does
@@ -15,6 +16,11 @@ export abstract class EditTabsView extends SwitchContainerView {
   override _stringType = 'edit';
   override className = 'view__edit-tabs';
   override viewSwitcher: SwitchContainerView['viewSwitcher'] = SwitchContainerView.SwitcherTypes.TABS;
+
+  override initialize(options: SwitchContainerOptions): void {
+    if (options.context?.get('duplicate')) copyForDuplicate(options.context);
+    super.initialize(options);
+  }
 
   /** The form of the record. */
   getEditView(): EditView {

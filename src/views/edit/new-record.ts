@@ -30,8 +30,12 @@ function assignToUser(record: TarvoBean): void {
   record.set({ [field.id_name]: app.user.get('id'), [field.name]: app.user.get('full_name') });
 }
 
-/** Makes the copy of the record that a context names, in the place of the screen on which it was asked for. */
+/**
+ * Makes the copy of the record that a context names, in the place of the screen on which it was asked for. A screen with
+ * tabs needs it before the form does: both get the same one.
+ */
 export function copyForDuplicate(context: Context): void {
+  if (context.get('model')?.isCopy()) return;
   const source = context.get('sourceModel');
   const { link, parentModule, parentModelId, module } = app.controller.getScreenContext();
   const parentModel = link ? app.data.createBean(parentModule, { id: parentModelId }) : undefined;

@@ -104,10 +104,10 @@ export class QuoteProfileEditView extends EditView {
     if (isNew && this.serverSync && !this._modelBackup) parts?.noteStored();
   }
 
-  /** A revenue line item knows in which quote it has ended. */
+  /** A revenue line item knows in which quote it has ended. A copy of that quote is another one. */
   async #linkConvertedItems(): Promise<undefined> {
     const { id } = this.model ?? {};
-    if (!id || !this.serverSync) return;
+    if (!id || !this.serverSync || this.context.get('duplicate')) return;
     for (const item of this.parts?.products ?? []) {
       const sourceId = item.get('revenuelineitem_id');
       if (!sourceId || !this.isCreate) continue;

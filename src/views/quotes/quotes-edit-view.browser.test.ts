@@ -1,9 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { FakeNetwork } from '../../framework/api/fake-network';
 import { app } from '../../framework/app';
+import { deepCopy } from '../../framework/utils';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
+import { openForm } from '../actions/dynamic-forms';
 import { getEditForm } from '../edit/edit-view';
+import { SaveProgress } from '../edit/save-progress';
 import quotes from '.';
 import { QuoteLineItems } from './quote-line-items';
 import { quote } from './test-quote';
@@ -75,6 +78,27 @@ test('what was entered in line items is given up by the user only, and is there 
     { name: 'Table' },
   ]);
   expect(again.hasChanges()).toBe(true);
+});
+
+test('a copy brings the line items along, and leaves to the original what that was made of', async () => {
+  app.controller.navigate('Quotes');
+  const sourceModel = app.data.createBean('Quotes', deepCopy(quote));
+  const items = new QuoteLineItems(sourceModel, new SaveProgress({ syncAlert() {} }));
+  for (const item of items.products) item.set('revenuelineitem_id', 'r1');
+  const form = await openForm('Quotes', { duplicate: true, sourceModel });
+  const saving = form?.save();
+  const { body } = await network.next('/Quotes?');
+  const groups = JSON.parse(String(body)).product_bundles.create;
+  const names = groups.map(({ products }: { products: { create: { name: string }[] } }) =>
+    products.create.map(({ name }) => name),
+  );
+  expect(names).toEqual([['Oven', 'Chair'], ['Table']]);
+  await network.answer('/Quotes?', { ...quote, id: 'q2' });
+  await network.answer('/bulk', []);
+  expect((await saving)?.result).toBe('saved');
+  expect(network.log.join()).not.toContain('RevenueLineItems');
+  // The copy comes up.
+  await network.next('Quotes/q2');
 });
 
 test('what is wrong on the other tab is shown there', async () => {
