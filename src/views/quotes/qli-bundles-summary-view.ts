@@ -93,8 +93,9 @@ export class QliBundlesSummaryView extends StaticView {
     });
   }
 
+  /** As long as the quote is on its way, an empty list says nothing. */
   get isLoaded(): boolean {
-    return this.model?.get('bundles') instanceof MixedBeanCollection && this.context.isDataFetched();
+    return this.groups.length > 0 || Boolean(this.model?.dataFetched);
   }
 
   get canEdit(): boolean {

@@ -65,8 +65,9 @@ export class QliContainerView extends ContainerView {
     });
   }
 
+  /** Until the form has read the quote, nobody knows what stands in it. */
   get isLoaded(): boolean {
-    return this.context.isCreate() || this.context.isDataFetched();
+    return this.context.isCreate() || this.context.has('_modelBackup');
   }
 
   // The groups

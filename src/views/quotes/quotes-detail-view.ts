@@ -1,5 +1,6 @@
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
 import { getQuotesQLIFooterFields } from '../../app/utils/quotes';
+import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -56,6 +57,17 @@ export class QuotesDetailView extends DetailView {
   /** The totals follow from everything that can have been changed elsewhere: there is no loading a part of it. */
   override loadData({ partialLoad, ...options }: ReloadOptions = {}): Promise<unknown> {
     return super.loadData({ ...options, forceFetch: true });
+  }
+
+  /** Only the first tab says that the quote could not be loaded, and offers to try again. */
+  override bindDataChange(): void {
+    super.bindDataChange();
+    if (!this.model) return;
+    this.listenTo(this.model, 'data:sync:error', (method: RequestMethod) => {
+      const tab = this.tabs?.currentView;
+      const isMissing = tab instanceof QliBundlesSummaryView && !tab.isLoaded;
+      if (method === 'read' && isMissing) this.tabs?.switchView({ index: 0 });
+    });
   }
 
   // What can be done with a line item
