@@ -14,10 +14,13 @@ interface Start {
   scripts: string[];
 }
 
-/** From a stored login to the first screen: the time, what holds it up most, and the scripts it needs. */
+/**
+ * From a stored login to the first screen: the time, what holds it up most, and the scripts it needs. These have the
+ * stand-in phone in them. That the app alone stays below 350 kB is checked when it is built.
+ */
 export async function measureStart(
   page: Page,
-  { mode = '', scriptGoal = 350 }: { mode?: string; scriptGoal?: number } = {},
+  { mode = '', scriptGoal = 370 }: { mode?: string; scriptGoal?: number } = {},
 ): Promise<Figure[]> {
   const metadata = await readStoredValue(page, 'meta:data');
   const parsing: number[] = [];
