@@ -75,7 +75,7 @@ export class MenuPanel {
       .on('click', (event: Event) => event.stopPropagation());
     const link = keepChild(wrap, 'text', 'fv-menu-link')
       .attr('dy', '.36em')
-      .attr('text-anchor', (settings.align === 'left') === this.getSense() > 0 ? 'start' : 'end')
+      .attr('text-anchor', this.isLinkLeft() === this.getSense() > 0 ? 'start' : 'end')
       .attr('role', 'button')
       .attr('tabindex', 0)
       .call(onPress, (event) => {
@@ -256,7 +256,7 @@ export class MenuPanel {
   /** Puts the entries into a list that a link opens. It scrolls when it is longer than the room below. */
   private fold({ clip, shadow, background, link, mask, list, items }: Drawing): void {
     const { settings } = this;
-    const { margin, align, spacing } = settings;
+    const { margin, spacing } = settings;
     const sense = this.getSense();
     const widest = Math.max(...this.textWidths);
     const room = settings.height;
@@ -272,7 +272,7 @@ export class MenuPanel {
     setBox(background, 0.5, height + 0.5, width, length)
       .attr('rx', 2)
       .attr('filter', shadow);
-    link.attr('x', align === 'left' ? 0.5 : 0.5 + width).attr('y', margin.top + SYMBOL / 2);
+    link.attr('x', this.isLinkLeft() ? 0.5 : 0.5 + width).attr('y', margin.top + SYMBOL / 2);
     mask
       .attr('clip-path', `url(#fv-edge-clip-${settings.id})`)
       .attr('transform', translation(inset, height + inset));
@@ -332,7 +332,7 @@ export class MenuPanel {
     const { link, background, mask } = this.drawing;
     const { collapsed, strings } = this.settings;
     setShown(mask, !collapsed || this.isOpen ? 1 : 0);
-    setShown(background, collapsed && this.isOpen ? 0.9 : 0);
+    setShown(background, collapsed && this.isOpen ? 1 : 0);
     setShown(link, collapsed ? 1 : 0);
     link.text((this.isOpen ? strings.close : strings.open) ?? '').attr('aria-expanded', this.isOpen);
   }
@@ -345,6 +345,12 @@ export class MenuPanel {
 
   private isBeside(): boolean {
     return this.settings.position === 'start';
+  }
+
+  /** The link of a menu in the middle stands at the end of the line, where the title doesn't. */
+  private isLinkLeft(): boolean {
+    const { align } = this.settings;
+    return align === 'left' || (align === 'center' && this.getSense() < 0);
   }
 
   /** Which way texts are read: 1 to the right, -1 to the left. */

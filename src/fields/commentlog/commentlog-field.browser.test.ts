@@ -48,3 +48,17 @@ test('an empty comment is not taken; another one is shown at once and sent alone
   const { commentlog_link, ...others } = JSON.parse(String(body));
   expect([method, others, commentlog_link.create[0].entry]).toEqual(['PUT', { id: 'o1' }, 'New <b>']);
 });
+
+test('on a form a comment waits for the save of the record', async () => {
+  const log = { name: 'commentlog', type: 'commentlog', isCollection: true };
+  app.metadata.getView('Accounts', 'edit')?.panels?.[0]?.fields.unshift(log);
+  app.controller.navigate('Accounts/a1/edit');
+  await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
+  await page.getByText('Add a Comment').click();
+  await userEvent.fill(page.getByRole('textbox'), 'Call first');
+  await page.getByText('Done').click();
+  await expect.element(page.getByText('Call first')).toBeVisible();
+  await page.getByText('Save').click();
+  const { body } = await network.next('Accounts/a1');
+  expect(JSON.parse(String(body)).commentlog_link.create).toMatchObject([{ entry: 'Call first' }]);
+});

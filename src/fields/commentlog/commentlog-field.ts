@@ -85,6 +85,11 @@ export class CommentLogField extends TarvoField {
     this.comments = sorted.slice(0, this.isListExpanded ? undefined : PREVIEW_LENGTH).map(describe);
   }
 
+  /** A form shows the log no differently. */
+  override _getFallbackTemplate(): string {
+    return 'detail';
+  }
+
   onExpandClick(): void {
     this.isListExpanded = !this.isListExpanded;
     this.render();
@@ -140,7 +145,8 @@ export class CommentLogField extends TarvoField {
       _link: LINK,
     });
     this.log?.add(comment);
-    this.model.save(null, { fields: [this.name] });
+    // A form saves it with everything else.
+    if (!this.isEdit) this.model.save(null, { fields: [this.name] });
   }
 }
 

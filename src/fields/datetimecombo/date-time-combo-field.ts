@@ -20,7 +20,15 @@ export class DateTimeComboField extends DateField {
   /** What the inputs show. */
   values: DayAndTime = toDayAndTime('');
 
-  /** The user's format for days with a time. */
+  /** The user's formats for days, for times, and for both together. */
+  static get dateFormat(): string {
+    return getDateFormat();
+  }
+
+  static get timeFormat(): string {
+    return getTimeFormat();
+  }
+
   static get tsFormat(): string {
     return `${getDateFormat()} ${getTimeFormat()}`;
   }

@@ -520,8 +520,8 @@ const steps = {
     if (fault) history.server.fault = { in: b % 6, fault };
   },
 
-  async hold(history: History, a: number): Promise<void> {
-    if (a % 2) history.server.release();
+  async hold(history: History, a: number, b: number): Promise<void> {
+    if (a % 2) history.server.release({ isReversed: b % 2 === 0 });
     else history.server.isHolding = true;
   },
 

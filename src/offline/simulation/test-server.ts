@@ -49,9 +49,10 @@ export class TestServer {
     if (metadata.hash !== firstHash) metadata.reset();
   }
 
-  release(): void {
+  /** Answers may overtake each other on the way. */
+  release({ isReversed = false } = {}): void {
     this.isHolding = false;
-    const held = this.#held;
+    const held = isReversed ? this.#held.reverse() : this.#held;
     this.#held = [];
     for (const deliver of held) deliver();
   }

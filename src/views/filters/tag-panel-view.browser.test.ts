@@ -52,6 +52,15 @@ test('finds tags by their beginning, and keeps the selected ones in front', asyn
   expect([getTags(), requests.length]).toEqual([['VIP*'], 2]);
 });
 
+test('reads the tags of the device again when the server has added some', async () => {
+  await search('vi', VIP);
+  panel.bindGlobalEvents();
+  app.events.trigger('offline:data:updated', { isCollection: true, cid: panel.collection.cid });
+  expect(lastRequest().params).toMatchObject({ skipServerSync: true });
+  lastRequest().answer({ records: [VINTAGE, VIP] });
+  await expect.poll(getTags).toEqual(['Vintage', 'VIP']);
+});
+
 test('an answer that comes too late changes nothing', async () => {
   const first = panel.loadData({ query: 'vi' });
   const late = lastRequest();

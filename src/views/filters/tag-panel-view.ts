@@ -1,8 +1,10 @@
 import { compact, isEqual, map } from 'lodash-es';
+import type { OfflineChange } from '../../app/screens/record-events';
 import { isOnline } from '../../app/utils/connection';
 import { buildFilterDef } from '../../app/utils/model-search';
 import { normalizeTagFilterDef, type SelectedTag } from '../../app/utils/records';
 import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context } from '../../framework/records/context';
@@ -21,6 +23,12 @@ export type { SelectedTag };
 export interface TagFilterChange {
   tags: SelectedTag[];
   cancel: boolean;
+}
+
+interface TagSearch {
+  query?: string;
+  /** Asks the device alone. */
+  skipServerSync?: boolean;
 }
 
 interface Tag extends SelectedTag {
@@ -57,6 +65,10 @@ export class TagPanelView extends TarvoView {
     super.initialize(options);
   }
 
+  override globalEvents(): GlobalEvents {
+    return { ...super.globalEvents(), 'offline:data:updated': (change) => this.#readAgain(change) };
+  }
+
   /** Tags have nothing to do with the records of the screen. */
   override initViewContext(): Context {
     const fields = ['name', 'name_lower'];
@@ -66,18 +78,24 @@ export class TagPanelView extends TarvoView {
   // Searching
 
   /** Finds the tags that begin with a text; the selected ones stay in front. Fails with the error of the search. */
-  override async loadData({ query = '' }: { query?: string } = {}): Promise<void> {
+  override async loadData({ query = '', skipServerSync }: TagSearch = {}): Promise<void> {
     const search = { searchQuery: query };
     this.tagSearchQuery = search;
     this.collection.abortFetchRequest();
     if (query) {
       const filter = [buildFilterDef('name_lower', '$starts', query)];
-      await super.loadData({ forceFetch: true, filter, message: null });
+      await super.loadData({ forceFetch: true, filter, params: { skipServerSync }, message: null });
     } else {
       this.collection.reset();
     }
     // A later search has taken over, or the screen is gone.
     if (this.tagSearchQuery === search && !this.disposed) this.#showFound();
+  }
+
+  /** The server has added to the tags of the device, which had answered the search. */
+  #readAgain({ cid }: OfflineChange): void {
+    const { searchQuery: query } = this.tagSearchQuery;
+    if (cid === this.collection.cid && query) this.loadData({ query, skipServerSync: true }).catch(() => {});
   }
 
   #showFound(): void {

@@ -79,7 +79,7 @@ export const builtInProviders: ProviderDefinition[] = [
   {
     name: 'email-recipients-search',
     prepareItemData(record, view) {
-      return { ...baseProvider.prepareItemData.call(this, record, view), isModuleLabelVisible: true };
+      return { ...baseProvider.prepareItemData.call(this, record, view), isModuleVisible: true };
     },
     prepareFields: (record, view) => ({
       ...baseProvider.prepareFields(record, view),
