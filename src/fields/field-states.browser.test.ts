@@ -73,8 +73,10 @@ test.each<[type: string, value: unknown, text: string, place?: Place]>([
     list: getText(open('list')),
   }).toEqual({ detail: text, empty: whenEmpty, erased: 'LBL_VALUE_ERASED', hidden: '', list: inList });
 
-  const locked = open('edit', { write: 'no' });
-  expect([getText(locked), locked.$(CONTROLS).length]).toEqual([text, 0]);
+  const readOnly = openField('edit', { type, label: '', ...def, view: 'readonly' }, { name: value });
+  for (const locked of [open('edit', { write: 'no' }), readOnly]) {
+    expect([getText(locked), locked.$(CONTROLS).length]).toEqual([text, 0]);
+  }
   expect(open('edit', { write: 'no', read: 'no' }).$el.children()).toHaveLength(0);
 
   const form = open('edit');

@@ -62,9 +62,14 @@ export class TarvoField extends Field {
   }
 
   #startsDisabled(): boolean {
-    const { name, calculated, enforced, readonly, required } = this.def;
+    const { calculated, enforced, readonly, required } = this.def;
     const isFixed = (calculated && enforced) || (readonly && !required);
-    return name === ALWAYS_DISABLED || (this.isEdit && Boolean(isFixed));
+    return this.#isNeverEnabled || (this.isEdit && Boolean(isFixed));
+  }
+
+  /** Its view has the field to be read, because the app can't edit its values. */
+  get #isNeverEnabled(): boolean {
+    return this.def.name === ALWAYS_DISABLED || (this.isEdit && this.def.view === 'readonly');
   }
 
   /** Whether the value stands in an input, in the form in which the user types it. */
@@ -205,7 +210,7 @@ export class TarvoField extends Field {
   }
 
   override setDisabled(disable: unknown = true, options?: { trigger?: boolean }): void {
-    super.setDisabled(this.name === ALWAYS_DISABLED || disable, options);
+    super.setDisabled(this.#isNeverEnabled || disable, options);
   }
 
   isRequired(): boolean {

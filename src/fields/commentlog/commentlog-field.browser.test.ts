@@ -55,6 +55,7 @@ test('on a form a comment waits for the save of the record', async () => {
   app.controller.navigate('Accounts/a1/edit');
   await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
   await page.getByText('Add a Comment').click();
+  await expect.element(page.getByText('Done')).toBeVisible();
   await userEvent.fill(page.getByRole('textbox'), 'Call first');
   await page.getByText('Done').click();
   await expect.element(page.getByText('Call first')).toBeVisible();

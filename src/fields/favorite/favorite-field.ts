@@ -20,6 +20,11 @@ export class FavoriteField extends TarvoField {
     return isOn(value);
   }
 
+  /** A form shows it no differently. */
+  override _getFallbackTemplate(): string {
+    return 'detail';
+  }
+
   /** Most records that are loaded turn out to be none: then the star is as it should be. */
   override bindDataChange(): void {
     if (!this.model) return;

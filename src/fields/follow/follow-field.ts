@@ -19,6 +19,11 @@ export class FollowField extends TarvoField {
     return isOn(value);
   }
 
+  /** A form shows it no differently. */
+  override _getFallbackTemplate(): string {
+    return 'detail';
+  }
+
   onClick(): boolean {
     toggleMark(this.model, 'follow');
     return false;

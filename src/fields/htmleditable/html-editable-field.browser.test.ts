@@ -59,3 +59,12 @@ test('a changed text is stored without the token', async () => {
   await expect.poll(getStored).toContain('<p>Oven fits</p>');
   expect(getStored()).toContain(`src="rest/v11_20/${FILE}"`);
 });
+
+test('a text that turns out to be locked can be read, and not edited', async () => {
+  app.controller.navigate('Cases/a1/edit');
+  const _acl = { fields: { visit_report: { write: 'no' } } };
+  await network.answer('Cases/a1', { id: 'a1', name: 'Crumbs', visit_report: report, _acl });
+  await page.getByText('Oven', { exact: true }).click();
+  await expect.element(page.getByTitle('Description')).toBeVisible();
+  expect(document.querySelector('.html-editor__text')).toBeNull();
+});

@@ -36,17 +36,22 @@ export class HtmlEditableField extends TextareaField {
     this.isEditingEnabled = this.isEdit && isAllowed;
   }
 
+  /** Something can have locked the field since it was made. */
+  get #canEdit(): boolean {
+    return this.isEditingEnabled && !this.isDisabled();
+  }
+
   /** Where the text isn't edited, its beginning stands in the page as plain text. */
   override format(value: unknown): unknown {
-    return this.isEditingEnabled ? value : toText(String(value ?? ''));
+    return this.#canEdit ? value : toText(String(value ?? ''));
   }
 
   override onAfterRender(): void {
-    if (this.isEditingEnabled) this.appendIframePreview();
+    if (this.#canEdit) this.appendIframePreview();
   }
 
   onAfterShow(): void {
-    if (this.isEditingEnabled) this.appendIframePreview();
+    if (this.#canEdit) this.appendIframePreview();
   }
 
   get html(): string {
@@ -74,7 +79,7 @@ export class HtmlEditableField extends TextareaField {
   }
 
   onClick(): void {
-    if (this.isEditingEnabled) this.openEditor();
+    if (this.#canEdit) this.openEditor();
     else this.openHtmlPreview();
   }
 

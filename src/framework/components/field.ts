@@ -152,7 +152,7 @@ export class Field extends Component {
 
   /** The view whose template serves when the field type has none for this one. */
   _getFallbackTemplate(viewName: string): string {
-    return viewName === 'disabled' ? 'readonly' : this.view.fallbackFieldTemplate;
+    return ['disabled', 'readonly'].includes(viewName) ? 'readonly' : this.view.fallbackFieldTemplate;
   }
 
   protected override _render(): void {
