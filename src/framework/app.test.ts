@@ -2,7 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { FakeNetwork } from './api/fake-network';
 import { RestClient } from './api/rest-client';
 import { app, type InitOptions, type Services } from './app';
+import { Emitter } from './emitter';
 import { EventHub } from './event-hub';
+import { Context } from './records/context';
 
 type Callback = (error?: unknown) => void;
 
@@ -141,6 +143,34 @@ test('signing in and out is told to everyone before the caller goes on', async (
   await network.last().fail('timeout');
   expect(log.slice(3)).toEqual(['error shown', ['app:logout', true], 'complete']);
   expect(app.api.isAuthenticated()).toBe(false);
+});
+
+test('the way to a screen starts from what is on show', () => {
+  const visited: string[] = [];
+  const buildRoute = (...parts: unknown[]) => parts.filter(Boolean).join('/');
+  const context = { attributes: { module: 'Accounts', model: { id: 'a1' } } };
+  const router = { buildRoute, navigate: (url: string) => visited.push(url) };
+  Object.assign(app, { controller: { context }, router });
+  app.navigate();
+  app.navigate(undefined, undefined, 'edit');
+  app.navigate(new Context({ module: 'Calls' }));
+  expect(visited).toEqual(['Accounts/a1', 'Accounts/a1/edit', 'Calls']);
+});
+
+test('whoever listens to an event that goes out of use is told so', () => {
+  const warn = vi.fn();
+  Object.assign(app, { logger: { warn } });
+  const source = new Emitter();
+  app.events.register('app:login', source, { deprecated: true, message: 'Gone soon.' });
+  const listener = vi.fn();
+  app.events.on('app:login', listener);
+  app.events.on('app:login', listener, 'The menu');
+  source.trigger('app:login');
+  expect(listener).toHaveBeenCalledTimes(2);
+  expect(warn.mock.calls).toEqual([
+    ['Gone soon.'],
+    ['Gone soon.\nThe menu should not listen to it anymore.'],
+  ]);
 });
 
 const VERSION_ERROR = 'server_version_incompatible';

@@ -7,6 +7,8 @@ import { VetoEmitter } from './before-events';
 import { addCrashReportBreadcrumb } from './breadcrumbs';
 import type { AppEvents, EventHub } from './event-hub';
 import type { ServerInfo } from './metadata/metadata-types';
+import type { Bean } from './records/bean';
+import type { Context } from './records/context';
 import { versionCompare } from './utils/versions';
 
 /** Every service of the app by name. The module that owns a service declares it here by merging. */
@@ -74,6 +76,7 @@ export class Application extends VetoEmitter {
   isSynced = false;
   /** The registered services by name, in the order of their first registration. */
   readonly modules: Partial<Services> = {};
+  readonly loadCss = loadServerStyles;
   #isAlive = false;
   #isSyncing = false;
   #syncCallbacks: ((error?: unknown) => void)[] = [];
@@ -101,7 +104,7 @@ export class Application extends VetoEmitter {
       if (app.config.syncConfig) this.syncPublic({ callback: startServices });
       else startServices();
     };
-    if (app.config.loadCss) loadServerStyles(loadMetadata);
+    if (app.config.loadCss) this.loadCss(loadMetadata);
     else loadMetadata();
     return this;
   }
@@ -157,6 +160,13 @@ export class Application extends VetoEmitter {
       callbacks.complete?.(request);
     };
     return app.api.logout({ ...showErrors(callbacks), complete }, options);
+  }
+
+  /** Opens the screen of a record or module, or of an action there; by default of what is on show. */
+  navigate(context: Context = app.controller.context, record?: Bean, action?: string): void {
+    const { module, model } = context.attributes;
+    const target = record ?? model;
+    app.router.navigate(app.router.buildRoute(module ?? target?.module, target?.id, action));
   }
 
   /** Whether the app works with a server of this kind and version, or why it doesn't. */

@@ -1,5 +1,5 @@
 import { type RequestEvent, requestEvents } from './api/request-events';
-import type { App } from './app';
+import { type App, app } from './app';
 import { Emitter } from './emitter';
 
 /**
@@ -26,15 +26,40 @@ export interface AppEvents {
 
 type Handler<Name extends keyof AppEvents> = (...args: AppEvents[Name]) => void;
 
+interface RegisterOptions {
+  deprecated?: boolean;
+  message?: string;
+}
+
 /** The one place where subsystems tell each other what happened. */
 export class EventHub extends Emitter {
   // Typed views on the emitter's own methods: a misspelt event or argument is a compile error.
-  declare on: <Name extends keyof AppEvents>(name: Name, handler: Handler<Name>, context?: unknown) => this;
   declare once: <Name extends keyof AppEvents>(name: Name, handler: Handler<Name>, context?: unknown) => this;
   declare trigger: <Name extends keyof AppEvents>(name: Name, ...args: AppEvents[Name]) => this;
 
-  /** Passes an event of another emitter on to everyone who listens here. */
-  register(name: keyof AppEvents, source: Emitter): void {
+  /** What to tell those who still listen to an event that goes out of use. */
+  readonly #warnings = new Map<string, string>();
+
+  override on = <Name extends keyof AppEvents>(
+    name: Name,
+    handler: Handler<Name>,
+    context?: unknown,
+  ): this => {
+    const warning = this.#warnings.get(name);
+    if (warning) {
+      app.logger.warn(context ? `${warning}\n${context} should not listen to it anymore.` : warning);
+    }
+    Reflect.apply(Emitter.prototype.on, this, [name, handler, context]);
+    return this;
+  };
+
+  /** Passes an event of another emitter on to everyone who listens here; says so when it goes out of use. */
+  register(
+    name: keyof AppEvents,
+    source: Emitter,
+    { deprecated, message = `The global event \`${name}\` is deprecated.` }: RegisterOptions = {},
+  ): void {
+    if (deprecated) this.#warnings.set(name, message);
     this.listenTo(source, name, (...args) => Emitter.prototype.trigger.call(this, name, ...args));
   }
 

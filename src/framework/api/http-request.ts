@@ -15,6 +15,8 @@ export class HttpRequest implements RequestHandle {
   readonly callbacks: RequestCallbacks;
   xhr?: Partial<HttpResponse>;
   aborted = false;
+  /** What the client's notes said when the request was sent. */
+  readonly state: Record<string, unknown> = {};
   /** Sent once more because the server hadn't accepted the access token. */
   isRepeated = false;
   /** Called once with the end of the request, whoever answers it. */

@@ -49,6 +49,8 @@ export abstract class RequestSender {
 
   protected readonly tokens: Tokens;
   readonly #store: TokenStore;
+  /** Notes of extensions, which every request takes along. */
+  readonly #state = new Map<string, unknown>();
   readonly #running = new Map<number, HttpRequest>();
   readonly #waiting = new Set<HttpRequest>();
   /** Requests that have succeeded while others waited for a new token. */
@@ -124,6 +126,33 @@ export abstract class RequestSender {
     this.#running.get(uid)?.abort();
   }
 
+  /** The hash by which the server knows the metadata that the app holds. */
+  getMetadataHash(): unknown {
+    return this.#store.get('meta:hash');
+  }
+
+  /** The same for the user's preferences. */
+  getUserprefHash(): unknown {
+    return this.#store.get('userpref:hash');
+  }
+
+  /** A note that requests take along as it is when they are sent, for whoever looks at their answers. */
+  getStateProperty(name: string): unknown {
+    return this.#state.get(name);
+  }
+
+  setStateProperty(name: string, value: unknown): void {
+    this.#state.set(name, value);
+  }
+
+  clearStateProperty(name: string): void {
+    this.#state.delete(name);
+  }
+
+  resetState(): void {
+    this.#state.clear();
+  }
+
   isExternalLogin(): boolean {
     return this.#isExternalLogin;
   }
@@ -184,13 +213,14 @@ export abstract class RequestSender {
     if (url.includes('/oauth2/token')) return {};
     const headers: Record<string, unknown> = { 'OAuth-Token': this.tokens.get('access') };
     if (!skipHashes && !isSignInAddress(url)) {
-      headers['X-Metadata-Hash'] = this.#store.get('meta:hash');
-      headers['X-Userpref-Hash'] = this.#store.get('userpref:hash');
+      headers['X-Metadata-Hash'] = this.getMetadataHash();
+      headers['X-Userpref-Hash'] = this.getUserprefHash();
     }
     return mapValues(pickBy(headers), String);
   }
 
   #send(request: HttpRequest): void {
+    Object.assign(request.state, Object.fromEntries(this.#state));
     if (this.debug) printRequest(request);
     const exchange = this.http.send(request.params, request.settle);
     request.xhr = exchange;

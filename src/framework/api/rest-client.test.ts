@@ -97,6 +97,15 @@ test('requests say what the app already knows, except where that is of no use', 
   expect(headers(() => api.login({ username: 'mia', password: 's3' }))).toEqual([]);
 });
 
+test('a request takes along the notes that stand when it is sent', () => {
+  api.setStateProperty('isReload', true);
+  api.setStateProperty('screen', 'list');
+  api.clearStateProperty('screen');
+  const reload = api.ping();
+  api.resetState();
+  expect([reload.state, api.ping().state]).toEqual([{ isReload: true }, {}]);
+});
+
 test('a request is complete even when its caller fails on the answer', () => {
   const complete = vi.fn();
   const success = () => {

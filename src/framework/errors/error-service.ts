@@ -17,6 +17,11 @@ export interface Errors extends ErrorService {}
 export type HttpFailure = [error: HttpError, record?: unknown, options?: Record<string, unknown>];
 export type HttpErrorHandler = (...failure: HttpFailure) => void;
 
+interface OldErrorOptions {
+  statusCodes?: Record<number, HttpErrorHandler>;
+  disableOnError?: boolean;
+}
+
 /** Browsers report in this way that sizes are observed again with the next frame: nothing went wrong. */
 const RESIZE_NOTICE = /^ResizeObserver loop/;
 
@@ -67,6 +72,22 @@ export class ErrorService {
 
   init(): void {
     this.enableOnError();
+  }
+
+  /** Older extensions start the service with it. */
+  initialize({ statusCodes, disableOnError }: OldErrorOptions = {}): void {
+    app.logger.warn(
+      'The function `Core.Error#initialize` is deprecated in 7.10. Please do not use it. ' +
+        'The function initializing the component is `Core.Error#init`',
+    );
+    Object.assign(this.statusCodes, statusCodes);
+    if (!disableOnError) this.enableOnError();
+  }
+
+  /** Older extensions ask for it. */
+  get remoteLogging(): boolean {
+    app.logger.warn('`Core.Error#remoteLogging` property has been deprecated since 7.10.');
+    return false;
   }
 
   handleHttpError(error: HttpError, record?: unknown, options?: Record<string, unknown>): void {

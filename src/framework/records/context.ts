@@ -11,6 +11,7 @@ declare module '../app' {
   interface Services {
     /** The class as extensions reach it. */
     Context: typeof Context;
+    context: typeof contextFactory;
   }
 }
 
@@ -238,3 +239,14 @@ interface Pair {
   model: TarvoBean;
   collection: BeanCollection;
 }
+
+/** Kept for extensions. */
+export const contextFactory = {
+  getContext(attributes?: ContextAttributes): Context {
+    app.logger.warn(
+      'The function `app.context.getContext()` is deprecated in 7.10. ' +
+        'Please use the `new` keyword to create a context.',
+    );
+    return new Context(attributes);
+  },
+};
