@@ -13,7 +13,9 @@ async function findBarriers(page: Page): Promise<string[]> {
   await page.evaluate(axe.source);
   const { violations }: axe.AxeResults = await page.evaluate(() => Reflect.get(window, 'axe').run());
   const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
-  return serious.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target}`));
+  const barriers = serious.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target}`));
+  const labelKeys = (await page.locator('body').innerText()).match(/\b(LBL|ERR|LNK|TPL)_\w+/g) ?? [];
+  return [...barriers, ...labelKeys.map((key) => `no text for ${key}`)];
 }
 
 journey.for([
@@ -65,6 +67,9 @@ journey.for([
     await check('dashboard', button('Open tasks'));
     await button('What happened').click();
     await check('dashlet', button('My teams'));
+    await page.goto('/#Dashboards/dashboard-1');
+    await button('Forecast').click();
+    await check('forecast', page.getByLabel('Amounts'));
     await page.goto('/#Activities');
     await check('stream', page.getByText('We have won the tender'));
     await button('Tell your colleagues something').click();

@@ -1,6 +1,8 @@
 import { getForecastModule } from '../../app/utils/forecasts';
 import { app } from '../../framework/app';
 import type { LoadOptions } from '../../framework/components/load-context';
+import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { DashletViewOptions } from '../base/dashlet-view';
 import { ChartDashletView } from '../charts/chart-dashlet-view';
@@ -33,6 +35,14 @@ export abstract class ForecastChartDashlet<Answer extends object = object> exten
     const options = { fields, message: null, params: { skipOfflineRead: true } };
     if (fields.length) await parentModel?.fetchAsync(options);
     return parentModel;
+  }
+
+  /** The labels of what can be chosen are those of the forecasts: the fields stand in no module of their own. */
+  override offerFilters(fields: ViewField[], values: Attributes): void {
+    const named = fields.map(({ label, ...field }) => {
+      return { ...field, label: label && app.lang.get(label, 'Forecasts') };
+    });
+    super.offerFilters(named, values);
   }
 
   /** The quarters and years to choose from, by their ids. */
