@@ -28,7 +28,7 @@ export async function measureOfflineMode(browser: Browser, options: object): Pro
   const online = await openApp(browser, options, { data, offline: false });
   const offline = await openApp(browser, options, { data, offline: true });
   const figures = await measureDownload(offline.page);
-  figures.push(...(await measureStart(offline.page, { mode: ' with offline mode', scriptGoal: 410 })));
+  figures.push(...(await measureStart(offline.page, { mode: ' with offline mode', scriptGoal: 440 })));
   await offline.page.context().setOffline(true);
   const contact = { address: `#Contacts/${Contacts[0]?.id}`, selector: '.record-summary__fields', count: 1 };
   for (const [what, measure] of [

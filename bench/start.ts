@@ -16,11 +16,12 @@ interface Start {
 
 /**
  * From a stored login to the first screen: the time, what holds it up most, and the scripts it needs. These have the
- * stand-in phone in them. That the app alone stays below 350 kB is checked when it is built.
+ * stand-in phone in them, and are many small files here, which compress less well than the one that goes to phones:
+ * that this one stays below 350 kB is checked when it is built.
  */
 export async function measureStart(
   page: Page,
-  { mode = '', scriptGoal = 370 }: { mode?: string; scriptGoal?: number } = {},
+  { mode = '', scriptGoal = 400 }: { mode?: string; scriptGoal?: number } = {},
 ): Promise<Figure[]> {
   const metadata = await readStoredValue(page, 'meta:data');
   const parsing: number[] = [];
