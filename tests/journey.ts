@@ -1,5 +1,5 @@
 import { merge } from 'lodash-es';
-import { chromium, type Page } from 'playwright';
+import { chromium, type FrameLocator, type Page } from 'playwright';
 import { describe, test } from 'vitest';
 import { CHROMIUM_ARGUMENTS, findChromium } from '../build/chromium.ts';
 import { startApp } from '../build/start-app.ts';
@@ -53,7 +53,7 @@ export function onEachDevice(journeys: () => void): void {
 
 /** Loads the page again with other settings, as somebody who runs the app would write into it. */
 export async function changeSettings(page: Page, changes: ConfigChanges): Promise<void> {
-  await page.route('/', async (route) => {
+  await page.route(({ pathname }) => pathname === '/', async (route) => {
     const answer = await route.fetch();
     const change = (_all: string, tag: string, text: string) =>
       tag + JSON.stringify(merge(JSON.parse(text), changes));
@@ -91,4 +91,4 @@ export const leaveOutBackground = (requests: string[]) =>
   requests.filter((request) => !/^POST bulk$|MobileDevices/.test(request));
 
 /** The title of a screen, or the name of the record on it. */
-export const getTitle = (page: Page, name: string) => page.getByRole('heading', { name, level: 1 });
+export const getTitle = (page: Page | FrameLocator, name: string) => page.getByRole('heading', { name, level: 1 });
