@@ -1,5 +1,6 @@
 import type { PushEvent } from '../src/plugins/native-calls.ts';
 import { ask } from './dialogs.ts';
+import { getSetting } from './settings.ts';
 import type { Announcements, Answers } from './stand-in-phone.ts';
 
 /** The user taps a notification of the server, which names a record. */
@@ -26,7 +27,7 @@ export const pushEvents: Announcements['PushNotification'] = {
 
 /** Shows the app's own notifications. */
 export const pushNotifications: Answers['PushNotification'] = {
-  getUserPermission: () => true,
+  getUserPermission: () => getSetting('notifications') !== 'forbidden',
   getDeviceToken: () => 'stand-in-phone',
   async showLocalNotification(title, body, data, _id, delay) {
     await new Promise((resolve) => setTimeout(resolve, delay));

@@ -5,6 +5,7 @@ export interface PhoneSettings {
   /** Whether the phone recognises the finger or face before it; without this setting a dialog asks. */
   user: 'ask' | 'recognised' | 'refused' | 'unknown';
   camera: 'allowed' | 'forbidden';
+  notifications: 'allowed' | 'forbidden';
   /** Where the phone is, or why it doesn't tell; "real" is where this machine is. */
   place: 'porto' | 'london' | 'real' | 'refused' | 'unknown';
   /** Whether the user lets the app name callers. A new phone doesn't. */

@@ -53,13 +53,16 @@ export function onEachDevice(journeys: () => void): void {
 
 /** Loads the page again with other settings, as somebody who runs the app would write into it. */
 export async function changeSettings(page: Page, changes: ConfigChanges): Promise<void> {
-  await page.route(({ pathname }) => pathname === '/', async (route) => {
-    const answer = await route.fetch();
-    const change = (_all: string, tag: string, text: string) =>
-      tag + JSON.stringify(merge(JSON.parse(text), changes));
-    const body = (await answer.text()).replace(/(<script[^>]*id="settings"[^>]*>)([^<]*)/, change);
-    await route.fulfill({ response: answer, body });
-  });
+  await page.route(
+    ({ pathname }) => pathname === '/',
+    async (route) => {
+      const answer = await route.fetch();
+      const change = (_all: string, tag: string, text: string) =>
+        tag + JSON.stringify(merge(JSON.parse(text), changes));
+      const body = (await answer.text()).replace(/(<script[^>]*id="settings"[^>]*>)([^<]*)/, change);
+      await route.fulfill({ response: answer, body });
+    },
+  );
   await page.reload();
 }
 
@@ -91,4 +94,5 @@ export const leaveOutBackground = (requests: string[]) =>
   requests.filter((request) => !/^POST bulk$|MobileDevices/.test(request));
 
 /** The title of a screen, or the name of the record on it. */
-export const getTitle = (page: Page | FrameLocator, name: string) => page.getByRole('heading', { name, level: 1 });
+export const getTitle = (page: Page | FrameLocator, name: string) =>
+  page.getByRole('heading', { name, level: 1 });

@@ -16,6 +16,8 @@ journey('the phone is registered, and a tap on a notification opens its record',
       record_id,
     });
   await tap('../evil', 'x');
+  await tap('Accounts', 'gone');
+  await page.getByText('This record does not exist any more.').waitFor();
   await tap('Accounts', 'bakery');
   await getTitle(page, 'Harbour Bakery').waitFor();
 

@@ -1,4 +1,4 @@
-import { logError } from '../app/logger';
+import { logError, logProd } from '../app/logger';
 import type { HttpError } from '../framework/api/http-error';
 import type { ExternalLoginHandler } from '../framework/api/request-sender';
 import { app } from '../framework/app';
@@ -162,7 +162,9 @@ export class LoginManager {
     const { id, loginName } = this.getSetting();
     this.#commit();
     const isSameUser = this.getSetting('id') === id && this.getSetting('loginName') === loginName;
-    if (!isSameUser) resetUserSettings().catch((error) => logError('Failed to reset the settings: ', error));
+    if (isSameUser) return;
+    logProd('New user login detected');
+    resetUserSettings().catch((error) => logError('Failed to reset the settings: ', error));
   }
 
   handleSyncComplete(): void {

@@ -82,6 +82,10 @@ export class LoginView extends LoginSettingsView {
     return true;
   }
 
+  get productVersion(): string | undefined {
+    return app.clientInfo.app.productVersion;
+  }
+
   get settingsButtonVisible(): boolean {
     return app.isNative;
   }

@@ -43,12 +43,14 @@ export class Tutorial {
       this.#offerSoon();
     });
     // The items of a list come later than its screen.
-    app.on('data:sync:success', () => this.#offerSoon());
+    app.events.on('data:sync:success', () => this.#offerSoon());
   }
 
   #offerSoon = debounce((attempts = ATTEMPTS): void => {
     const { module, modelId, action, isDynamic } = this.#screen;
     if (!module || action || isDynamic) return;
+    // Its controls may go when it can't be read. When it is, its turn comes.
+    if (modelId && !app.controller.layoutManager.getRecordLayout()?.model?.dataFetched) return;
     const name = modelId ? 'detail' : 'list';
     this.show(name, module);
     if (!this.instance && attempts && this.hasStepToShow(name, module)) this.#offerSoon(attempts - 1);

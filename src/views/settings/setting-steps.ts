@@ -59,9 +59,12 @@ function store(settings: Partial<GeneralSettings>): void {
   app.settingsStore.setSetting({ store: Stores.SETTINGS, name: settings });
 }
 
+/** Who wants more than errors in the log also finds the requests there. */
 function setLogLevel(level: string): void {
-  app.config.logger.logLevel = level as typeof app.config.logger.logLevel;
-  TarvoLogger.configure({ logLevel: app.config.logger.logLevel });
+  app.config.logger.logLevel = level;
+  TarvoLogger.configure({ logLevel: level });
+  app.config.debugKorvelApi = level !== 'error';
+  app.api.debug = app.config.debugKorvelApi;
 }
 
 function changeLanguage(language: string): Promise<void> {
