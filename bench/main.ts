@@ -17,7 +17,7 @@ import { measureQuotes } from './quotes.ts';
 import { enlargeForm, measureRecords } from './records.ts';
 import { measureReports } from './reports.ts';
 import { measureServer } from './server.ts';
-import { measureStart } from './start.ts';
+import { measureStart, measureStartUpScript, SCRIPTS } from './start.ts';
 
 /*
  * Measures the main road in the built app. Times differ from machine to machine, so each stands beside that of
@@ -36,7 +36,7 @@ await enlargeForm(page);
 await page.goto('/');
 await enter(page);
 
-const figures: Figure[] = await measureServer();
+const figures: Figure[] = [...(await measureServer()), await measureStartUpScript()];
 for (const measure of [measureStart, measureLists, measureRecords]) figures.push(...(await measure(page)));
 const openingRecord = figures.find(({ what }) => what === 'Opening a record')?.value ?? Number.NaN;
 figures.push(...(await measureCharts(page, openingRecord)));
@@ -48,7 +48,8 @@ figures.push(...(await measureMaps(page)));
 figures.push(...(await measureFieldRules(browser, options)));
 figures.push(...(await measureQuotes(page)));
 figures.push(...(await measureCallers(page)));
-figures.push(...(await measureOfflineMode(browser, options)));
+const scripts = figures.find(({ what }) => what === SCRIPTS)?.value ?? Number.NaN;
+figures.push(...(await measureOfflineMode(browser, options, scripts)));
 figures.push(...(await measureLargeMetadata(browser, options)));
 printFigures(figures);
 await browser.close();

@@ -6,7 +6,7 @@ import type { App } from '../src/framework/app.ts';
 import { enter } from '../tests/sign-in.ts';
 import { type Figure, median } from './figures.ts';
 import { measureScreen, repeat } from './measure.ts';
-import { measureStart } from './start.ts';
+import { measureStart, SCRIPTS } from './start.ts';
 
 const CONTACTS = 3000;
 const PAGE = 300;
@@ -15,7 +15,11 @@ const CHANGES = 200;
 const LIST = { address: '#Contacts', selector: 'article', count: 20 };
 
 /** Downloads contacts, and uses them without a network beside an app that asks a server on the same machine. */
-export async function measureOfflineMode(browser: Browser, options: object): Promise<Figure[]> {
+export async function measureOfflineMode(
+  browser: Browser,
+  options: object,
+  onlineScripts: number,
+): Promise<Figure[]> {
   const { records } = createSampleData({ large: true });
   const { Accounts = [], Contacts = [] } = records;
   const data = {
@@ -28,7 +32,14 @@ export async function measureOfflineMode(browser: Browser, options: object): Pro
   const online = await openApp(browser, options, { data, offline: false });
   const offline = await openApp(browser, options, { data, offline: true });
   const figures = await measureDownload(offline.page);
-  figures.push(...(await measureStart(offline.page, { mode: ' with offline mode', scriptGoal: 440 })));
+  const start = await measureStart(offline.page, ' with offline mode');
+  const scripts = start.find(({ what }) => what.startsWith(SCRIPTS))?.value ?? Number.NaN;
+  figures.push(...start, {
+    what: 'What offline mode adds to the scripts',
+    value: scripts - onlineScripts,
+    unit: 'kB',
+    goal: 60,
+  });
   await offline.page.context().setOffline(true);
   const contact = { address: `#Contacts/${Contacts[0]?.id}`, selector: '.record-summary__fields', count: 1 };
   for (const [what, measure] of [

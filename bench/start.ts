@@ -1,9 +1,13 @@
+import { readFile } from 'node:fs/promises';
 import { gzipSync } from 'node:zlib';
 import type { Page } from 'playwright';
 import { readStoredValue, restart } from '../tests/device-store.ts';
 import { type Figure, median } from './figures.ts';
 
 const RUNS = 9;
+
+/** Of the build for trying it out: the stand-in phone is in them, and they are many small files. */
+export const SCRIPTS = 'Its scripts, with those of the stand-in phone';
 
 /** What an observer in the page has seen of its start. */
 interface Start {
@@ -14,15 +18,8 @@ interface Start {
   scripts: string[];
 }
 
-/**
- * From a stored login to the first screen: the time, what holds it up most, and the scripts it needs. These have the
- * stand-in phone in them, and are many small files here, which compress less well than the one that goes to phones:
- * that this one stays below 350 kB is checked when it is built.
- */
-export async function measureStart(
-  page: Page,
-  { mode = '', scriptGoal = 400 }: { mode?: string; scriptGoal?: number } = {},
-): Promise<Figure[]> {
+/** From a stored login to the first screen: the time, what holds it up most, and the scripts it needs. */
+export async function measureStart(page: Page, mode = ''): Promise<Figure[]> {
   const metadata = await readStoredValue(page, 'meta:data');
   const parsing: number[] = [];
   const starts = await startRepeatedly(page, async () => {
@@ -46,12 +43,18 @@ export async function measureStart(
       yardstick,
     },
     {
-      what: 'Its scripts, compressed',
+      what: `${SCRIPTS}${mode}`,
       value: sizes.reduce((sum, size) => sum + size, 0),
       unit: 'kB',
-      goal: scriptGoal,
     },
   ];
+}
+
+/** The script that goes to phones, as the page in `dist/` names it. */
+export async function measureStartUpScript(): Promise<Figure> {
+  const [, name] = /<script[^>]* src="([^"]+)"/.exec(await readFile('dist/index.html', 'utf8')) ?? [];
+  const value = gzipSync(await readFile(`dist/${name}`)).length / 1000;
+  return { what: 'Start-up script, compressed', value, unit: 'kB', goal: 350 };
 }
 
 /** Starts the app anew several times, and does something else after each start. */
