@@ -33,11 +33,13 @@ export const RepeatSelector = { NONE: 'None', EACH: 'Each', ON: 'On' } as const;
 
 const DAYS_OF_MONTH = Object.fromEntries(range(1, 32).map((day) => [day, String(day)]));
 
-/** What the record's own definitions leave out. */
+/** What the record's own definitions leave out. A rule takes place only once where it doesn't say on which days. */
 const ADDITIONS: { [Name in RepeatFieldName]?: ViewField } = {
   repeat_interval: { required: true },
-  repeat_days: { type: 'multienum', options: DAYS_OF_MONTH },
-  repeat_dow: { type: 'multienum', options: 'dom_cal_day_of_week' },
+  repeat_days: { type: 'multienum', options: DAYS_OF_MONTH, required: true },
+  repeat_ordinal: { required: true },
+  repeat_unit: { required: true },
+  repeat_dow: { type: 'multienum', options: 'dom_cal_day_of_week', required: true },
   repeat_end_type: { type: 'enum', options: 'repeat_end_types', label: 'LBL_REPEAT_END_TYPES' },
   repeat_count: { required: true },
   repeat_until: { type: 'date', required: true },

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/fake-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
@@ -46,4 +47,18 @@ test('the guests of a meeting are invited to its copy', async () => {
   await expect
     .poll(() => getForm().model?.toJSON({ fields: ['invitees'] }))
     .toMatchObject({ users: { add: [{ id: 'u1' }] } });
+});
+
+test('a monthly rule waits until it says on which day', async () => {
+  app.controller.navigate('Meetings/create');
+  await page.getByRole('button', { name: 'Repeats' }).click();
+  await page.getByLabelText('Repeats').selectOptions('Monthly');
+  await page.getByLabelText('On which day').selectOptions('A weekday');
+  await page.getByLabelText('Times').fill('3');
+  await page.getByText('Done').click();
+  await page.getByLabelText('Which one').selectOptions('Last');
+  await page.getByLabelText('Day', { exact: true }).selectOptions('Friday');
+  await page.getByText('Done').click();
+  await expect.element(page.getByRole('button', { name: 'Repeats' })).toHaveTextContent('Monthly');
+  expect(getForm().model?.attributes).toMatchObject({ repeat_ordinal: 'last', repeat_unit: 'Fri' });
 });
