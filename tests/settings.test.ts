@@ -36,6 +36,7 @@ journey('another language is there with the next screen', async ({ page }) => {
   await page.getByLabel('Language').selectOption('Deutsch');
   await page.getByRole('button', { name: 'Save' }).click();
   await getTitle(page, 'Suche').waitFor();
+  expect(await page.evaluate(() => document.documentElement.lang)).toBe('de');
 });
 
 journey(
