@@ -150,6 +150,8 @@ test.each(['waits for new metadata', 'is refused meanwhile'])(
   'a reset stops a sync that %s, and leaves nothing of the callers',
   async (state) => {
     app.error.handleHttpError = vi.fn();
+    const onEnd = vi.fn(() => app.callerId?.status);
+    app.events.on('callerid:sync:complete', onEnd);
     const run = sync.start();
     await network.answer('Contacts?', { records: [ann], next_offset: 1 });
     const refuse = () => network.answer('Contacts?', {}, 412);
@@ -158,7 +160,7 @@ test.each(['waits for new metadata', 'is refused meanwhile'])(
     const reset = sync.reset({ isHardReset: true });
     if (!isWaiting) await refuse();
     await Promise.all([reset, run]);
-    expect(app.callerId?.status).toBe('notStarted');
+    expect(onEnd).toHaveReturnedWith('notStarted');
     expect(refreshCallerIdData.mock.calls).toEqual([[{ command: 'wipe' }]]);
     expect(await read('SELECT name FROM sqlite_master')).toEqual([]);
   },

@@ -90,9 +90,11 @@ export class CallerIdSync {
 
   async #clear({ isHardReset, isForced }: ResetOptions): Promise<void> {
     clearTimeout(this.#timer);
-    const isNeeded = isForced || readSyncState().status !== 'notStarted';
+    const { status } = readSyncState();
     forgetSyncState();
-    if (!isNeeded) return;
+    // Whoever shows how the sync goes has only heard of its start.
+    if (status === 'started') app.events.trigger('callerid:sync:complete', { success: false });
+    if (!isForced && status === 'notStarted') return;
     // The names have to go from the device, whether the phone listens or not.
     await app.deviceServices.refreshCallerIdData({ command: 'wipe' }).catch(logError);
     await (isHardReset ? this.#storage.drop() : this.#storage.dropData());

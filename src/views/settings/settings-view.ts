@@ -181,7 +181,8 @@ export class SettingsView extends StaticView {
     const isOfflineOn = app.offlineEnabled && form.values.offline !== form.before.offline;
     const leave = () => {
       app.tarvo.mainMenu?.render();
-      app.controller.goUp();
+      // Storing can take a while, and the user may have gone on.
+      if (!this.disposed) app.controller.goUp();
     };
     if (isOfflineOn && app.bulkLoader) app.bulkLoader.setupBulkLoad(leave);
     else leave();
