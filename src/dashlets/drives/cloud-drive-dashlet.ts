@@ -48,6 +48,8 @@ export class CloudDriveDashlet extends DashletView {
   /** Where the user is in each drive. The record's own folder is asked for first. */
   readonly #paths: Partial<Record<Visibility, FolderPath>> = { group: [SHARED_ROOT] };
   readonly #nextPage = new LatestLoad();
+  /** The last load of a folder, running or done. */
+  #loading?: Promise<void>;
   #removePicker?: () => void;
 
   override events(own?: DomEvents): DomEvents {
@@ -120,7 +122,7 @@ export class CloudDriveDashlet extends DashletView {
 
   override loadData(): Promise<void> {
     this.#nextPage.drop();
-    return this.loadContent(
+    this.#loading = this.loadContent(
       () => this.#readFolder(),
       ({ path, isShared, items, nextPageToken }) => {
         // Back among their own files, users start at the root.
@@ -132,6 +134,7 @@ export class CloudDriveDashlet extends DashletView {
         return items.length > 0 || this.isFolderMissing;
       },
     );
+    return this.#loading;
   }
 
   async #readFolder(): Promise<Folder> {
@@ -218,7 +221,9 @@ export class CloudDriveDashlet extends DashletView {
   }
 
   /** Nothing can be put where others share their files, nor into a folder that is still missing. */
-  #canAdd(): boolean {
+  async #canAdd(): Promise<boolean> {
+    await this.#loading;
+    if (this.disposed) return false;
     const folder = this.path.at(-1);
     const isRefused = this.#isShared && folder && isRoot(folder);
     const label = isRefused ? 'LBL_PERMISSION_ERROR' : 'LBL_DRIVE_NO_ROOT_FOLDER';
@@ -227,8 +232,8 @@ export class CloudDriveDashlet extends DashletView {
     return canAdd;
   }
 
-  #createFolder(): void {
-    if (!this.#canAdd()) return;
+  async #createFolder(): Promise<void> {
+    if (!(await this.#canAdd())) return;
     const { path } = this;
     app.dialogs.showPrompt('', {
       title: app.lang.get('LBL_CREATE_FOLDER'),
@@ -261,7 +266,7 @@ export class CloudDriveDashlet extends DashletView {
   }
 
   async #uploadFile(): Promise<void> {
-    if (!this.#canAdd()) return;
+    if (!(await this.#canAdd())) return;
     const { path } = this;
     this.#removePicker?.();
     const cleanUp = (removeInput: () => void) => {
