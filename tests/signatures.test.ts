@@ -30,7 +30,7 @@ onEachDevice(() => {
     await getTitle(page, 'Envelope').waitFor();
     await tap(page, 'Actions');
     await tap(page, 'Fetch completed document');
-    await page.getByText('The signed document was added.').waitFor();
+    await page.getByText('Document added on record!').waitFor();
     await page.getByRole('link', { name: 'Price list, signed' }).waitFor();
   });
 });

@@ -75,10 +75,6 @@ export const purchases: ModuleDefinition = {
   },
   subpanels: ['purchasedlineitems'],
   filters: moduleFilters({ search: ['name'], fields: ['name', 'account_name', 'service', 'end_date'] }),
-  labels: {
-    LBL_ACTIVE_SUBSCRIPTIONS_FIELD_TIMEREMAINING: texts('Time left', 'Restzeit'),
-    LBL_ACTIVE_SUBSCRIPTIONS_FIELD_DURATION: texts('Duration', 'Laufzeit'),
-  },
   settings: recordSettings('purple', 'qicon-purchase-lg'),
   tab: false,
   visible: true,

@@ -17,7 +17,6 @@ export const serverLabels = [
   'LBL_MERGE_TEMPLATE_BUTTON_LABEL',
   'LBL_MERGE_TEMPLATE_PDF_BUTTON_LABEL',
   'LBL_TODAY',
-  'LBL_FUTURE',
 ];
 
 /** Labels for which every module of the server may have a text of its own. */
@@ -79,8 +78,6 @@ export const serverModuleLabels = [
   'LBL_CONVERT_INVALID_RLI_ALREADYQUOTED',
   'LBL_QUOTE_TO_OPPORTUNITY_LABEL',
   'LBL_QUOTE_TO_OPPORTUNITY_STATUS',
-  'LBL_ACTIVE_SUBSCRIPTIONS_FIELD_TIMEREMAINING',
-  'LBL_ACTIVE_SUBSCRIPTIONS_FIELD_DURATION',
   'LBL_ZULO_DUE',
   'LBL_ZULO_DUE_ON',
 ];

@@ -62,7 +62,7 @@ test('without a connection it shows what it has kept of the record, and says how
   fail(0);
   await open('a1');
   await expect.element(page.getByText('12 won')).toBeVisible();
-  await expect.element(page.getByText('This was loaded a few seconds ago.')).toBeVisible();
+  await expect.element(page.getByText(/latest available data \(a few seconds ago\)/)).toBeVisible();
   await open('a2');
   await expect.element(page.getByText('This could not be loaded.')).toBeVisible();
 });

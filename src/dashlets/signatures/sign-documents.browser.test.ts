@@ -59,7 +59,7 @@ test('without an account at the service nothing is sent, and the next time it is
   const refused = signDocuments(onHome);
   await network.answer('checkEAPM', false);
   expect(await refused).toBe(false);
-  await expect.element(page.getByText('Connect your DocuSign account first')).toBeVisible();
+  await expect.element(page.getByText('Please log in to DocuSign first!')).toBeVisible();
 
   const signing = signDocuments(onHome);
   await connect();
