@@ -46,3 +46,17 @@ onEachDevice(() => {
     },
   );
 });
+
+journey('the folder that a customer still lacks is made', async ({ page }) => {
+  await enter(page, 'sally');
+  await page.goto('/#Accounts/account-33');
+  await page.getByRole('tab', { name: 'Dashboards' }).click();
+  // One service finds folders by their names, the other by the way to them.
+  for (const drive of ['Google Drive', 'Dropbox']) {
+    await tap(page, drive);
+    await page.getByText('This folder does not exist yet.').waitFor();
+    await tap(page, 'Create a folder');
+    await page.getByText('Nothing to show here yet.').waitFor();
+    await page.goBack();
+  }
+});

@@ -113,6 +113,9 @@ export class CloudDriveDashlet extends DashletView {
 
   override onAfterRender(): void {
     super.onAfterRender();
+    // Nothing can be put into a folder that is still to be found, or to be made.
+    const isFolderThere = this.path.length > 0 && !this.isFolderMissing;
+    this.$('.dashlet-options__actions').toggleClass('hide', !isFolderThere);
     // Of a long way the end is in sight.
     const [path] = this.$('.cloud-drive__path');
     path?.scrollTo({ left: path.scrollWidth * (getComputedStyle(path).direction === 'rtl' ? -1 : 1) });

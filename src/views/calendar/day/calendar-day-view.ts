@@ -103,7 +103,7 @@ export class CalendarDayView extends TarvoView {
       .toggleClass('hide', !now.isSame(this.#day, 'day'))
       .toggleClass('timeline-grid__hour--overlap', isNear)
       .css('top', getPosition(now))
-      .children('.timeline-grid__label')
+      .find('bdi')
       .text(now.format('h:mm A'));
   }
 
