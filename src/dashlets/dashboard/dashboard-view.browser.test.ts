@@ -63,6 +63,15 @@ test('a dashlet that is broken says so on its own page', async () => {
   await expect.element(page.getByText('Rain')).toBeVisible();
 });
 
+test('an extension can show a type in its own way that the app knows too', async () => {
+  app.customizationApi.register(Weather, { metadataType: 'twitter' });
+  const metadata = { dashlets: [{ id: 'x', view: { type: 'twitter' } }] };
+  app.cache.set('dashboards', [{ id: 'd1', dashboard_module: 'Home', metadata }]);
+  app.tarvo.dashboards.start();
+  open('Dashboards/d1/x');
+  await expect.element(page.getByText('Rain')).toBeVisible();
+});
+
 test('a dashlet says that it has nothing, or that it failed, and then can be tried again', async () => {
   load.mockResolvedValueOnce('');
   open('Dashboards/d1/x0');

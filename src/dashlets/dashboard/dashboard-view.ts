@@ -123,7 +123,9 @@ export class DashboardView extends SwitchContainerView {
   #defineDashlet(dashlet: DashletEntry): ViewDefinition {
     const { module } = dashlet.view;
     const type = getEffectiveType(dashlet.view);
-    const baseType = dashletTypes[type]?.view ?? type;
+    // An extension can show a type in its own way that the app knows too.
+    const isCustom = app.tarvo.dashboards.getDashletTypeRegistry().has(type);
+    const baseType = (!isCustom && dashletTypes[type]?.view) || type;
     return {
       viewId: dashlet.id,
       // Whoever registers a dashlet builds it on the app's views.
