@@ -87,3 +87,29 @@ journey('a finger that moves over a list to the side turns the page', async ({ p
   await touch('touchEnd');
   await getTitle(page, 'Pipeline').waitFor();
 });
+
+/** What is to be seen in a dashlet, whatever it shows. */
+const CONTENT = 'article, .fv-chart g, .fd__row, .drive-item, td, iframe';
+
+journey.for([
+  'Dashboards/dashboard-1',
+  'Dashboards/dashboard-2',
+  'Accounts/account-1',
+  'Opportunities/opportunity-1',
+])('every dashlet of %s opens with content, and without an error', async (address, { page }) => {
+  const errors: string[] = [];
+  page.on('pageerror', ({ message }) => errors.push(message));
+  page.on('console', (line) => line.type() === 'error' && errors.push(line.text()));
+  await enter(page, 'sally');
+  await page.goto(`/#${address}`);
+  if (!address.startsWith('Dashboards')) await page.getByRole('tab', { name: 'Dashboards' }).click();
+  await page.locator('.dashlet__item').first().click();
+  const next = page.getByRole('button', { name: 'Next', exact: true });
+  const dashlet = page.locator('.dashlet__b:not([inert])');
+  for (let isLast = false; !isLast; ) {
+    await dashlet.locator(CONTENT).first().waitFor({ state: 'attached' });
+    isLast = await next.isDisabled();
+    if (!isLast) await next.click();
+  }
+  expect(errors).toEqual([]);
+});
