@@ -49,7 +49,7 @@ export class EmailAttachmentsField extends MultiAttachmentsField {
 
   async #pickDocuments(): Promise<void> {
     const selections = this.items.flatMap(({ korvel_document_id: id }) => id ?? []);
-    const title = app.lang.get('LBL_ASSIGN', 'Documents');
+    const title = app.lang.get('LBL_ASSIGN', 'Documents', [app.lang.getModuleName('Documents')]);
     const records = await pick({ module: 'Documents', title, multiselect: true, selections });
     if (records && !this.disposed) await this.onDocumentsSelected(records);
   }
