@@ -138,8 +138,12 @@ journey("a colleague's calendar stands beside one's own", async ({ app, page }) 
   await page.getByRole('button', { name: 'Save' }).click();
   await showDay(page);
   await getDay(page, tomorrow).click();
-  const getBox = (name: string) => page.getByRole('button', { name }).boundingBox();
-  await page.getByRole('button', { name: 'Order flour' }).waitFor();
-  const [own, other] = [await getBox('Plan the new showroom'), await getBox('Order flour')];
-  expect(other?.x).toBeGreaterThan((own?.x ?? 0) + (own?.width ?? 0) - 1);
+  const getColumn = async (name: string) => {
+    const { x = 0, width = 0 } = (await page.getByRole('button', { name }).boundingBox()) ?? {};
+    return { start: x, end: x + width };
+  };
+  const other = await getColumn('Order flour');
+  const own = await getColumn('Plan the new showroom');
+  // What else there is at that time decides which of them comes first.
+  expect(Math.max(own.start, other.start)).toBeGreaterThan(Math.min(own.end, other.end) - 1);
 });
