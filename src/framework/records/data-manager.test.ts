@@ -60,6 +60,7 @@ test('a related record is stored and unlinked through the link; the answer also 
   expect(lastRequest().line).toBe('delete Accounts/a1/link/contacts/c1');
   lastRequest().answer({ record: { id: 'a1' }, related_record: { id: 'c1', name: 'Mia B.' } });
   expect([contact.get('name'), contact.link]).toEqual(['Mia B.', undefined]);
+  expect(account.getSynced()).toEqual({ id: 'a1', name: 'Lime', status: 'Customer' });
 
   const stored = app.data.createRelatedBean(account, 'c2', 'contacts');
   stored.save(null, { relate: true });

@@ -127,7 +127,8 @@ function readRelationship(
       pickBy(omit(ownerValues, lists), (value, name) => !isEqual(value, synced[name])),
       { method },
     );
-    owner.setSyncedAttributes(ownerValues);
+    // What the answer doesn't speak of is as it was.
+    owner.setSyncedAttributes({ ...synced, ...ownerValues });
   }
   if (method === 'delete') {
     record.set(related_record);
