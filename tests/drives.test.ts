@@ -38,7 +38,7 @@ onEachDevice(() => {
       await page.getByRole('button', { name: plan.name, exact: true }).waitFor();
       // What others share is no place for own files.
       await page.goBack();
-      await tap(page, 'My teams');
+      await tap(page, 'Shared with me');
       await page.getByText('Opening hours.txt').waitFor();
       await tap(page, 'Create a folder');
       await page.getByText('You can not add anything here.').waitFor();

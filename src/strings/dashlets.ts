@@ -74,6 +74,7 @@ export const dashlets = {
   LBL_CREATE_KORVEL_DOCUMENT: 'Create a document',
   LBL_MOBILE_DRIVE_UPLOAD: 'Upload a file',
   LBL_MOBILE_DRIVE_ACTIONS: 'Actions',
+  LBL_MOBILE_DRIVE_SHARED: 'Shared with me',
   LBL_FAILED: 'This did not work.',
   LBL_SYNC_ALL_TO_GOOGLE_BUTTON_LABEL: 'Copy all to Google Drive',
   LBL_SYNC_TO_GOOGLE_BUTTON_LABEL: 'Copy to Google Drive',

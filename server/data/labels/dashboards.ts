@@ -149,6 +149,7 @@ export const dashboardLabels: Record<string, Texts> = {
   LBL_CREATE_KORVEL_DOCUMENT: texts('Create a document', 'Dokument anlegen'),
   LBL_MOBILE_DRIVE_UPLOAD: texts('Upload a file', 'Datei hochladen'),
   LBL_MOBILE_DRIVE_ACTIONS: texts('Actions', 'Aktionen'),
+  LBL_MOBILE_DRIVE_SHARED: texts('Shared with me', 'Für mich freigegeben'),
   LBL_FAILED: texts('This did not work.', 'Das hat nicht geklappt.'),
   LBL_SYNC_ALL_TO_GOOGLE_BUTTON_LABEL: texts('Copy all to Google Drive', 'Alle nach Google Drive kopieren'),
   LBL_SYNC_TO_GOOGLE_BUTTON_LABEL: texts('Copy to Google Drive', 'Nach Google Drive kopieren'),

@@ -72,6 +72,11 @@ export class DashletView extends SwitchContainerView {
   dashletParams: ViewMetadata = {};
   /** The user may choose between their own records and those of their teams. */
   isManager = false;
+  /** What that choice is called. */
+  visibilityLabels: Record<Visibility, string> = {
+    user: 'LBL_MOBILE_MY_ITEMS',
+    group: 'LBL_MOBILE_TEAM_ITEMS',
+  };
   isStateDisabled = false;
   isSearchEnabled = false;
   /** Class of the element that holds the bar; without one the dashlet itself does. */

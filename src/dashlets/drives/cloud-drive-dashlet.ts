@@ -36,6 +36,7 @@ export class CloudDriveDashlet extends DashletView {
   override template = 'cloud-drive';
   /** The choice is between the user's own files and those that others share. */
   override isManager = true;
+  override visibilityLabels = { user: 'LBL_MOBILE_MY_ITEMS', group: 'LBL_MOBILE_DRIVE_SHARED' };
   override isStateDisabled = true;
   override dashletActions: DashletAction[] = [
     { icon: 'actions.createFolder', label: 'LBL_CREATE_FOLDER', handler: () => this.#createFolder() },
