@@ -14,10 +14,14 @@ const PATIENCE = 250;
 
 const ALERT = 'offline_state';
 
-/** What the user is told of waiting changes, by how they are doing. */
-const ALERTS = {
-  [State.WARNING]: { level: 'warning', label: 'WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS' },
-  [State.ERROR]: { level: 'error', label: 'ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS' },
+/** What the user is told of changes that wait. */
+const WAITING = {
+  level: 'warning',
+  label: 'WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS',
+} as const;
+const REFUSED = {
+  level: 'error',
+  label: 'ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS',
 } as const;
 
 /** Looks every few seconds how the records on the device are doing, and tells the user when changes wait. */
@@ -70,19 +74,19 @@ export class StatusMonitor {
 
   /** Tells of waiting changes once in a run of the app; of refused ones again when the user comes back to it. */
   showAlert({ isRepeated = false } = {}): void {
-    const { state = State.OK, totalTransactions } = app.offline?.status ?? {};
-    if (state === State.OK || (state === State.WARNING && !totalTransactions)) {
+    const { failedTransactions, totalTransactions } = app.offline?.status ?? {};
+    if (!totalTransactions) {
       app.alert.dismiss(ALERT);
       return;
     }
-    const { level, label } = ALERTS[state];
+    const { level, label } = failedTransactions ? REFUSED : WAITING;
     app.alert.show(ALERT, {
       level,
       messages: app.lang.get(label),
       link: { text: app.lang.get('LBL_OFFLINE_SHOW_CHANGES'), href: '#Offline' },
       // What waited may have been refused by now.
       forceUpdate: true,
-      uid: isRepeated && state === State.ERROR ? undefined : label,
+      uid: isRepeated && failedTransactions ? undefined : label,
     });
   }
 

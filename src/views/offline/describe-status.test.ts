@@ -30,7 +30,15 @@ test.each<{ change?: Partial<OfflineStatus>; type?: string; expected: unknown[] 
     expected: ['Changes are waiting to be sent', 'LBL_OFFLINE_STATUS_ONLINE', true],
   },
   {
-    change: { state: State.ERROR, totalTransactions: 2, isOutOfSpace: true },
+    change: { state: State.ERROR, isOutOfSpace: true },
+    expected: [
+      'This device has no space left for more records. All changes are sent',
+      'LBL_OFFLINE_STATUS_ONLINE',
+      false,
+    ],
+  },
+  {
+    change: { state: State.ERROR, failedTransactions: 1, totalTransactions: 2, isOutOfSpace: true },
     type: 'none',
     expected: [
       'This device has no space left for more records. Some changes could not be sent',

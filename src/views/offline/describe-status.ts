@@ -11,14 +11,13 @@ export interface StatusMessage {
 
 /** How the records on the device are doing, in words. */
 export function describeStatus(): StatusMessage {
-  const { status, State } = app.offline ?? {};
+  const { status } = app.offline ?? {};
   if (!status) return { message: '...' };
-  const { state, totalTransactions = 0, lastSyncTs, isOutOfSpace, isSyncing } = status;
-  const isWaiting = state === State?.WARNING && totalTransactions > 0;
-  const label = isWaiting ? 'LBL_OFFLINE_STATUS_PENDING_TX' : 'LBL_OFFLINE_STATUS_NO_PENDING_TX';
+  const { failedTransactions, totalTransactions = 0, lastSyncTs, isOutOfSpace, isSyncing } = status;
+  const label = totalTransactions ? 'LBL_OFFLINE_STATUS_PENDING_TX' : 'LBL_OFFLINE_STATUS_NO_PENDING_TX';
   const messages = [
     isOutOfSpace && app.lang.get('ERR_OFFLINE_OUT_OF_SPACE'),
-    app.lang.get(state === State?.ERROR ? 'LBL_OFFLINE_STATUS_SYNC_FAILED' : label),
+    app.lang.get(failedTransactions ? 'LBL_OFFLINE_STATUS_SYNC_FAILED' : label),
   ];
   const ts =
     lastSyncTs && new Date(lastSyncTs).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
