@@ -143,6 +143,7 @@ export class Writes {
       send: (server, callbacks) =>
         server.relationships(method, path.module, target, query, callbacks, options),
       keep: async (answer) => {
+        if (method === 'create') await this.#storage.copies.link(path, relatedId);
         if (method === 'delete') await this.#storage.copies.unlink(path, relatedId);
         await this.#keepPair(method === 'delete' ? undefined : path, relatedModule, answer, path.module);
       },

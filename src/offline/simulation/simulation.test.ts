@@ -72,7 +72,25 @@ test.each(Object.entries(FAILURES))(
   },
 );
 
-/** Histories that once went wrong. */
+test('an answer that arrives in the middle of a change takes nothing of it away', {
+  timeout: 60_000,
+}, async () => {
+  for (const moment of range(12)) {
+    await History.play([
+      { do: 'tick', a: 0, b: 0 },
+      { do: 'network', a: 1, b: 0 },
+      { do: 'edit', a: 3, b: 0 },
+      { do: 'network', a: 0, b: 0 },
+      { do: 'theirEdit', a: 0, b: 2 },
+      { do: 'hold', a: 0, b: 0 },
+      { do: 'readRecord', a: 0, b: 0 },
+      { do: 'hold', a: 2, b: moment },
+      { do: 'edit', a: 0, b: 2 },
+    ]);
+  }
+});
+
+/** Histories that once went wrong, or that soon show when something does. */
 const REGRESSIONS: Record<string, Step[]> = {
   'a link is refused, and colleagues edit its account and another one': [
     { do: 'network', a: 1, b: 0 },
@@ -92,6 +110,32 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'delete', a: 4, b: 0 },
     { do: 'cleanUp', a: 2, b: 0 },
     { do: 'hold', a: 1, b: 0 },
+  ],
+  'there is a clean-up while a new contact waits to be sent': [
+    { do: 'tick', a: 0, b: 0 },
+    { do: 'fault', a: 0, b: 1 },
+    { do: 'createRelated', a: 4, b: 0 },
+    { do: 'cleanUp', a: 5, b: 0 },
+  ],
+  'a contact is to go to another account, and the server still shows the first one': [
+    { do: 'link', a: 1, b: 0 },
+    { do: 'tick', a: 0, b: 0 },
+    { do: 'network', a: 1, b: 0 },
+    { do: 'link', a: 0, b: 0 },
+    { do: 'network', a: 0, b: 0 },
+    { do: 'readList', a: 0, b: 1 },
+  ],
+  'the phone dies before a page of the download is stored': [
+    { do: 'death', a: 0, b: 0 },
+    { do: 'download', a: 0, b: 1 },
+  ],
+  'a contact is linked to a second account, and again to its first': [
+    { do: 'createRelated', a: 0, b: 3 },
+    { do: 'createRelated', a: 0, b: 1 },
+    { do: 'link', a: 0, b: 4 },
+    { do: 'fault', a: 0, b: 0 },
+    { do: 'create', a: 8, b: 0 },
+    { do: 'link', a: 9, b: 4 },
   ],
 };
 

@@ -133,7 +133,7 @@ export class History {
 
   async restart(): Promise<void> {
     this.openCalls = 0;
-    this.phone.death = undefined;
+    this.phone.calm();
     await this.phone.start();
     await settle();
   }
@@ -185,6 +185,7 @@ export class History {
     const lost = this.writes.filter((write) => !this.#isSafe(write, log));
     expect(lost, `lost ${when}`).toEqual([]);
     await this.#checkWaitingValues(log, when);
+    await this.#checkWaitingLinks(log, when);
   }
 
   /** The server has it, the log has it, the user has taken it back, or it went with its record. */
@@ -239,6 +240,23 @@ export class History {
     }
   }
 
+  async #checkWaitingLinks(log: LogRow[], when: string): Promise<void> {
+    const pairs = new Map<string, LogRow>();
+    for (const row of log) if (row._tx_related_id) pairs.set(`${row._tx_related_id} ${row._tx_bean_id}`, row);
+    for (const row of pairs.values()) {
+      const { _tx_bean_id: relatedId, _tx_related_module: module, _tx_related_id: id, _tx_link: link } = row;
+      // After a refused change others may have gone their way.
+      if (!module || !id || !link || isRefused(row)) continue;
+      await this.phone.inspect(async ({ records }) => {
+        const ends = [records.read(module, id), records.read(row._tx_bean_module, relatedId)];
+        if ((await Promise.all(ends)).includes(undefined)) return;
+        const shown = await records.readRelated({ module, id, link }, relatedId);
+        const isLinked = row._tx_action !== SyncActions.UNLINK;
+        expect(Boolean(shown), `the device shows the link that waits ${when}`).toBe(isLinked);
+      });
+    }
+  }
+
   // How it ends
 
   /** With a good connection and some time everybody agrees. */
@@ -246,7 +264,7 @@ export class History {
     Object.assign(this.server, { fault: undefined, isReachable: true });
     setNetwork('wifi');
     await this.phone.setFull(false);
-    this.phone.death = undefined;
+    this.phone.calm();
     this.server.release();
     await settle();
     for (const _round of range(8)) {
@@ -521,8 +539,10 @@ const steps = {
   },
 
   async hold(history: History, a: number, b: number): Promise<void> {
-    if (a % 2) history.server.release({ isReversed: b % 2 === 0 });
-    else history.server.isHolding = true;
+    const release = () => history.server.release({ isReversed: b % 2 === 0 });
+    if (a % 3 === 0) history.server.isHolding = true;
+    else if (a % 3 === 1) release();
+    else history.phone.interruption = { in: b, happen: release };
   },
 
   // The phone

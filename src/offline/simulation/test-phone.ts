@@ -1,3 +1,4 @@
+import { promisify } from 'node:util';
 import { vi } from 'vitest';
 import { type MemoryDatabase, openMemoryDatabase } from '../../../phone/memory-database';
 import { HttpLayer } from '../../framework/api/http-layer';
@@ -22,7 +23,11 @@ export const MODULES = ['Accounts', 'Contacts', 'Notes'];
 
 export const MOST_WORK = 2000;
 
-const nextTurn = setImmediate;
+/** Vitest has the timers; this one stays. */
+const waitForTurn = promisify(setImmediate);
+
+/** Transactions on their way. */
+let running = 0;
 
 /** Gives what the work comes to; nothing when it fails, or when the phone dies over it. */
 export function attempt<Result>(work: Promise<Result>): Promise<Result | undefined> {
@@ -31,7 +36,10 @@ export function attempt<Result>(work: Promise<Result>): Promise<Result | undefin
 
 /** Lets everything happen that doesn't wait for a timer or a held answer. */
 export async function settle(): Promise<void> {
-  for (let turn = 0; turn < 4; turn++) await new Promise((resolve) => nextTurn(resolve));
+  for (let quietTurns = 0; quietTurns < 4; quietTurns++) {
+    await waitForTurn();
+    if (running) quietTurns = 0;
+  }
 }
 
 /** Puts the app's services up, once for all phones. */
@@ -56,6 +64,8 @@ export class TestPhone {
   layers!: OfflineLayers;
   /** The phone dies before or after the n-th next transaction. */
   death?: { in: number; when: 'before' | 'after' };
+  /** Happens while the phone is at work: at its n-th next transaction. */
+  interruption?: { in: number; happen: () => void };
   /** Transactions since somebody has last asked. Work that has no end is stopped, so that the test can tell. */
   work = 0;
   /** Transactions so far. */
@@ -122,12 +132,18 @@ export class TestPhone {
     this.layers.syncManager.start();
   }
 
+  /** Nothing is to happen to it any longer. */
+  calm(): void {
+    this.death = undefined;
+    this.interruption = undefined;
+  }
+
   /** Looks at what is stored, which is no part of the history. */
   async inspect<Result>(look: (storage: OfflineStorage) => Promise<Result>): Promise<Result> {
-    const { death } = this;
-    this.death = undefined;
+    const { death, interruption } = this;
+    this.calm();
     const result = await look(this.layers.storage);
-    this.death = death;
+    Object.assign(this, { death, interruption });
     return result;
   }
 
@@ -178,6 +194,7 @@ export class TestPhone {
         this.work += 1;
         this.transactions += 1;
         if (!isAlive() || this.work > MOST_WORK) return never;
+        this.#interrupt();
         const { death } = this;
         if (death?.in) death.in -= 1;
         else if (death) {
@@ -186,9 +203,22 @@ export class TestPhone {
           this.isDead = true;
           return never;
         }
-        return this.#database.transaction(statements);
+        // It takes its time, so other things happen meanwhile.
+        running += 1;
+        await waitForTurn();
+        running -= 1;
+        return isAlive() ? this.#database.transaction(statements) : never;
       },
     };
+  }
+
+  #interrupt(): void {
+    const { interruption } = this;
+    if (interruption?.in) interruption.in -= 1;
+    else if (interruption) {
+      this.interruption = undefined;
+      interruption.happen();
+    }
   }
 
   close(): void {

@@ -131,6 +131,8 @@ export interface ServerCopies {
   save(answer: ServerAnswer): Promise<boolean>;
   /** Removes records that the server no longer has or shows. Answers the ids of those that went. */
   remove(module: string, ids: string[]): Promise<string[]>;
+  /** The server has linked two records. Others that they were linked to may stay so. */
+  link(path: LinkPath, relatedId: string): Promise<void>;
   unlink(path: LinkPath, relatedId: string): Promise<void>;
   /** Removes the other appointments of a series: the server has made new ones. */
   removeSeries(module: string, parentId: string): Promise<void>;

@@ -1,6 +1,6 @@
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
-import { cleanLinks, removeLink } from '../sql/link-statements';
+import { addLink, cleanLinks, removeLink } from '../sql/link-statements';
 import { resetToBeSynced } from '../sql/mark-statements';
 import type { OfflineModel } from '../sql/offline-model';
 import { ident } from '../sql/statement';
@@ -28,6 +28,13 @@ export class SqlServerCopies implements ServerCopies {
 
   remove(module: string, ids: string[]): Promise<string[]> {
     return this.#session.run(() => removeCopies(this.#session, module, ids));
+  }
+
+  link(path: LinkPath, relatedId: string): Promise<void> {
+    return this.#session.run(async () => {
+      const pair = { id: path.id, relatedId };
+      await this.#session.write(addLink(this.#session.model, findLink(this.#session, path), pair));
+    });
   }
 
   unlink(path: LinkPath, relatedId: string): Promise<void> {
