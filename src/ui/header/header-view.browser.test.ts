@@ -7,6 +7,7 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { TextDirection } from '../../framework/language/language';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { State } from '../../offline/offline-mode';
 import type { RecordAction } from '../record-actions/record-action';
 import { RightMenuView } from '../right-menu/right-menu-view';
 import { StaticView } from '../static-view';
@@ -239,6 +240,15 @@ test('nothing listens any more when a header is gone, not even with its menu ope
   document.body.onclick = onClick;
   document.querySelector<HTMLElement>('#wrapper')?.click();
   expect(onClick).toHaveBeenCalledTimes(1);
+});
+
+test('a header that is shown again tells how the records on the device are doing by now', () => {
+  const status = { state: State.WARNING as number };
+  Object.assign(app, { offline: { State, status } });
+  const header = open({ offlineEnabled: true }, HeaderView);
+  status.state = State.ERROR;
+  header.onAfterShow();
+  expect(header.$('.offline-icon').attr('class')).toBe('offline-icon status-error');
 });
 
 test('an action of a bar runs its handler, then triggers its event', () => {

@@ -219,6 +219,8 @@ export class HeaderView extends StaticView implements ScreenHeader {
 
   override onAfterShow(): void {
     super.onAfterShow();
+    // It may have changed while another screen was shown.
+    updateOfflineIcons(this.$el);
     this.#placeRightMenu();
   }
 
