@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
-import { enter, getTitle, journey, onEachDevice } from './journey.ts';
+import { enter, getTitle, journey, onEachDevice, waitForAreas } from './journey.ts';
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name }).last().click();
 
@@ -62,11 +62,16 @@ journey('without a network every part of the app shows what it has, or says why 
   await enter(page, 'sally');
   const isSeen = async (address: string, text: string) => {
     await page.goto(`/#${address}`);
-    await page.getByText(text).first().waitFor();
+    await page.getByText(text).filter({ visible: true }).first().waitFor();
   };
+  await waitForAreas(page);
+  await page.context().setOffline(true);
+  await isSeen('Calendar', 'Failed to load Calendars.');
+  await page.context().setOffline(false);
+  await tap(page, 'Try again');
+  await page.getByText('Plan the new showroom').waitFor();
   await isSeen('Accounts/account-1', 'Harbour Bakery');
   await isSeen('Emails', 'Width of the oven');
-  await isSeen('Calendar', 'Plan the new showroom');
   await isSeen('Dashboards/dashboard-1', 'Pipeline');
   await tap(page, 'Pipeline');
   await page.locator('.fv-funnel').waitFor();

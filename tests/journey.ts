@@ -7,6 +7,9 @@ import type { Fault, SampleServerOptions } from '../server/index.ts';
 
 import type { ConfigChanges } from '../src/app/config/config.ts';
 import { offline } from '../src/app/config/offline.ts';
+import { areas } from '../src/areas.ts';
+import type { App } from '../src/framework/app.ts';
+import type { AreaRow } from '../src/ui/areas/area.ts';
 import { enter } from './sign-in.ts';
 
 export { enter, signIn, skipSetup } from './sign-in.ts';
@@ -64,6 +67,13 @@ export async function changeSettings(page: Page, changes: ConfigChanges): Promis
     },
   );
   await page.reload();
+}
+
+/** The screens' code comes while nothing else happens. Without it they can't open when there is no network. */
+export async function waitForAreas(page: Page): Promise<void> {
+  const views = Object.values<AreaRow>(areas).flatMap((row) => row.views ?? []);
+  const places = views.map((view) => (typeof view === 'string' ? { baseType: view } : view));
+  await page.waitForFunction((all) => (Reflect.get(window, 'app') as App).areas.hasLoaded(all), places);
 }
 
 /** Signs Sally in, and has her phone exchange changes with the server every second. */

@@ -96,13 +96,14 @@ export class ReportTableView extends DashletView {
   #writeRows(rows: TableGroup['parts'][number]['rows']): string {
     const columns = this.shownColumns;
     const cells = rows.map((row) =>
-      columns.map(({ cell, type, module, isFreezed }) => {
+      columns.map(({ cell, type, module, isFreezed, label }) => {
         const given = row[cell];
         const { value = given, id } = typeof given === 'object' ? membersOf(given) : {};
         const isFlag = type === 'bool';
         return {
           isFreezed,
           isFlag,
+          label,
           isOn: isFlag && value === true,
           text: isFlag ? '' : String(value ?? ''),
           link: id && `#${module}/${encodeURIComponent(String(id))}`,

@@ -1,3 +1,4 @@
+import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { DashletView } from '../base/dashlet-view';
 
@@ -24,6 +25,8 @@ export class WebPageDashlet extends DashletView {
     if (!frame || !['http:', 'https:'].includes(address.protocol)) {
       throw new Error(`Not a page of the web: ${address}`);
     }
+    // The frame would tell nobody that it stays empty.
+    if (!isOnline()) throw new Error('A page of the web takes a connection');
     await new Promise((resolve) => {
       frame.addEventListener('load', resolve, { once: true });
       frame.src = address.href;

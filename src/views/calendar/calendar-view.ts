@@ -1,7 +1,9 @@
 import type { EventHandler } from 'backbone';
 import dayjs from 'dayjs';
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
 import { Context } from '../../framework/records/context';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
@@ -30,11 +32,17 @@ export class CalendarView extends ContainerView {
   /** The agenda is on show; otherwise one day is. */
   isListVisible = true;
   isDatePickerExpanded = false;
+  hasFailed = false;
+  failureText = '';
   #wasLoaded = false;
 
   override initialize(options: ContainerViewOptions): void {
     super.initialize(options);
     if (!this.isReady) this.#prepare();
+  }
+
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ 'click .calendar__retry': this.#prepare, ...own });
   }
 
   // Its parts
@@ -44,7 +52,7 @@ export class CalendarView extends ContainerView {
     return Boolean(app.calendarDataProvider?.isInitialized);
   }
 
-  /** Without a server's word on the calendars there is nothing but the header. */
+  /** Without a server's word on the calendars there is only a notice that says so. */
   async #prepare(): Promise<void> {
     app.alert.show(ALERT, {
       level: 'load',
@@ -55,14 +63,12 @@ export class CalendarView extends ContainerView {
     await app.calendarDataProvider?.initialize();
     app.alert.dismiss(ALERT);
     if (this.disposed) return;
-    if (!this.isReady) {
-      const messages = app.lang.get('LBL_MOBILE_CALENDAR_INITIALIZATION_ERROR');
-      app.alert.show(ALERT, { level: 'error', messages, autoClose: true });
-      return;
-    }
-    this.initViewDefs(this.options);
+    this.hasFailed = !this.isReady;
+    if (this.hasFailed) this.failureText = takeFailureText();
+    else this.initViewDefs(this.options);
     if (!this._rendered) return;
     this.render();
+    if (this.hasFailed) return;
     this.onAfterShow();
     await this.loadData();
   }

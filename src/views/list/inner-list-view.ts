@@ -4,6 +4,7 @@ import { isUndefined, omitBy, pick, range } from 'lodash-es';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { Initiator, NavigationTarget } from '../../app/screens/navigation-target';
 import type { ScreenOptions } from '../../app/screens/screen-options';
+import { isOnline } from '../../app/utils/connection';
 import { isModelSynchronized } from '../../app/utils/records';
 import { buildRoute, type RouteWishes } from '../../app/utils/routes';
 import type { HttpError } from '../../framework/api/http-error';
@@ -251,9 +252,12 @@ export class InnerListView extends SyncView implements MenuOwner {
     return this._currentState.searchQuery || this._currentState.q;
   }
 
-  /** A filter or tags keep records out of the list. */
-  get isNarrowed(): boolean {
-    return hasConditions(this._currentState);
+  /** What the user can do about an empty list. Without a connection it has only what is on the device. */
+  get emptyHint(): string {
+    if (!isOnline()) return 'ERR_MOBILE_INTERNET_UNAVAILABLE';
+    // A filter or tags keep records out of the list.
+    const isNarrowed = hasConditions(this._currentState);
+    return isNarrowed ? 'LBL_MOBILE_NOTHING_FITS_HINT' : 'LBL_MOBILE_NO_RECORDS_HINT';
   }
 
   /** How a page is loaded as the list is set now. */

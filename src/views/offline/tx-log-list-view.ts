@@ -10,7 +10,6 @@ import { undoChange } from './end-change';
 export class TxLogListView extends InnerListView {
   override listItemTpl = 'list-item-tx-log';
   override isConfigurableListEnabled = false;
-
   override initialize(options: InnerListOptions): void {
     const rollBack: RecordAction = {
       name: 'delete',
@@ -27,6 +26,11 @@ export class TxLogListView extends InnerListView {
     super.initialize(
       Object.assign(options, { contextMenuActions: [rollBack], isMultiSelectAvailable: false }),
     );
+  }
+
+  /** The log is on the device, connection or not. */
+  override get emptyHint(): string {
+    return 'LBL_MOBILE_NO_RECORDS_HINT';
   }
 
   override globalEvents(): GlobalEvents {

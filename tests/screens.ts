@@ -1,0 +1,55 @@
+import type { Page } from 'playwright';
+
+/** A screen: its address, the buttons and tabs that are tapped there, and what is then to be seen. */
+type Screen = [address: string, controls: string[], text: string];
+
+/** Every kind of screen that a user who has signed in gets to. */
+export const SCREENS: Screen[] = [
+  ['Search', [], 'Recently Viewed'],
+  ['Search', ['Main menu'], 'Log Out'],
+  ['Accounts', ['Filter: All Accounts', 'Build Filter'], 'Add a condition'],
+  ['Accounts', ['Arrange the list'], 'Phone'],
+  ['Accounts/account-1', ['Related'], 'Contacts'],
+  ['Accounts/account-1', ['Dashboards'], 'Signatures'],
+  ['Accounts/account-1', ['Map'], 'Directions'],
+  ['Accounts/account-1/related-maps', [], '250 Kilometers'],
+  ['Accounts/account-1/edit', ['Address Travessa'], 'Postal code'],
+  ['Accounts/account-1/link/contacts/associate', [], 'Select Contact'],
+  ['Contacts/create', [], 'New Contact'],
+  ['Calendar', [], 'Plan the new showroom'],
+  ['Calendar', ['Show a day'], '12 PM'],
+  ['Calendar', ['Calendar Settings'], 'Week start day'],
+  ['Activities', [], 'We have won the tender'],
+  ['Emails/email-1', [], 'Height: 205 cm'],
+  ['Emails/create', ['Edit: Message'], 'Bold'],
+  ['Quotes/quote-1/edit', ['Line Items'], 'New Group of line items'],
+  ['Opportunities/create', ['Line items'], 'New Line item'],
+  ['Meetings/create', ['Repeats'], 'Done'],
+  ['Notes/create', [], 'New Note'],
+  ['Leads/lead-1', ['Convert'], 'Select From Duplicate Contacts'],
+  ['zulo_Inbox/inbox-2/process-2', [], 'Credit check'],
+  ['DocumentMerges', [], 'Offer for the oven line'],
+  ['Dashboards/dashboard-1', ['Pipeline'], 'Negotiation'],
+  ['Dashboards/dashboard-1', ['Google Drive'], 'Price lists'],
+  ['Dashboards/dashboard-1', ['Canteen'], 'Canteen'],
+  ['Dashboards/dashboard-2/d1', [], 'Manufacturing'],
+  ['Dashboards/dashboard-2/d5', [], 'Show more'],
+  ['Settings', [], 'Font Size'],
+  ['NotificationSettings', [], 'Mentions'],
+  ['CallerIdSettings', [], 'Go to Settings'],
+  ['Offline', [], 'Always work offline'],
+  ['Offline/offlineStats', [], 'Records on this device'],
+  ['Offline/TxLog', [], 'Nothing here'],
+  ['About', [], 'App Version'],
+  ['Nonsense', [], 'Open on the website'],
+];
+
+/** Opens a screen by its address. On a tablet, the list beside it has buttons of the same names: the last one counts. */
+export async function openScreen(page: Page, [address, controls, text]: Screen): Promise<void> {
+  await page.goto(`/#${address}`);
+  for (const name of controls) {
+    await page.getByRole('button', { name }).or(page.getByRole('tab', { name })).last().click();
+  }
+  const landmarks = page.getByText(text).or(page.getByLabel(text));
+  await landmarks.filter({ visible: true }).first().waitFor();
+}
