@@ -72,6 +72,7 @@ journey('without a network every part of the app shows what it has, or says why 
   await page.getByText('Plan the new showroom').waitFor();
   await isSeen('Accounts/account-1', 'Harbour Bakery');
   await isSeen('Emails', 'Width of the oven');
+  await isSeen('Leads/lead-1', 'Inês Duarte');
   await isSeen('Dashboards/dashboard-1', 'Pipeline');
   await tap(page, 'Pipeline');
   await page.locator('.fv-funnel').waitFor();
@@ -80,6 +81,9 @@ journey('without a network every part of the app shows what it has, or says why 
   await isSeen('Calendar', 'Device is offline.');
   await isSeen('Emails', 'Width of the oven');
   await isSeen('Settings', 'Offline Mode');
+  await isSeen('Leads/lead-1', 'Inês Duarte');
+  await tap(page, 'Convert');
+  await page.getByText('This action is only available when device is online').waitFor();
   await isSeen('Accounts/account-2', 'This record is not on this device.');
   await isSeen('Accounts/account-1/related-maps', 'Internet connection unavailable.');
   await isSeen('Accounts/account-1', 'Harbour Bakery');

@@ -1,4 +1,3 @@
-import { zip } from 'lodash-es';
 import { expect } from 'vitest';
 import { countTimers, startCounting } from './count-held.ts';
 import { enter, journey, onEachDevice } from './journey.ts';
@@ -9,15 +8,20 @@ onEachDevice(() => {
     const readTimers = await countTimers(page);
     await enter(page, 'sally');
     const count = await startCounting(page);
-    const rounds: number[][] = [];
-    for (let round = 0; round < 4; round++) {
+    const openAll = async () => {
       for (const screen of SCREENS) await openScreen(page, screen);
-      rounds.push([...(await count()), await readTimers()]);
+      const [listeners = 0, elements = 0] = await count();
+      return { listeners, elements, timers: await readTimers() };
+    };
+    // Much comes with the first round and stays, and the last few screens are kept as they were when they were left.
+    await openAll();
+    let held = await openAll();
+    let growing: (keyof typeof held)[] = ['listeners', 'elements', 'timers'];
+    for (let round = 0; round < 4 && growing.length; round++) {
+      const before = held;
+      held = await openAll();
+      growing = growing.filter((kind) => held[kind] > before[kind]);
     }
-    // Much comes once and stays, and a few screens are kept. What is left behind grows with every round.
-    const isGrowing = zip(...rounds).map((held) =>
-      held.slice(1).every((value, index) => Number(value) > Number(held[index])),
-    );
-    expect(isGrowing, `listeners, elements and timers: ${rounds.join(' / ')}`).not.toContain(true);
+    expect(growing, 'what grows with every round').toEqual([]);
   });
 });

@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import { restart } from './device-store.ts';
-import { getTitle, journey, startBusySync } from './journey.ts';
+import { getTitle, journey, onEachDevice, startBusySync } from './journey.ts';
 
 const SEEN = [
   ['Accounts', 'Amber Coast Press'],
@@ -81,54 +81,56 @@ async function inviteContact(page: Page): Promise<void> {
   await press(page, 'Done');
 }
 
-journey(
-  'what is entered without a network reaches the server once, with all that belongs to it',
-  async ({ app, page }) => {
-    const colleague = await signInAt(app.address, 'max');
-    await startBusySync(page);
-    for (const [module, name = ''] of SEEN) {
-      await page.goto(`/#${module}`);
-      await page.getByRole('article').filter({ hasText: name }).waitFor();
-    }
-    // What quotes are made of comes by itself.
-    await page.goto('/#Offline/offlineStats');
-    const products = page.getByRole('row', { name: 'Products' }).getByRole('cell');
-    await expect
-      .poll(async () => Number(await products.textContent()), { timeout: 60_000 })
-      .toBeGreaterThan(0);
+onEachDevice(() => {
+  journey(
+    'what is entered without a network reaches the server once, with all that belongs to it',
+    async ({ app, page }) => {
+      const colleague = await signInAt(app.address, 'max');
+      await startBusySync(page);
+      for (const [module, name = ''] of SEEN) {
+        await page.goto(`/#${module}`);
+        await page.getByRole('article').filter({ hasText: name }).waitFor();
+      }
+      // What quotes are made of comes by itself.
+      await page.goto('/#Offline/offlineStats');
+      const products = page.getByRole('row', { name: 'Products' }).getByRole('cell');
+      await expect
+        .poll(async () => Number(await products.textContent()), { timeout: 60_000 })
+        .toBeGreaterThan(0);
 
-    await page.context().setOffline(true);
-    await enterRecord(page, 'Opportunities', 'Two ovens', () => enterDeal(page));
-    await page.getByRole('tabpanel').getByText('€1,200.00').waitFor();
-    await enterRecord(page, 'Quotes', 'Shelves for the shop', () => enterQuote(page));
-    await enterRecord(page, 'Notes', 'Sketch of the shop', () => attachSketch(page));
-    await enterRecord(page, 'Meetings', 'Look at the shop', () => inviteContact(page));
+      await page.context().setOffline(true);
+      await enterRecord(page, 'Opportunities', 'Two ovens', () => enterDeal(page));
+      await page.getByRole('tabpanel').getByText('€1,200.00').waitFor();
+      await enterRecord(page, 'Quotes', 'Shelves for the shop', () => enterQuote(page));
+      await enterRecord(page, 'Notes', 'Sketch of the shop', () => attachSketch(page));
+      await enterRecord(page, 'Meetings', 'Look at the shop', () => inviteContact(page));
 
-    // The battery dies, and the app starts again before it finds the server.
-    await app.fail({ path: '*', drop: 'before' });
-    await page.context().setOffline(false);
-    await restart(page, '/#Offline');
-    await page.getByText('Changes are waiting to be sent').waitFor();
-    await app.recover();
-    await page.getByText('All changes are sent').waitFor({ timeout: 60_000 });
+      // The battery dies, and the app starts again before it finds the server.
+      await app.fail({ path: '*', drop: 'before' });
+      await page.context().setOffline(false);
+      await restart(page, '/#Offline');
+      await page.getByText('Changes are waiting to be sent').waitFor();
+      await app.recover();
+      await page.getByText('All changes are sent').waitFor({ timeout: 60_000 });
 
-    const find = async (module: string, name: string) =>
-      (await colleague.send(`GET ${module}`, { query: { filter: [{ name }] } })).body.records;
-    const findLinked = async (path: string) => (await colleague.send(`GET ${path}`)).body.records;
-    const deals = await find('Opportunities', 'Two ovens');
-    expect(deals).toMatchObject([{ amount: 1200, account_name: 'Amber Coast Press' }]);
-    expect(await findLinked(`Opportunities/${deals[0].id}/link/revenuelineitems`)).toHaveLength(2);
-    const quotes = await find('Quotes', 'Shelves for the shop');
-    expect(quotes).toMatchObject([{ total: 442.8 }]);
-    const groups = await findLinked(`Quotes/${quotes[0].id}/link/product_bundles`);
-    expect(groups.map(({ name }: Record<string, unknown>) => name)).toEqual(['', 'Extras']);
-    const [note, ...others] = await find('Notes', 'Sketch of the shop');
-    expect(others).toEqual([]);
-    const attachments = await findLinked(`Notes/${note.id}/link/attachments`);
-    expect(attachments).toMatchObject([{ filename: sketch.name, file_size: sketch.buffer.length }]);
-    const meetings = await find('Meetings', 'Look at the shop');
-    expect(meetings).toHaveLength(1);
-    const guests = await findLinked(`Meetings/${meetings[0].id}/link/contacts`);
-    expect(guests).toMatchObject([{ name: "Noor 't Hart" }]);
-  },
-);
+      const find = async (module: string, name: string) =>
+        (await colleague.send(`GET ${module}`, { query: { filter: [{ name }] } })).body.records;
+      const findLinked = async (path: string) => (await colleague.send(`GET ${path}`)).body.records;
+      const deals = await find('Opportunities', 'Two ovens');
+      expect(deals).toMatchObject([{ amount: 1200, account_name: 'Amber Coast Press' }]);
+      expect(await findLinked(`Opportunities/${deals[0].id}/link/revenuelineitems`)).toHaveLength(2);
+      const quotes = await find('Quotes', 'Shelves for the shop');
+      expect(quotes).toMatchObject([{ total: 442.8 }]);
+      const groups = await findLinked(`Quotes/${quotes[0].id}/link/product_bundles`);
+      expect(groups.map(({ name }: Record<string, unknown>) => name)).toEqual(['', 'Extras']);
+      const [note, ...others] = await find('Notes', 'Sketch of the shop');
+      expect(others).toEqual([]);
+      const attachments = await findLinked(`Notes/${note.id}/link/attachments`);
+      expect(attachments).toMatchObject([{ filename: sketch.name, file_size: sketch.buffer.length }]);
+      const meetings = await find('Meetings', 'Look at the shop');
+      expect(meetings).toHaveLength(1);
+      const guests = await findLinked(`Meetings/${meetings[0].id}/link/contacts`);
+      expect(guests).toMatchObject([{ name: "Noor 't Hart" }]);
+    },
+  );
+});

@@ -12,7 +12,7 @@ export const SCREENS: Screen[] = [
   ['Accounts/account-1', ['Related'], 'Contacts'],
   ['Accounts/account-1', ['Dashboards'], 'Signatures'],
   ['Accounts/account-1', ['Map'], 'Directions'],
-  ['Accounts/account-1/related-maps', [], '250 Kilometers'],
+  ['Accounts/account-1/related-maps', [], 'Lisbon'],
   ['Accounts/account-1/edit', ['Address Travessa'], 'Postal code'],
   ['Accounts/account-1/link/contacts/associate', [], 'Select Contact'],
   ['Contacts/create', [], 'New Contact'],
