@@ -78,12 +78,12 @@ journey('without a network every part of the app shows what it has, or says why 
   await page.locator('.fv-funnel').waitFor();
 
   await page.context().setOffline(true);
-  await isSeen('Calendar', 'Device is offline.');
   await isSeen('Emails', 'Width of the oven');
   await isSeen('Settings', 'Offline Mode');
   await isSeen('Leads/lead-1', 'Inês Duarte');
   await tap(page, 'Convert');
   await page.getByText('This action is only available when device is online').waitFor();
+  await isSeen('Calendar', 'Device is offline.');
   await isSeen('Accounts/account-2', 'This record is not on this device.');
   await isSeen('Accounts/account-1/related-maps', 'Internet connection unavailable.');
   await isSeen('Accounts/account-1', 'Harbour Bakery');

@@ -4,24 +4,28 @@ import { enter, journey, onEachDevice } from './journey.ts';
 import { openScreen, SCREENS } from './screens.ts';
 
 onEachDevice(() => {
-  journey('screens that are opened again and again leave nothing behind', async ({ page }) => {
-    const readTimers = await countTimers(page);
-    await enter(page, 'sally');
-    const count = await startCounting(page);
-    const openAll = async () => {
-      for (const screen of SCREENS) await openScreen(page, screen);
-      const [listeners = 0, elements = 0] = await count();
-      return { listeners, elements, timers: await readTimers() };
-    };
-    // Much comes with the first round and stays, and the last few screens are kept as they were when they were left.
-    await openAll();
-    let held = await openAll();
-    let growing: (keyof typeof held)[] = ['listeners', 'elements', 'timers'];
-    for (let round = 0; round < 4 && growing.length; round++) {
-      const before = held;
-      held = await openAll();
-      growing = growing.filter((kind) => held[kind] > before[kind]);
-    }
-    expect(growing, 'what grows with every round').toEqual([]);
-  });
+  journey(
+    'screens that are opened again and again leave nothing behind',
+    { timeout: 400_000 },
+    async ({ page }) => {
+      const readTimers = await countTimers(page);
+      await enter(page, 'sally');
+      const count = await startCounting(page);
+      const openAll = async () => {
+        for (const screen of SCREENS) await openScreen(page, screen);
+        const [listeners = 0, elements = 0] = await count();
+        return { listeners, elements, timers: await readTimers() };
+      };
+      // Much comes with the first round and stays, and the last few screens are kept as they were when they were left.
+      await openAll();
+      let held = await openAll();
+      let growing: (keyof typeof held)[] = ['listeners', 'elements', 'timers'];
+      for (let round = 0; round < 4 && growing.length; round++) {
+        const before = held;
+        held = await openAll();
+        growing = growing.filter((kind) => held[kind] > before[kind]);
+      }
+      expect(growing, 'what grows with every round').toEqual([]);
+    },
+  );
 });

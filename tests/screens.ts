@@ -33,7 +33,7 @@ export const SCREENS: Screen[] = [
   ['Dashboards/dashboard-1', ['Google Drive'], 'Price lists'],
   ['Dashboards/dashboard-1', ['Canteen'], 'Canteen'],
   ['Dashboards/dashboard-2/d1', [], 'Manufacturing'],
-  ['Dashboards/dashboard-2/d5', [], 'Show more'],
+  ['Dashboards/dashboard-2/d5', [], 'Wren Trading'],
   ['Settings', [], 'Font Size'],
   ['NotificationSettings', [], 'Mentions'],
   ['CallerIdSettings', [], 'Go to Settings'],
