@@ -1,9 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { app } from '../../framework/app';
-import { startScreens } from '../../test-screens';
-import { enterArea } from '../../ui/areas/area-loader';
-import dashlets, { DashletView } from '..';
+import { DashletView } from '..';
+import { setDashboard, startDashlets } from '../test-dashboard';
 
 const load = vi.fn<() => Promise<string>>();
 
@@ -26,19 +25,14 @@ class Broken extends DashletView {
 }
 
 beforeEach(() => {
-  startScreens();
-  app.supportedFeaturesDetector.init();
-  app.supportedFeaturesDetector.updateByMetadata();
-  enterArea(dashlets);
+  startDashlets();
   app.customizationApi.register(Weather, { metadataType: 'weather' });
   app.customizationApi.register(Broken, { metadataType: 'broken' });
   const toEntry = (type: string, index: number) => ({
     id: `x${index}`,
     view: { type, label: `<i>${type} ${index}` },
   });
-  const metadata = { dashlets: ['weather', 'broken', 'weather'].map(toEntry) };
-  app.cache.set('dashboards', [{ id: 'd1', name: 'My day', dashboard_module: 'Home', metadata }]);
-  app.tarvo.dashboards.start();
+  setDashboard(['weather', 'broken', 'weather'].map(toEntry));
   load.mockReset().mockResolvedValue('Rain');
 });
 
@@ -65,9 +59,7 @@ test('a dashlet that is broken says so on its own page', async () => {
 
 test('an extension can show a type in its own way that the app knows too', async () => {
   app.customizationApi.register(Weather, { metadataType: 'twitter' });
-  const metadata = { dashlets: [{ id: 'x', view: { type: 'twitter' } }] };
-  app.cache.set('dashboards', [{ id: 'd1', dashboard_module: 'Home', metadata }]);
-  app.tarvo.dashboards.start();
+  setDashboard([{ id: 'x', view: { type: 'twitter' } }]);
   open('Dashboards/d1/x');
   await expect.element(page.getByText('Rain')).toBeVisible();
 });

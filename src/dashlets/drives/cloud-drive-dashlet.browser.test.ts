@@ -2,20 +2,13 @@ import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/fake-network';
 import { app } from '../../framework/app';
-import { startScreens } from '../../test-screens';
-import { enterArea } from '../../ui/areas/area-loader';
-import dashlets from '..';
+import { setDashboard, startDashlets } from '../test-dashboard';
 
 let network: FakeNetwork;
 
 beforeEach(async () => {
-  network = startScreens();
-  app.supportedFeaturesDetector.init();
-  app.supportedFeaturesDetector.updateByMetadata();
-  enterArea(dashlets);
-  const metadata = { dashlets: [{ id: 'x', view: { type: 'cloud-drive', label: 'Drive' } }] };
-  app.cache.set('dashboards', [{ id: 'd1', name: 'My day', dashboard_module: 'Home', metadata }]);
-  app.tarvo.dashboards.start();
+  network = startDashlets();
+  setDashboard([{ id: 'x', view: { type: 'cloud-drive', label: 'Drive' } }]);
   app.controller.navigate('Dashboards/d1/x');
   await network.answer('CloudDrive/path', { success: true, path: [{ name: 'My files', folderId: 'root' }] });
   await answerFiles([folder('Offers'), folder('Prices')]);

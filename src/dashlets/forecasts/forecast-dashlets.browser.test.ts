@@ -1,27 +1,16 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { DeviceOrientationManager, Orientation } from '../../app/device/orientation-manager';
 import type { FakeNetwork } from '../../framework/api/fake-network';
 import { app } from '../../framework/app';
-import { startScreens } from '../../test-screens';
-import { enterArea } from '../../ui/areas/area-loader';
-import dashlets from '..';
+import { setDashboard, startDashlets } from '../test-dashboard';
 
 let network: FakeNetwork;
 
 const dashlet = (type: string) => ({ id: type, view: { type, label: type, module: 'Forecasts' } });
 
 beforeEach(() => {
-  network = startScreens();
-  app.augment('deviceOrientationManager', new DeviceOrientationManager());
-  app.augment('Orientation', Orientation);
-  app.supportedFeaturesDetector.init();
-  app.supportedFeaturesDetector.updateByMetadata();
-  enterArea(dashlets);
-  const place = { dashboard_module: 'Opportunities', view_name: 'record' };
-  const metadata = { dashlets: [dashlet('forecast-pareto'), dashlet('forecastdetails')] };
-  app.cache.set('dashboards', [{ id: 'd1', name: 'Deal', ...place, metadata }]);
-  app.tarvo.dashboards.start();
+  network = startDashlets();
+  setDashboard([dashlet('forecast-pareto'), dashlet('forecastdetails')], 'Opportunities');
 });
 
 /** Opens a dashlet on the dashboard of a deal that another screen has loaded, without its closing date. */

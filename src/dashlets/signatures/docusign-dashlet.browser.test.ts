@@ -1,26 +1,15 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { DeviceOrientationManager, Orientation } from '../../app/device/orientation-manager';
 import type { FakeNetwork } from '../../framework/api/fake-network';
 import { app } from '../../framework/app';
-import { startScreens } from '../../test-screens';
-import { enterArea } from '../../ui/areas/area-loader';
-import dashlets from '..';
+import { setDashboard, startDashlets } from '../test-dashboard';
 
 let network: FakeNetwork;
 
 beforeEach(() => {
-  network = startScreens();
-  app.augment('deviceOrientationManager', new DeviceOrientationManager());
-  app.augment('Orientation', Orientation);
-  app.supportedFeaturesDetector.init();
-  app.supportedFeaturesDetector.updateByMetadata();
-  enterArea(dashlets);
+  network = startDashlets();
   const view = { type: 'docusign', label: 'Signatures', module: 'DocuSignEnvelopes' };
-  const place = { dashboard_module: 'Accounts', view_name: 'record' };
-  const metadata = { dashlets: [{ id: 'x', view }] };
-  app.cache.set('dashboards', [{ id: 'd1', name: 'Customer', ...place, metadata }]);
-  app.tarvo.dashboards?.start();
+  setDashboard([{ id: 'x', view }], 'Accounts');
   app.controller.navigate('Accounts/a1/Dashboards/d1/x');
 });
 

@@ -1,0 +1,24 @@
+import { DeviceOrientationManager, Orientation } from '../app/device/orientation-manager';
+import type { FakeNetwork } from '../framework/api/fake-network';
+import { app } from '../framework/app';
+import { startScreens } from '../test-screens';
+import { enterArea } from '../ui/areas/area-loader';
+import dashlets from '.';
+
+/** Starts the app with its dashlets, and with all that the server's version allows. */
+export function startDashlets(): FakeNetwork {
+  const network = startScreens();
+  app.augment('deviceOrientationManager', new DeviceOrientationManager());
+  app.augment('Orientation', Orientation);
+  app.supportedFeaturesDetector.init();
+  app.supportedFeaturesDetector.updateByMetadata();
+  enterArea(dashlets);
+  return network;
+}
+
+/** Gives the user one dashboard, "d1": on the home screen, or on the records of a module. */
+export function setDashboard(entries: { id: string; view: object }[], module?: string): void {
+  const place = module ? { dashboard_module: module, view_name: 'record' } : { dashboard_module: 'Home' };
+  app.cache.set('dashboards', [{ id: 'd1', name: 'My day', ...place, metadata: { dashlets: entries } }]);
+  app.tarvo.dashboards.start();
+}
