@@ -25,6 +25,15 @@ export function escapeHtml(text: unknown): string {
   return escapeMarkup(String(text ?? ''));
 }
 
+/** The text as markup, with its first match between tags; nothing when there is none. */
+export function markMatch(text: string, wanted: RegExp, tag: 'b' | 'strong'): string {
+  const match = wanted.exec(text);
+  if (!match?.[0]) return '';
+  const end = match.index + match[0].length;
+  const [before, found, after] = [text.slice(0, match.index), match[0], text.slice(end)].map(escapeHtml);
+  return `${before}<${tag}>${found}</${tag}>${after}`;
+}
+
 /** Whether the text is one complete e-mail address. */
 export function isValidEmailAddress(text: string): boolean {
   return /^[\w.!#$%&'*+/=?^`{|}~-]+@[a-z\d](?:[a-z\d-]*[a-z\d])?(?:\.[a-z\d](?:[a-z\d-]*[a-z\d])?)+$/i.test(

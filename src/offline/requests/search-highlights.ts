@@ -1,7 +1,7 @@
 import { escapeRegExp } from 'lodash-es';
 import type { Highlight } from '../../framework/api/global-search';
 import { app } from '../../framework/app';
-import { escapeHtml } from '../../framework/utils';
+import { markMatch } from '../../framework/utils/text';
 import type { StoredRecord } from '../storage/offline-storage';
 
 /** Stand for any characters; "_" and "?" for a single one. */
@@ -35,18 +35,11 @@ export function highlight(record: StoredRecord, searchFields: string[], query?: 
   for (const name of searchFields) {
     const value = record[name];
     const text =
-      typeof value === 'string' || typeof value === 'number' ? markMatch(String(value), wanted) : '';
+      typeof value === 'string' || typeof value === 'number'
+        ? markMatch(String(value), wanted, 'strong')
+        : '';
     const { vname: label = name } = app.metadata.getField({ module, name }) ?? {};
     if (text) highlighted[name] = { module, text, label };
   }
   return { ...record, _search: { isOffline: true, highlighted } };
-}
-
-/** The text with the match between tags, the only markup in it; nothing without a match. */
-function markMatch(text: string, wanted: RegExp): string {
-  const match = wanted.exec(text);
-  if (!match?.[0]) return '';
-  const [found] = match;
-  const [before, after] = [text.slice(0, match.index), text.slice(match.index + found.length)];
-  return `${escapeHtml(before)}<strong>${escapeHtml(found)}</strong>${escapeHtml(after)}`;
 }

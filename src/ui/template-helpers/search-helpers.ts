@@ -6,7 +6,7 @@ import { app } from '../../framework/app';
 import { BeanCollection } from '../../framework/records/bean-collection';
 import { isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { escapeHtml } from '../../framework/utils';
+import { escapeHtml, markMatch } from '../../framework/utils/text';
 
 /** Helpers that write what a search has found. */
 export const searchHelpers = { __sanitizeSearchResult: markFound, searchListItem, teamSearchItem };
@@ -45,15 +45,9 @@ function teamSearchItem(team: TarvoBean): Handlebars.SafeString | '' {
   const query = collection instanceof BeanCollection && collection.query?.trim();
   if (!query) return '';
   const wanted = new RegExp(escapeRegExp(query), 'i');
-  const names = [team.get('name'), team.get('name_2')].map(
-    (name) => `${markFirst(`${name ?? ''}`, wanted)} `,
-  );
+  const names = [team.get('name'), team.get('name_2')].map((name) => {
+    const text = String(name ?? '');
+    return `${markMatch(text, wanted, 'b') || escapeHtml(text)} `;
+  });
   return new Handlebars.SafeString(names.join(''));
-}
-
-function markFirst(text: string, wanted: RegExp): string {
-  const [found = ''] = wanted.exec(text) ?? [];
-  if (!found) return escapeHtml(text);
-  const [before = '', ...after] = text.split(found);
-  return `${escapeHtml(before)}<b>${escapeHtml(found)}</b>${escapeHtml(after.join(found))}`;
 }
