@@ -30,9 +30,10 @@ interface WorksheetChoice {
 
 /** The deals of one person by months and groups, with the total up to each month. */
 export function drawOwnWorksheet(
-  { title, quota, labels = {}, data = [], 'x-axis': periods = [] }: Worksheet,
+  worksheet: Worksheet,
   { dataset, groupBy, ranges }: WorksheetChoice,
 ): ChartData {
+  const { labels = {}, data = [], 'x-axis': periods = [] } = worksheet;
   const rows = data.filter(({ forecast = '' }) => ranges.length === 0 || ranges.includes(forecast));
   const groups = Object.entries(labels[groupBy] ?? {}).flatMap(([key, label]) => {
     const members = rows.filter((row) => String(row[groupBy]) === key);
@@ -52,11 +53,7 @@ export function drawOwnWorksheet(
   const totals = periods.map((_period, index) => sum(bars.map(({ amounts }) => amounts[index] ?? 0)));
   return {
     properties: {
-      title,
-      yDataType: 'currency',
-      xDataType: 'string',
-      quota: toUserCurrency(quota),
-      quotaLabel: app.lang.get('LBL_QUOTA', 'Forecasts'),
+      ...describeWorksheet(worksheet),
       groupData: periods.map(({ label }, index) => ({ l: label, t: totals[index] })),
     },
     // Without deals there is nothing to add up.
@@ -71,21 +68,15 @@ export function drawOwnWorksheet(
 }
 
 /** What each member of a team counts on, beside what their head makes of it. */
-export function drawTeamWorksheet(
-  { title, quota, labels = {}, data = [] }: Worksheet,
-  dataset: string,
-): ChartData {
+export function drawTeamWorksheet(worksheet: Worksheet, dataset: string): ChartData {
+  const { labels = {}, data = [] } = worksheet;
   const columns = [dataset, `${dataset}_adjusted`].map((name) => ({
     label: labels.dataset?.[name] ?? name,
     amounts: data.map((row) => toUserCurrency(row[name])),
   }));
   return {
     properties: {
-      title,
-      yDataType: 'currency',
-      xDataType: 'string',
-      quota: toUserCurrency(quota),
-      quotaLabel: app.lang.get('LBL_QUOTA', 'Forecasts'),
+      ...describeWorksheet(worksheet),
       groupData: data.map(({ name }, index) => ({
         l: name,
         t: sum(columns.map(({ amounts }) => amounts[index] ?? 0)),
@@ -100,6 +91,14 @@ export function drawTeamWorksheet(
         : [],
   };
 }
+
+const describeWorksheet = ({ title, quota }: Worksheet): ChartData['properties'] => ({
+  title,
+  yDataType: 'currency',
+  xDataType: 'string',
+  quota: toUserCurrency(quota),
+  quotaLabel: app.lang.get('LBL_QUOTA', 'Forecasts'),
+});
 
 const createSeries = (type: 'bar' | 'line', key: string, amounts: number[]): ChartSeries => ({
   key,
