@@ -101,21 +101,7 @@ export class RecordReads {
       readStored:
         isSupported && !wishes.skipOfflineRead ? async () => toPage(await read(), wanted, wishes) : undefined,
       server: {
-        ask: (signal) =>
-          this.#server.ask(
-            (server, callbacks) =>
-              owner
-                ? server.relationships(
-                    'read',
-                    owner.module,
-                    pick(owner, 'id', 'link'),
-                    asked,
-                    callbacks,
-                    options,
-                  )
-                : server.records('read', module, {}, asked, callbacks, options),
-            signal,
-          ),
+        ask: (signal) => this.#ask({ module, owner }, asked, options, signal),
         store: (page) =>
           copies.save({
             module,
@@ -245,20 +231,8 @@ export class RecordReads {
       return;
     }
     try {
-      const answer = await this.#server.ask<Record<string, unknown>>(
-        (server, callbacks) =>
-          owner
-            ? server.relationships(
-                'read',
-                owner.module,
-                { ...pick(owner, 'id', 'link'), relatedId: id },
-                query,
-                callbacks,
-                options,
-              )
-            : server.records('read', module, { id }, query, callbacks, options),
-        stored ? undefined : request.signal,
-      );
+      const signal = stored ? undefined : request.signal;
+      const answer = await this.#ask<Attributes>({ module, id, owner }, query, options, signal);
       request.succeed(answer);
       const isChanged = !wishes.skipOfflineSave && (await copies.save({ module, records: [answer], owner }));
       app.events.trigger('offline:api:read:success');
@@ -270,6 +244,20 @@ export class RecordReads {
       request.fail(error);
       if (error instanceof HttpError) await this.#forgetRecord({ module, id, owner }, error.status);
     }
+  }
+
+  /** Asks the server for a record, or for all, in their module or behind a link. */
+  #ask<Answer>(
+    { module, id, owner }: { module: string; id?: string; owner?: LinkPath },
+    query: QueryParams,
+    options: RequestOptions,
+    signal?: AbortSignal,
+  ): Promise<Answer> {
+    return this.#server.ask((server, callbacks) => {
+      if (!owner) return server.records('read', module, { id }, query, callbacks, options);
+      const path = { ...pick(owner, 'id', 'link'), relatedId: id };
+      return server.relationships('read', owner.module, path, query, callbacks, options);
+    }, signal);
   }
 
   /** Whoever opened the database to no avail has heard of it: the server still answers. */
