@@ -37,7 +37,7 @@ async function isCollectionValid(collection: unknown, fieldsToCheck: FieldsToChe
 
 function isValid(record: Bean, fieldsToCheck: FieldsToCheck): Promise<boolean> {
   const choice = typeof fieldsToCheck === 'function' ? fieldsToCheck(record) : fieldsToCheck[record.module];
-  return new Promise((resolve) => record.doValidate(toFieldSet(record, choice), resolve));
+  return record.doValidateAsync(toFieldSet(record, choice));
 }
 
 function toFieldSet(record: Bean, choice: FieldChoice): FieldSet | undefined {

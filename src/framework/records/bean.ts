@@ -282,6 +282,11 @@ export class Bean extends Model {
     });
   }
 
+  /** Does the same; gives whether the fields are valid. */
+  doValidateAsync(fields?: FieldSet): Promise<boolean> {
+    return new Promise((resolve) => this.doValidate(fields, resolve));
+  }
+
   private announceErrors(errors: ValidationErrors): void {
     app.error.handleValidationError(this);
     for (const [name, broken] of Object.entries(errors)) this.trigger(`error:validation:${name}`, broken);

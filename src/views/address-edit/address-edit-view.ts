@@ -50,7 +50,7 @@ export class AddressEditView extends StaticView {
   async save(): Promise<void> {
     const { model, context, addressFieldsNames: names } = this;
     app.syncAlertManager.showOverlay();
-    const isValid = await new Promise((resolve) => model?.doValidate(this.#getRules(), resolve));
+    const isValid = await model?.doValidateAsync(this.#getRules());
     app.syncAlertManager.hideOverlay();
     if (!isValid || !model) return;
     context.get('parentModel')?.set(pick(model.attributes, names));

@@ -75,7 +75,7 @@ export class RecurrenceEditView extends RecurrenceDetailView {
     if (!model || !record) return;
     if (isRepeating(model.attributes)) {
       app.syncAlertManager.showOverlay();
-      const isValid = await new Promise((resolve) => model.doValidate(this.#getRules(), resolve));
+      const isValid = await model.doValidateAsync(this.#getRules());
       app.syncAlertManager.hideOverlay();
       if (!isValid) return;
     }

@@ -531,9 +531,7 @@ export class EditView extends RecordView implements ActionHandlers {
 
   async _validateRecord(): Promise<SaveStop | undefined> {
     this.onBeforeValidate();
-    const isValid = await new Promise((resolve) => {
-      this.model?.doValidate(this.getFieldsToValidate(), resolve);
-    });
+    const isValid = await this.model?.doValidateAsync(this.getFieldsToValidate());
     const arePartsValid = await (this.parts?.isValid() ?? true);
     if (!isValid || !arePartsValid) return 'invalid';
     const isDue =

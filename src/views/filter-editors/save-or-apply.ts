@@ -97,7 +97,7 @@ export class SaveOrApply {
     const fields = this.#form.displayFields.map(({ name = '', ...field }) =>
       Object.assign({ name }, this.#record.getFieldDefinition(name), field),
     );
-    return new Promise((resolve) => this.#record.doValidate(fields, resolve));
+    return this.#record.doValidateAsync(fields);
   }
 
   #save(filter: FilterToSave): Promise<SaveResult> {

@@ -165,7 +165,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     for (const group of this.groups) {
       addCollectionFieldValidator(group, columns);
       const fields = group.get('default_group') ? [ITEMS] : [ITEMS, 'name'];
-      results.push(await new Promise((resolve) => group.doValidate(fields, resolve)));
+      results.push(await group.doValidateAsync(fields));
     }
     return results.every(Boolean);
   }
