@@ -24,10 +24,11 @@ const ADDRESS_FIELDS = ['billing_address', 'shipping_address'].flatMap((address)
 );
 
 /** The line items of a copied quote belong to the copy, and are called after their products. */
-export function alignCopiedItems({ products }: QuoteLineItems): void {
-  for (const item of products) {
+export function alignCopiedItems(lineItems: QuoteLineItems): void {
+  const records = lineItems.groups.flatMap((group) => [group, ...lineItems.getItems(group)]);
+  for (const record of records) record.set({ quote_id: undefined, bundle_id: undefined }, { unset: true });
+  for (const item of lineItems.products) {
     const { name, product_template_name } = item.attributes;
-    item.unset('quote_id');
     if (!product_template_name) item.set('product_template_name', name);
     else if (name !== product_template_name) item.set('name', product_template_name);
   }

@@ -84,7 +84,7 @@ test('a copy brings the line items along, and leaves to the original what that w
   app.controller.navigate('Quotes');
   const sourceModel = app.data.createBean('Quotes', deepCopy(quote));
   const items = new QuoteLineItems(sourceModel, new SaveProgress({ syncAlert() {} }));
-  for (const item of items.products) item.set('revenuelineitem_id', 'r1');
+  for (const item of items.products) item.set({ revenuelineitem_id: 'r1', quote_id: 'q1' });
   const form = await openForm('Quotes', { duplicate: true, sourceModel });
   const saving = form?.save();
   const { body } = await network.next('/Quotes?');
@@ -93,6 +93,7 @@ test('a copy brings the line items along, and leaves to the original what that w
     products.create.map(({ name }) => name),
   );
   expect(names).toEqual([['Oven', 'Chair'], ['Table']]);
+  expect(String(body)).not.toContain('q1');
   await network.answer('/Quotes?', { ...quote, id: 'q2' });
   await network.answer('/bulk', []);
   expect((await saving)?.result).toBe('saved');
