@@ -221,6 +221,9 @@ function showPartners(model: OfflineModel, link: TableLink, pair: Pair, shown: E
 
 // Following changes of records
 
+/** Those who take part in an email are named in it, and no link leads back to them. */
+const PARTICIPANTS = 'EmailParticipants';
+
 /** Writes a record's new name into the records that show it. */
 export function renameInOthers(
   model: OfflineModel,
@@ -228,12 +231,15 @@ export function renameInOthers(
   id: string,
   name: string,
 ): SqlStatement[] {
-  return model.links(module).flatMap((link) => {
+  const linked = model.links(module).flatMap((link) => {
     const shown = link.type === 'table' ? link.shownIn.related : link.columns;
     if (!shown?.name || (link.type === 'column' && link.holder === 'own')) return [];
     const where = { sql: `${ident(shown.id)} = ?`, params: [id] };
     return update(link.relatedModule, where, [set(shown.name, name)]);
   });
+  if (!model.table(PARTICIPANTS)?.hasColumn('parent_name')) return linked;
+  const isParticipant = { sql: '"parent_id" = ?', params: [id] };
+  return [...linked, update(PARTICIPANTS, isParticipant, [set('parent_name', name)])];
 }
 
 /** Removes the pairs of records that are gone, and their ids from the records that they were parents of. */

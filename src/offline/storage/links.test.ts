@@ -196,9 +196,12 @@ test('a new name shows wherever the record is named', async () => {
   await save('Accounts', { id: 'a1', name: 'Sails' });
   await save('Contacts', { id: 'c1', account_id: 'a1', account_name: 'Sails' });
   await save('Opportunities', { id: 'o1', account_id: 'a1', account_name: 'Sails' });
+  await save('EmailParticipants', { id: 'e1', parent_id: 'a1', parent_name: 'Sails' });
   await storage.changes.update('Accounts', { id: 'a1', name: 'Masts' });
-  expect([await read('Contacts', 'c1'), await read('Opportunities', 'o1')]).toMatchObject([
+  const others = [read('Contacts', 'c1'), read('Opportunities', 'o1'), read('EmailParticipants', 'e1')];
+  expect(await Promise.all(others)).toMatchObject([
     { account_name: 'Masts' },
     { account_name: 'Masts' },
+    { parent_name: 'Masts' },
   ]);
 });

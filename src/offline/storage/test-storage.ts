@@ -48,7 +48,7 @@ export interface TestStorage {
 
 const MODULES = [
   ...['Accounts', 'Contacts', 'Opportunities', 'Calls', 'Meetings', 'Leads', 'Notes', 'Documents'],
-  ...['CommentLog', 'Tags', 'Teams', 'Users'],
+  ...['CommentLog', 'EmailParticipants', 'Tags', 'Teams', 'Users'],
 ];
 
 /** The tables for these modules. They are made once. */
