@@ -1,5 +1,5 @@
+import { openSetupScreen } from '../app/start-up/setup-screen';
 import { app } from '../framework/app';
-import { Context } from '../framework/records/context';
 
 declare module '../framework/app' {
   interface Services {
@@ -29,16 +29,9 @@ export class CallerIdSetup {
       done();
       return;
     }
-    const callback = () => {
+    openSetupScreen(view, () => {
       app.controller.disposeDynamic();
       done();
-    };
-    app.controller.loadScreen({
-      view,
-      context: new Context({ create: true, callback }),
-      headerConfig: { enabled: false },
-      isDynamic: true,
-      fullScreen: true,
     });
   }
 }

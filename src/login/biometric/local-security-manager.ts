@@ -1,8 +1,8 @@
 import { mapValues } from 'lodash-es';
 import { getBiometry } from '../../app/device/biometry';
+import { openSetupScreen } from '../../app/start-up/setup-screen';
 import { readSetting, writeSettings } from '../../app/stores/general-settings';
 import { app } from '../../framework/app';
-import { Context } from '../../framework/records/context';
 import { membersOf } from '../../framework/utils/members';
 import { confirmPassword } from './confirm-password';
 import { forgetCredentials, isEnrolled, releasePassword, storeCredentials } from './stored-credentials';
@@ -179,13 +179,7 @@ export class LocalSecurityManager {
     const view = app.componentRegistry.getViewClass('touchid-setup');
     const root = app.controller.layoutManager.getRootLayout();
     if (!view || root?._components.some((component) => component instanceof view)) return;
-    app.controller.loadScreen({
-      view,
-      context: new Context({ create: true, callback: done }),
-      headerConfig: { enabled: false },
-      isDynamic: true,
-      fullScreen: true,
-    });
+    openSetupScreen(view, () => done());
   }
 }
 

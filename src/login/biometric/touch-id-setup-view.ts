@@ -1,4 +1,5 @@
 import { getBiometry } from '../../app/device/biometry';
+import { answerSetupScreen } from '../../app/start-up/setup-screen';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { TarvoView } from '../../ui/tarvo-view';
@@ -40,22 +41,15 @@ export class TouchIdSetupView extends TarvoView {
 
   onEnable(): void {
     app.localSecurityManager.moveTempCredentialsToStorage();
-    this.#complete();
+    answerSetupScreen(this.context, true);
   }
 
   onSkip(): void {
-    this.#complete();
+    answerSetupScreen(this.context);
   }
 
   override handleBackButtonAction(): boolean {
-    this.#complete();
+    answerSetupScreen(this.context);
     return true;
-  }
-
-  /** Tells whoever opened the screen, once. */
-  #complete(): void {
-    const { callback } = this.context.attributes;
-    this.context.unset('callback');
-    if (typeof callback === 'function') callback();
   }
 }

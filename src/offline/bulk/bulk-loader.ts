@@ -1,9 +1,9 @@
 import { omitBy, pickBy } from 'lodash-es';
 import { logError } from '../../app/logger';
+import { openSetupScreen } from '../../app/start-up/setup-screen';
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { Emitter } from '../../framework/emitter';
-import { Context } from '../../framework/records/context';
 import type { OfflineStatus } from '../offline-mode';
 import type { StorageSpace } from '../storage/offline-storage';
 import { createBucket, createCompleteBucket } from './buckets';
@@ -210,19 +210,12 @@ export class BulkLoader {
       done();
       return;
     }
-    const callback = (isWanted: boolean) => {
+    openSetupScreen(view, (isWanted) => {
       app.loginManager.setSetting(SETUP_SHOWN, true);
       app.controller.disposeDynamic();
       if (isWanted) this.queueCompleteDownload();
       this.processChangingConnection();
       done();
-    };
-    app.controller.loadScreen({
-      view,
-      context: new Context({ create: true, callback }),
-      headerConfig: { enabled: false },
-      isDynamic: true,
-      fullScreen: true,
     });
   }
 

@@ -1,3 +1,4 @@
+import { answerSetupScreen } from '../../app/start-up/setup-screen';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
@@ -35,23 +36,16 @@ export class CallerIdSetupView extends StaticView {
     await (platform.ios
       ? deviceServices.openCallerIdSettings()
       : deviceServices.requestCallerIdPermissions());
-    this.#complete();
+    // Another screen may have taken its place while the phone asked.
+    if (!this.disposed) answerSetupScreen(this.context, true);
   }
 
   _onSkipClick(): void {
-    this.#complete();
+    answerSetupScreen(this.context);
   }
 
   override handleBackButtonAction(): boolean {
-    this.#complete();
+    answerSetupScreen(this.context);
     return true;
-  }
-
-  /** Tells whoever opened the screen, once. Another one may have taken its place while the phone asked. */
-  #complete(): void {
-    if (this.disposed) return;
-    const { callback } = this.context.attributes;
-    this.context.unset('callback');
-    if (typeof callback === 'function') callback();
   }
 }

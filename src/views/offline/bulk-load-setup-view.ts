@@ -1,3 +1,4 @@
+import { answerSetupScreen } from '../../app/start-up/setup-screen';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
@@ -21,8 +22,8 @@ export class BulkLoadSetupView extends StaticView {
   override events(own?: DomEvents): DomEvents {
     return super.events({
       'change .js-checkbox-toggle--cellular': toggleCellular,
-      'click .bulk-load-setup__download': () => this.#answer(true),
-      'click .bulk-load-setup__cancel': () => this.#answer(false),
+      'click .bulk-load-setup__download': () => answerSetupScreen(this.context, true),
+      'click .bulk-load-setup__cancel': () => answerSetupScreen(this.context),
       ...own,
     });
   }
@@ -33,14 +34,7 @@ export class BulkLoadSetupView extends StaticView {
   }
 
   override handleBackButtonAction(): boolean {
-    this.#answer(false);
+    answerSetupScreen(this.context);
     return true;
-  }
-
-  /** Tells whoever opened the screen, once. */
-  #answer(isWanted: boolean): void {
-    const { callback } = this.context.attributes;
-    this.context.unset('callback');
-    if (typeof callback === 'function') callback(isWanted);
   }
 }
