@@ -14,6 +14,13 @@ export function showOnlineOperationWarning(alertKey = 'record-action'): void {
   });
 }
 
+/** Whether there is a connection for what the user wants. They are told when there is none. */
+export function checkConnection(alertKey?: string): boolean {
+  if (isOnline()) return true;
+  showOnlineOperationWarning(alertKey);
+  return false;
+}
+
 /** The class that colours the status of the records on the device. */
 export function getOfflineStatusClass(): string {
   const { status, State } = app.offline ?? {};

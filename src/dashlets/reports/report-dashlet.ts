@@ -1,6 +1,6 @@
 import { isReportDataTypeSupported } from '../../app/dashboards/dashlet-types';
 import { logError } from '../../app/logger';
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { LoadOptions } from '../../framework/components/load-context';
 import { versionCompare } from '../../framework/utils';
@@ -161,10 +161,7 @@ export class ReportDashlet extends DashletView {
   }
 
   async #showFilters(): Promise<void> {
-    if (!isOnline()) {
-      showOnlineOperationWarning();
-      return;
-    }
+    if (!checkConnection()) return;
     await this.source.load();
     const view = await app.areas.loadViewForUser('runtime-filters');
     if (!view || this.disposed) return;

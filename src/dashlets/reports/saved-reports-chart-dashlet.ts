@@ -1,5 +1,5 @@
 import { isEmpty } from 'lodash-es';
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import type { ChartData, Direction, PreparedSeries } from '../../charts/base/chart-data';
 import type { LineChart } from '../../charts/line/line-chart';
 import type { StringChanges } from '../../charts/parts/strings';
@@ -181,10 +181,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
 
   #openPart(part: ChosenPart, answer: ReportAnswer): void {
     this.chartPlace.hideTooltip();
-    if (!isOnline()) {
-      showOnlineOperationWarning();
-      return;
-    }
+    if (!checkConnection()) return;
     const view = app.componentRegistry.getViewClass('reports-records-list');
     if (!view) return;
     const { reportData = {}, chartData } = answer;

@@ -1,7 +1,7 @@
 import { union } from 'lodash-es';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { HeaderConfig } from '../../app/screens/header-config';
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { LoadOptions } from '../../framework/components/load-context';
 import { Context } from '../../framework/records/context';
@@ -265,10 +265,7 @@ export class DocuSignDashlet extends DashletView {
   }
 
   async #sign(): Promise<void> {
-    if (!isOnline()) {
-      showOnlineOperationWarning();
-      return;
-    }
+    if (!checkConnection()) return;
     const documents = this.#documents?.collection.map(({ id }) => String(id)) ?? [];
     if (!documents.length) {
       notify('LBL_NO_DOC_SELECTED', 'warning');

@@ -1,4 +1,4 @@
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import { isBlob, isImage, validateFile } from '../../app/utils/files';
 import { getImageCompressionQuality } from '../../app/utils/image-quality';
 import { pickFile } from '../../app/utils/pick-file';
@@ -234,10 +234,7 @@ export class MultiAttachmentsField extends SelectableListField {
 
   /** Fetches all of them as one file. */
   downloadArchive(): void {
-    if (!isOnline()) {
-      showOnlineOperationWarning('multi_attach');
-      return;
-    }
+    if (!checkConnection('multi_attach')) return;
     const { module, id = '' } = this.model;
     const params = {
       forceDownload: true,

@@ -1,4 +1,4 @@
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import type { RecordAction } from '../record-actions/record-action';
 import { HeaderEditView } from './header-edit-view';
 
@@ -11,10 +11,7 @@ export class EmailHeaderEditView extends HeaderEditView {
   /** Sends the email. One that could not be sent is still "Ready" when the user tries again. */
   override onSaveClick(): void {
     const isSending = ['Draft', 'Ready'].includes(String(this.model?.get('state')));
-    if (isSending && !isOnline()) {
-      showOnlineOperationWarning('send_email_warning');
-      return;
-    }
+    if (isSending && !checkConnection('send_email_warning')) return;
     if (isSending) this.model?.set('state', 'Ready');
     super.onSaveClick();
   }

@@ -1,5 +1,5 @@
 import { sortBy, uniqBy } from 'lodash-es';
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { BeanCollection } from '../../framework/records/bean-collection';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -69,8 +69,7 @@ export const recordActionManager = {
 
   /** Runs an action, unless it needs a connection and there is none. */
   callAction(action: RecordAction | undefined, ...args: unknown[]): void {
-    if (action?.isOnlineOnly && !isOnline()) showOnlineOperationWarning();
-    else action?.handler?.(...args);
+    if (!action?.isOnlineOnly || checkConnection()) action?.handler?.(...args);
   },
 };
 

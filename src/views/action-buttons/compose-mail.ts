@@ -1,6 +1,6 @@
 import { logError } from '../../app/logger';
 import { canCreateModule } from '../../app/start-up/record-abilities';
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -14,10 +14,7 @@ import { askForButtons, isTrue } from './formulas';
 /** Opens a mail that the server has filled in for the record. */
 export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, { model }) => {
   demandAccess(app.acl.hasAccess('edit', 'Emails') && canCreateModule('Emails'));
-  if (!isOnline()) {
-    showOnlineOperationWarning('action_button_compose');
-    return;
-  }
+  if (!checkConnection('action_button_compose')) return;
   const answer = await askForButtons(isTrue(zulo) ? 'evaluateBPMEmailTemplate' : 'evaluateEmailTemplate', {
     emailToData: { formulaElement: emailToFormula, validFormula: true, validationMessage: '' },
     emailToField: true,

@@ -1,14 +1,11 @@
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { ActionHandler } from './action-buttons';
 import { isTrue } from './formulas';
 
 /** Has the server write the record into a template. */
 export const mergeTemplate: ActionHandler = async ({ id, pdf }, { model }) => {
-  if (!isOnline()) {
-    showOnlineOperationWarning('merge-offline');
-    return;
-  }
+  if (!checkConnection('merge-offline')) return;
   const template = app.data.createBean('DocumentTemplates', { id: String(id) });
   const [area] = await Promise.all([
     app.areas.loadForUser('documentMerges'),

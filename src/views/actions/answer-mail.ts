@@ -1,4 +1,4 @@
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
@@ -16,10 +16,7 @@ export function canBeAnswered(_view: ActionView, record: TarvoBean): boolean {
 /** Gives the handler that writes a mail from another one. */
 export function answerMail(way: 'reply' | 'replyAll' | 'forward') {
   return async (_view: ActionView, record: TarvoBean): Promise<void> => {
-    if (!isOnline()) {
-      showOnlineOperationWarning('send_email_warning');
-      return;
-    }
+    if (!checkConnection('send_email_warning')) return;
     // A list knows neither the text nor all of the people.
     const source = app.data.createBean('Emails', { id: record.id });
     const isRead = await source.fetchAsync({ view: 'record', params: { skipOfflineRead: true } }).then(

@@ -1,5 +1,5 @@
 import { canCreateModule } from '../../app/start-up/record-abilities';
-import { isOnline } from '../../app/utils/connection';
+import { checkConnection, isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -28,17 +28,17 @@ export function canConvertLead(_view: ActionView, lead: TarvoBean): boolean {
   return app.supportedFeatures.leadConversion && lead.get('status') !== 'Converted' && isPossible;
 }
 
+const LEAD_ALERT = 'convertion_warning';
+
 /** Opens the steps of a lead's conversion. */
 export async function convertLead(view: ActionView, lead: TarvoBean): Promise<void> {
-  if (!isOnline()) {
-    warn('LBL_OPERATION_NOT_AVAILABLE_OFFLINE');
-    return;
-  }
+  if (!checkConnection(LEAD_ALERT)) return;
   const screen = app.controller.getScreenContext();
   const whole = await readWhole(lead);
   if (!whole) return;
   if (whole.get('status') === 'Converted') {
-    warn('LBL_LEAD_ALREADY_CONVERTED');
+    const messages = app.lang.get('LBL_LEAD_ALREADY_CONVERTED');
+    app.alert.show(LEAD_ALERT, { level: 'warning', messages, autoClose: true });
     return;
   }
   const wizard = await app.areas.loadViewForUser('lead-conversion');
@@ -70,10 +70,6 @@ async function readWhole({ module, id }: TarvoBean): Promise<TarvoBean | undefin
     // The user has heard what went wrong.
     return undefined;
   }
-}
-
-function warn(label: string): void {
-  app.alert.show('convertion_warning', { level: 'warning', messages: app.lang.get(label), autoClose: true });
 }
 
 // Line items and quotes

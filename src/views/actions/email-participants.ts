@@ -1,5 +1,5 @@
 import { pick } from 'lodash-es';
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import { type EmailEntry, readAddresses } from '../../fields/email/addresses';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
@@ -101,8 +101,8 @@ function describePerson(values: Attributes): Attributes | undefined {
 
 /** Opens a mail to the record, or to the given recipients. Without either it has none yet. */
 export function sendEmailAction(record?: TarvoBean, request: MailRequest = {}): void {
-  if (!isOnline()) showOnlineOperationWarning('send_email_warning');
-  else if (shouldUseKorvelEmailClient()) {
+  if (!checkConnection('send_email_warning')) return;
+  if (shouldUseKorvelEmailClient()) {
     app.controller.navigate('#Emails/create', { data: describeMail(record, request) });
   } else app.deviceServices.sendEmail(getAddresses(record, request));
 }

@@ -1,4 +1,4 @@
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection, isOnline } from '../../app/utils/connection';
 import { InviteesField } from '../../fields/invitees/invitees-field';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
@@ -120,8 +120,7 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   /** A series can only be changed where it is kept. */
   override save(extraFields: string[] = [], request?: SaveRequest): Promise<SaveOutcome> {
-    if (!this.#isSeries || isOnline()) return super.save(extraFields, request);
-    showOnlineOperationWarning('save_recurrence');
+    if (!this.#isSeries || checkConnection('save_recurrence')) return super.save(extraFields, request);
     return Promise.resolve({ result: 'offline' });
   }
 

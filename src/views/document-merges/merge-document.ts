@@ -1,4 +1,4 @@
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import { isOn } from '../../fields/is-on';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -19,10 +19,7 @@ type Subject = TarvoBean | BeanCollection;
 
 /** Has the user choose a format and a template, and the server make the document, which its list shows later. */
 export async function mergeDocument(subject: Subject): Promise<void> {
-  if (!isOnline()) {
-    showOnlineOperationWarning('merge-offline');
-    return;
-  }
+  if (!checkConnection('merge-offline')) return;
   const way = await chooseWay();
   if (!way) return;
   app.analyticsPendo.trackEvent('docMerge_docMerge');
@@ -68,10 +65,7 @@ export async function performDocMerge(
   way: MergeWay,
   template: Attributes,
 ): Promise<boolean> {
-  if (!isOnline()) {
-    showOnlineOperationWarning('merge-offline');
-    return false;
-  }
+  if (!checkConnection('merge-offline')) return false;
   const mergeType = getMergeType(way, template, subject instanceof BeanCollection);
   if (!mergeType) {
     const messages = app.lang.get('LBL_MERGE_NOT_SUPPORTED', MERGES);

@@ -1,6 +1,6 @@
 import { compact, without } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -307,10 +307,7 @@ export class EmailComposeView extends NotesEditView {
     const own = String(model?.get('outbound_email_id') ?? '');
     const accounts = item.items?.();
     if (accounts && (!own || own in accounts)) return;
-    if (!isOnline()) {
-      showOnlineOperationWarning('emails-offline');
-      return;
-    }
+    if (!checkConnection('emails-offline')) return;
     await app.dialogs.showAlert(app.lang.get('LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE'), {
       title: app.lang.get('LBL_WARNING'),
     });

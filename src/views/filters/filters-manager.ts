@@ -1,11 +1,13 @@
 import { without } from 'lodash-es';
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection, isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { Model } from '../../framework/records/model';
 import type { Endpoint } from '../../framework/records/sync-options';
 import { generateUUID } from '../../framework/utils';
 import { getStoredFilters, putFilter, storeFilters, storeServerFilter } from './filter-store';
 import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from './saved-filter';
+
+const OFFLINE_ALERT = 'filter_warning';
 
 /** A filter to be saved; a new one has no id yet. */
 export type FilterToSave = Partial<SavedFilter>;
@@ -44,7 +46,7 @@ export class FiltersManager {
   /** Keeps the filter on the server, where the user's other devices find it. */
   remoteSave({ filterDef, callback }: SaveRequest): void {
     if (!isOnline()) {
-      callback({ error: showOfflineWarning });
+      callback({ error: () => showOnlineOperationWarning(OFFLINE_ALERT) });
       return;
     }
     const fields = without(Object.keys(app.metadata.getField({ module: 'Filters' })), '_hash');
@@ -80,10 +82,7 @@ export class FiltersManager {
   /** False when the filter is still there. */
   async #delete(): Promise<boolean> {
     const { id, local } = this.#model?.attributes ?? {};
-    if (!local && !isOnline()) {
-      showOfflineWarning();
-      return false;
-    }
+    if (!local && !checkConnection(OFFLINE_ALERT)) return false;
     if (!local && id && !(await deleteOnServer(id))) return false;
     this.#removeStored(id);
     return true;
@@ -93,10 +92,6 @@ export class FiltersManager {
     const others = getStoredFilters(this.#module).filter((filter) => filter.id !== id);
     storeFilters(this.#module, others);
   }
-}
-
-function showOfflineWarning(): void {
-  showOnlineOperationWarning('filter_warning');
 }
 
 function deleteOnServer(id: string): Promise<boolean> {

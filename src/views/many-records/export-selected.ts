@@ -1,5 +1,5 @@
 import { difference, union } from 'lodash-es';
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
 import type { BeanCollection } from '../../framework/records/bean-collection';
@@ -16,10 +16,7 @@ const TYPE = 'text/csv;charset=utf-8;';
 export async function exportSelected(list: InnerListView, selected: BeanCollection): Promise<void> {
   let records = selected.models;
   if (isIncomplete(list, selected)) {
-    if (!isOnline()) {
-      showOnlineOperationWarning(ALERT);
-      return;
-    }
+    if (!checkConnection(ALERT)) return;
     try {
       await coverSelection(async () => {
         records = await readRecords(selected, union(list.getFullFieldList(), getNames(list)));

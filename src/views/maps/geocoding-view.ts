@@ -1,6 +1,6 @@
 import { type DebouncedFunc, debounce } from 'lodash-es';
 import { logError } from '../../app/logger';
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { getRecordName } from '../../framework/records/record-names';
@@ -100,8 +100,7 @@ export class GeocodingView extends StaticView {
   }
 
   #canAsk(): boolean {
-    if (!isOnline()) showOnlineOperationWarning('maps-offline');
-    return isOnline();
+    return checkConnection('maps-offline');
   }
 
   submitSearch(text: string): void {

@@ -1,5 +1,5 @@
 import { omit } from 'lodash-es';
-import { isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { Attributes } from '../../framework/records/model';
@@ -130,12 +130,8 @@ export function describeAction(
   return { ...values, ...keys, frm_action: name, ...(goesOn ? { taskContinue: true } : {}) };
 }
 
-/** Processes are on the server alone: without a connection the user hears that nothing can be done. */
-export function hasConnection(): boolean {
-  if (isOnline()) return true;
-  showOnlineOperationWarning('process-action');
-  return false;
-}
+/** Processes are on the server alone. */
+export const hasConnection = (): boolean => checkConnection('process-action');
 
 /** Asks whether the user means it. */
 export async function confirmAction({ confirm, label }: ProcessAction): Promise<boolean> {

@@ -1,6 +1,6 @@
 import { pickBy } from 'lodash-es';
 import { NotificationSettings } from '../../app/push/push-notifications';
-import { isOnline } from '../../app/utils/connection';
+import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
@@ -10,6 +10,8 @@ declare module '../../ui/component-registry' {
     'notification-settings': typeof NotificationSettingsView;
   }
 }
+
+const ALERT = 'notification-settings';
 
 /** What the server can tell the phone of, in the order in which it is offered. */
 const KINDS = [
@@ -52,8 +54,7 @@ export class NotificationSettingsView extends StaticView {
   }
 
   onHeaderSaveClick(): boolean {
-    if (isOnline()) this.save();
-    else this.#tell('warning', 'LBL_OPERATION_NOT_AVAILABLE_OFFLINE');
+    if (checkConnection(ALERT)) this.save();
     return true;
   }
 
@@ -72,7 +73,7 @@ export class NotificationSettingsView extends StaticView {
     if (!this.disposed) app.controller.goBack();
   }
 
-  #tell(level: 'success' | 'warning' | 'error', label: string): void {
-    app.alert.show('notification-settings', { level, messages: app.lang.get(label), autoClose: true });
+  #tell(level: 'success' | 'error', label: string): void {
+    app.alert.show(ALERT, { level, messages: app.lang.get(label), autoClose: true });
   }
 }

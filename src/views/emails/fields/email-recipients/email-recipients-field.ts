@@ -1,5 +1,5 @@
 import { debounce } from 'lodash-es';
-import { isOnline, showOnlineOperationWarning } from '../../../../app/utils/connection';
+import { checkConnection } from '../../../../app/utils/connection';
 import { CollectionField } from '../../../../fields/collection/collection-field';
 import { app } from '../../../../framework/app';
 import type { DomEvents } from '../../../../framework/components/element-owner';
@@ -95,9 +95,7 @@ export class EmailRecipientsField extends CollectionField {
 
   /** Finding people takes the server. */
   #isPossible(): boolean {
-    const isPossible = isOnline();
-    if (!isPossible) showOnlineOperationWarning('emails-offline');
-    return isPossible;
+    return checkConnection('emails-offline');
   }
 
   onEditClick(): void {
