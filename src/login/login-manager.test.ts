@@ -131,12 +131,7 @@ describe('a link that sets up a server', () => {
 
   afterEach(() => void vi.useRealTimers());
 
-  const choose = (index?: number) =>
-    vi
-      .mocked(app.dialogs.showActionSheet)
-      .mockImplementationOnce(async (_labels, { onSelectCb, onCancelCb } = {}) =>
-        index === undefined ? onCancelCb?.() : onSelectCb?.(index),
-      );
+  const choose = (index?: number) => vi.mocked(app.dialogs.showActionSheet).mockResolvedValueOnce(index);
 
   it.each([
     ['forgets the stored password for another server', evil, []],
@@ -214,9 +209,7 @@ describe("a company's profile", () => {
 
   it('waits with its server for the next sign-in when the user says "Later"', async () => {
     vi.spyOn(app.api, 'isAuthenticated').mockReturnValue(true);
-    vi.mocked(app.dialogs.showActionSheet).mockImplementationOnce(async (_labels, options) =>
-      options?.onSelectCb?.(1),
-    );
+    vi.mocked(app.dialogs.showActionSheet).mockResolvedValueOnce(1);
     await apply(profile);
     app.loginManager.handleSyncComplete();
     expect(app.api.serverUrl).toBe('https://crm.example/rest/v10');

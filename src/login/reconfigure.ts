@@ -105,15 +105,11 @@ function toFlag(value: unknown, otherwise: boolean): boolean {
   return value === '0' ? false : otherwise;
 }
 
-function askWhen(title: string): Promise<'now' | 'later' | undefined> {
+async function askWhen(title: string): Promise<'now' | 'later' | undefined> {
   const labels = ['LBL_MOBILE_RELOGIN_BUTTON', 'LBL_LATER'].map((key) => app.lang.get(key));
-  return new Promise((resolve) => {
-    app.dialogs.showActionSheet(labels, {
-      title,
-      onSelectCb: (index) => resolve(index === 0 ? 'now' : 'later'),
-      onCancelCb: () => resolve(undefined),
-    });
-  });
+  const index = await app.dialogs.showActionSheet(labels, { title });
+  if (index === undefined) return undefined;
+  return index === 0 ? 'now' : 'later';
 }
 
 /** Shows the login screen afresh. */

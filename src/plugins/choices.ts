@@ -21,15 +21,10 @@ export async function choose(choices: Choices, question: Question): Promise<stri
   return entries.length > 1 ? ask(entries, question) : entries[0]?.value;
 }
 
-function ask(choices: Choice[], { title, withValues }: Question): Promise<string | undefined> {
+async function ask(choices: Choice[], { title, withValues }: Question): Promise<string | undefined> {
   const texts = choices.map(({ label, value }) => (withValues ? `${label} - ${value}` : label));
-  return new Promise((resolve) => {
-    app.dialogs.showActionSheet(texts, {
-      title: app.lang.get(title),
-      onSelectCb: (index) => resolve(choices[index]?.value),
-      onCancelCb: () => resolve(undefined),
-    });
-  });
+  const index = await app.dialogs.showActionSheet(texts, { title: app.lang.get(title) });
+  return index === undefined ? undefined : choices[index]?.value;
 }
 
 function readChoice(choice: string | Record<string, unknown>): Choice {

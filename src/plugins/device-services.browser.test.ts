@@ -113,12 +113,12 @@ test('an envelope opens in its app', async () => {
 });
 
 test('the user chooses among the numbers of a record', async () => {
-  showActionSheet.mockImplementation((_labels, { onSelectCb }) => onSelectCb(2));
+  showActionSheet.mockResolvedValue(2);
   await phone.callPhone([{ Mobile: '1' }, { Office: '2, 3' }]);
   expect(showActionSheet.mock.calls[0]?.[0]).toEqual(['Mobile - 1', 'Office - 2', 'Office - 3']);
   expect(calls).toEqual([['PhoneDialer', 'call', ['3']]]);
 
-  showActionSheet.mockImplementation((_labels, { onCancelCb }) => onCancelCb());
+  showActionSheet.mockResolvedValue(undefined);
   await phone.callPhone('1;2');
   expect(calls).toHaveLength(1);
 });

@@ -13,22 +13,18 @@ export interface OpenedDocument extends Partial<DocumentEntry> {
 const GUID = /\w{8}(-\w{4}){3}-\w{12}/;
 
 /** Gives the only document, or has the user choose one; nothing when the user doesn't want any. */
-export function chooseDocument(
+export async function chooseDocument(
   documents: Record<string, OpenedDocument>[],
 ): Promise<OpenedDocument | undefined> {
   const entries = documents.flatMap((document) => Object.entries(document));
-  if (entries.length < 2) return Promise.resolve(entries[0]?.[1]);
+  if (entries.length < 2) return entries[0]?.[1];
   // A file without a name of its own is known by an id, which tells the user nothing.
   const labels = entries.map(([label], index) =>
     label.replace(GUID, `${app.lang.get('LBL_MOBILE_DOC')} ${index + 1}`),
   );
-  return new Promise((resolve) => {
-    app.dialogs.showActionSheet(labels, {
-      title: app.lang.get('LBL_MOBILE_CHOOSE_DOC'),
-      onSelectCb: (index) => resolve(entries[index]?.[1]),
-      onCancelCb: () => resolve(undefined),
-    });
-  });
+  const title = app.lang.get('LBL_MOBILE_CHOOSE_DOC');
+  const index = await app.dialogs.showActionSheet(labels, { title });
+  return index === undefined ? undefined : entries[index]?.[1];
 }
 
 /** Completes the address of a document, with the tokens that the server wants in it. */

@@ -7,16 +7,14 @@ import { reportViewerError } from './viewer-errors';
 /** Fetches a document and shows it with the phone's file viewer. */
 export async function viewDocument(document: OpenedDocument): Promise<void> {
   const isLocal = Boolean(document.fsEntry);
-  const isOnline = app.tarvo.utils.isOnline();
-  if (!isLocal && !isOnline) {
-    warnOffline();
-    return;
-  }
+  const { isOnline, checkConnection } = app.tarvo.utils;
+  if (!isLocal && !checkConnection('multi_attach')) return;
+  // An iPhone's viewer has a button for sharing.
+  const isAsked = app.platform.android && isOnline();
   const file: ViewedFile = { ...document, oauthToken: getTokenFor(document) };
   try {
     if (!isLocal) await callNative('FileViewerPlugin', 'downloadFile', file);
-    // An iPhone's viewer has a button for sharing.
-    const action = app.platform.android && isOnline ? await chooseAction() : 'view';
+    const action = isAsked ? await chooseAction() : 'view';
     if (action === 'view') {
       const deleteOnClose = document.deleteOnClose || !isLocal;
       await callNative('FileViewerPlugin', 'view', { ...file, deleteOnClose });
@@ -30,17 +28,9 @@ export async function viewDocument(document: OpenedDocument): Promise<void> {
   }
 }
 
-function chooseAction(): Promise<'view' | 'share' | undefined> {
+async function chooseAction(): Promise<'view' | 'share' | undefined> {
   const labels = ['LBL_VIEW_BUTTON', 'LBL_RECORD_SHARE_BUTTON'].map((label) => app.lang.get(label));
-  return new Promise((resolve) => {
-    app.dialogs.showActionSheet(labels, {
-      onSelectCb: (index) => resolve(index === 0 ? 'view' : 'share'),
-      onCancelCb: () => resolve(undefined),
-    });
-  });
-}
-
-function warnOffline(): void {
-  const messages = app.lang.get('LBL_OPERATION_NOT_AVAILABLE_OFFLINE');
-  app.alert.show('multi_attach', { level: 'warning', messages, autoClose: true });
+  const index = await app.dialogs.showActionSheet(labels);
+  if (index === undefined) return undefined;
+  return index === 0 ? 'view' : 'share';
 }

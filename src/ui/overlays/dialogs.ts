@@ -100,11 +100,13 @@ export class Dialogs {
     return buttonIndex === 2;
   }
 
-  async showActionSheet(labels: string[], options: ActionSheetChoice = {}): Promise<void> {
+  /** Gives the index of the choice, or nothing when the user has cancelled. */
+  async showActionSheet(labels: string[], options: ActionSheetChoice = {}): Promise<number | undefined> {
     const { title = '', destructiveIndex } = options;
     const index = await this.#platform.showActionSheet(labels, title, destructiveIndex);
     if (index === undefined) options.onCancelCb?.();
     else options.onSelectCb?.(index);
+    return index;
   }
 
   async showPrompt(message = '', options: PromptOptions = {}): Promise<void> {

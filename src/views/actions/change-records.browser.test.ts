@@ -43,9 +43,10 @@ test('of a recurring event one is deleted, or the whole series', () => {
   const list = { _deleteRecord: vi.fn(), loadData: vi.fn() };
   const call = app.data.createBean('Calls', { id: 'c1', repeat_type: 'Weekly' });
   const choose = (choice: number) =>
-    vi
-      .mocked(app.dialogs.showActionSheet)
-      .mockImplementation(async (_labels, { onSelectCb } = {}) => onSelectCb?.(choice));
+    vi.mocked(app.dialogs.showActionSheet).mockImplementation(async (_labels, options) => {
+      options?.onSelectCb?.(choice);
+      return choice;
+    });
   choose(0);
   deleteRecord(list, call);
   expect(list._deleteRecord).toHaveBeenCalledWith(call);

@@ -45,9 +45,7 @@ test('a single address can be a text', () => {
 
 test('the user chooses among the addresses of a record to which mail may go', async () => {
   const contact = app.data.createBean('Contacts', { id: 'c1', email });
-  vi.mocked(app.dialogs.showActionSheet).mockImplementation(async (_labels, { onSelectCb } = {}) =>
-    onSelectCb?.(1),
-  );
+  vi.mocked(app.dialogs.showActionSheet).mockResolvedValue(1);
   await mailRecord({}, contact);
   expect(vi.mocked(app.dialogs.showActionSheet).mock.calls[0]?.[0]).toEqual(['second', 'last']);
   expect(app.deviceServices.sendEmail).toHaveBeenCalledWith(['last']);

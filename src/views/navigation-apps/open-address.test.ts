@@ -33,7 +33,7 @@ test('the app that the user has chosen shows the way, and the own map only where
   await openAddress({ ...way, buildRouteHandler: draw });
   expect([draw.mock.calls.length, browse.mock.calls.length]).toEqual([1, 0]);
 
-  ask.mockImplementation((_names, { onSelectCb }) => onSelectCb(1));
+  ask.mockResolvedValue(1);
   await openAddress(way);
   expect(ask.mock.lastCall?.[0]).toEqual(['Google Maps', 'Waze']);
   expect(browse).toHaveBeenLastCalledWith('http://www.waze.com/ul?q=41.1,-8.6&navigate=yes');
@@ -46,7 +46,7 @@ test('the app that the user has chosen shows the way, and the own map only where
 test('places that are none are refused, and a question without an answer opens nothing', async () => {
   await openAddress({ ...way, location: { latitude: 91, longitude: 0 } });
   expect(alert).toHaveBeenCalled();
-  ask.mockImplementation((_names, { onCancelCb }) => onCancelCb());
+  ask.mockResolvedValue(undefined);
   await openAddress({ addresses: [{ Home: { city: 'Porto' } }, { Work: { city: 'Lisbon' } }] });
   expect(ask).toHaveBeenCalledTimes(1);
   expect(browse).not.toHaveBeenCalled();

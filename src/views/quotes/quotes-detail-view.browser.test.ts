@@ -30,7 +30,10 @@ const readRows = () =>
 
 /** Opens the menu of a line item and chooses an entry. */
 function choose(id: string, index: number): void {
-  app.dialogs.showActionSheet = async (_labels, options) => options?.onSelectCb?.(index);
+  app.dialogs.showActionSheet = async (_labels, options) => {
+    options?.onSelectCb?.(index);
+    return index;
+  };
   document.querySelector<HTMLElement>(`[data-model-id="${id}"] .qli-item__menu`)?.click();
 }
 
