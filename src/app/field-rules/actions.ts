@@ -58,7 +58,7 @@ function setOptions(run: ActionRun, { keys, labels }: Params): void {
   const present = toTexts(run.record.get(run.target));
   const canSetValue = run.canSetValue();
   const list = run.evaluate(labels);
-  const wanted = leaveOffered(toTexts(run.evaluate(keys)), list);
+  const wanted = keepOffered(toTexts(run.evaluate(keys)), list);
   const offered = canSetValue ? wanted : union(wanted, present);
   const options = offered.some(Boolean) ? nameOptions(offered, list) : [];
   run.note({ options });
@@ -69,7 +69,7 @@ function setOptions(run: ActionRun, { keys, labels }: Params): void {
 }
 
 /** A rule can name choices that a list of the server no longer has, or that the user's role is not offered. */
-function leaveOffered(keys: string[], list: Value): string[] {
+function keepOffered(keys: string[], list: Value): string[] {
   if (typeof list !== 'string') return keys;
   const known = app.lang.getAppListKeys(list);
   const filter = app.metadata.getEditableDropdownFilter(list);

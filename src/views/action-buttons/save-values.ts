@@ -1,10 +1,11 @@
-import { escape as escapeMarkup, mapValues } from 'lodash-es';
+import { mapValues } from 'lodash-es';
 import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
 import type { FieldSet, SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { escapeHtml } from '../../framework/utils';
 import { fail } from './action-failure';
 
 /** Saves a record of which the user sees no form. The screens that show it follow. */
@@ -33,7 +34,7 @@ export async function demandValid(model: TarvoBean, label: string, fields?: Fiel
 /** Says that it is done. Some servers write the texts for it with markup, of which only the words count here. */
 export function tellOfSuccess(id: string | undefined, label: string, names: Attributes = {}): void {
   const { recordUrl } = names;
-  const escaped = mapValues(names, (name) => escapeMarkup(String(name ?? '')));
+  const escaped = mapValues(names, escapeHtml);
   const { body } = new DOMParser().parseFromString(app.lang.get(label, undefined, escaped), 'text/html');
   app.alert.show(`create-success-${id}`, {
     level: 'success',
