@@ -8,6 +8,7 @@ import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context } from '../../framework/records/context';
+import { LatestLoad } from '../../framework/utils/latest-load';
 import { TarvoView, type TarvoViewOptions } from '../../ui/tarvo-view';
 import type { ListState } from '../list/list-state';
 
@@ -49,6 +50,7 @@ export class TagPanelView extends TarvoView {
   /** The selected tags, and those of the last search. */
   tags: Tag[] = [];
   hasFoundNothing = false;
+  readonly #searches = new LatestLoad();
   /** The tags that the screen was opened with, as far as they were taken over. */
   #screenFilter: unknown;
 
@@ -79,17 +81,16 @@ export class TagPanelView extends TarvoView {
 
   /** Finds the tags that begin with a text; the selected ones stay in front. Fails with the error of the search. */
   override async loadData({ query = '', skipServerSync }: TagSearch = {}): Promise<void> {
-    const search = { searchQuery: query };
-    this.tagSearchQuery = search;
+    this.tagSearchQuery = { searchQuery: query };
     this.collection.abortFetchRequest();
-    if (query) {
+    const isFound = await this.#searches.run(async () => {
       const filter = [buildFilterDef('name_lower', '$starts', query)];
-      await super.loadData({ forceFetch: true, filter, params: { skipServerSync }, message: null });
-    } else {
-      this.collection.reset();
-    }
-    // A later search has taken over, or the screen is gone.
-    if (this.tagSearchQuery === search && !this.disposed) this.#showFound();
+      const params = { skipServerSync };
+      if (query) await super.loadData({ forceFetch: true, filter, params, message: null });
+      else this.collection.reset();
+      return true;
+    });
+    if (isFound && !this.disposed) this.#showFound();
   }
 
   /** The server has added to the tags of the device, which had answered the search. */

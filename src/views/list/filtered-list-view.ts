@@ -7,6 +7,7 @@ import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { SyncOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { LatestLoad } from '../../framework/utils/latest-load';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
@@ -87,7 +88,7 @@ export class FilteredListView extends ContainerView {
   /** The search box has been opened since the tags were closed. */
   _canShowTagPanel = false;
   readonly #selection = new MultiSelection(this);
-  #lastReload?: Promise<void>;
+  readonly #reloads = new LatestLoad();
   /** The list hasn't been loaded yet with the filter that the user has chosen. */
   #isFilterNew = false;
 
@@ -241,11 +242,12 @@ export class FilteredListView extends ContainerView {
   /** Loads the list anew, from its first page. */
   async reloadData(options?: ListLoadOptions): Promise<void> {
     this.disableMultiSelectMode();
-    const reload = this.loadData({ forceFetch: true, ...options });
-    this.#lastReload = reload;
-    await reload;
+    const isDone = await this.#reloads.run(async () => {
+      await this.loadData({ forceFetch: true, ...options });
+      return true;
+    });
     // One that was given up doesn't end the progress of the next.
-    if (reload === this.#lastReload) this.searchBox?.hideProgress();
+    if (isDone) this.searchBox?.hideProgress();
   }
 
   /** Tells the list what is asked for. Where two views speak of the same, the later one counts. */
