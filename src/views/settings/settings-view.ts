@@ -142,9 +142,10 @@ export class SettingsView extends StaticView {
     const { name, checked } = input;
     this.model.set(name, checked);
     if (name !== 'touchId' || !checked) return;
-    if (await app.localSecurityManager.performTouchIdSetup().catch(() => false)) return;
+    const isSetUp = await app.localSecurityManager.performTouchIdSetup().catch(() => false);
+    if (isSetUp || this.disposed) return;
     this.model.set(name, false);
-    if (!this.disposed) input.checked = false;
+    input.checked = false;
   }
 
   // Save and Cancel
