@@ -2,7 +2,9 @@ import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { startApp } from '../../test-app';
+import { SaveProgress } from '../edit/save-progress';
 import { describeProduct } from './new-quote';
+import { QuoteLineItems } from './quote-line-items';
 
 beforeEach(() => {
   startApp();
@@ -29,4 +31,17 @@ test.each<[what: string, source: Attributes, product: Attributes]>([
   expect(values).toMatchObject({ revenuelineitem_id: 'i1', quantity: 2, ...product });
   expect(values.product_template_name).toBe(values.name);
   for (const name of ['id', 'quote_id', 'date_entered']) expect(values).not.toHaveProperty(name);
+});
+
+test('what was entered in a new quote is there once when the same quote is begun again', () => {
+  const begin = () => {
+    const lineItems = new QuoteLineItems(app.data.createBean('Quotes'), new SaveProgress({ syncAlert() {} }));
+    lineItems.addItem(lineItems.ensureDefaultGroup(), 'products').set('name', 'Oven');
+    return lineItems;
+  };
+  const former = begin();
+  former.products[0]?.set('quantity', 3);
+  const again = begin();
+  again.enterDraft(former.getDraft());
+  expect(again.products.map(({ attributes }) => attributes)).toMatchObject([{ name: 'Oven', quantity: 3 }]);
 });

@@ -219,6 +219,8 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
 
   /** What somebody else has added since stays, and what somebody else has removed stays away. */
   enterDraft({ groups, removed }: LineItemsDraft): void {
+    // A new quote is in it as a whole, with what this one begins with too.
+    if (this.quote.isNew()) this.#bundles?.reset();
     for (const { items, isDefault, id, newId, values } of groups) {
       const known = this.groups.find((group) => id && group.id === id);
       if (id && !known) continue;
