@@ -58,6 +58,22 @@ export class ServerCalendarProvider implements CalendarBackEnd {
     return readCalendars(answer);
   }
 
+  /** What the server says of calendars and their fields. Extensions can ask for it. */
+  getCalendarDefs(calendars: UserCalendar[]): Promise<unknown> {
+    const data = calendars.map(({ id, calendarId, assigned_user_id: userId }) => ({
+      id,
+      calendarId,
+      userId,
+    }));
+    const url = app.api.buildURL('Calendar/getCalendarDefs');
+    return this.#requests.track(app.api.callAsync('create', url, { calendars: data }));
+  }
+
+  /** The modules that the server has calendars for, again for extensions. */
+  loadModules(): Promise<unknown> {
+    return this.#requests.track(app.api.callAsync('read', app.api.buildURL('Calendar/modules')));
+  }
+
   getLocalCalendars(): UserCalendars {
     return app.settingsStore.getSetting(SETTING) ?? NO_CALENDARS;
   }
