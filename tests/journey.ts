@@ -56,8 +56,9 @@ export function onEachDevice(journeys: () => void): void {
 
 /** Loads the page again with other settings, as somebody who runs the app would write into it. */
 export async function changeSettings(page: Page, changes: ConfigChanges): Promise<void> {
+  const { origin } = new URL(page.url());
   await page.route(
-    ({ pathname }) => pathname === '/',
+    (address) => address.origin === origin && address.pathname === '/',
     async (route) => {
       const answer = await route.fetch();
       const change = (_all: string, tag: string, text: string) =>

@@ -91,11 +91,11 @@ onEachDevice(() => {
         await page.goto(`/#${module}`);
         await page.getByRole('article').filter({ hasText: name }).waitFor();
       }
-      // What quotes are made of comes by itself.
+      // What quotes are made of comes by itself, tax rates last.
       await page.goto('/#Offline/offlineStats');
-      const products = page.getByRole('row', { name: 'Products' }).getByRole('cell');
+      const taxRates = page.getByRole('row', { name: 'Tax rates' }).getByRole('cell');
       await expect
-        .poll(async () => Number(await products.textContent()), { timeout: 60_000 })
+        .poll(async () => Number(await taxRates.textContent()), { timeout: 60_000 })
         .toBeGreaterThan(0);
 
       await page.context().setOffline(true);
