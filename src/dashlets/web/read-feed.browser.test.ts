@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { FakeNetwork } from '../../framework/api/fake-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
+import { ExplainedError } from '../base/explained-error';
 import { getFeedAccount, readFeed } from './read-feed';
 
 let network: FakeNetwork;
@@ -49,6 +50,12 @@ test('a connection that does not work is explained', async () => {
   const failure = expect(feed).rejects.toThrow('The connection to the social network does not work.');
   await answerConnectors({ ...connector, test_passed: false });
   await failure;
+});
+
+test('without a connection the server is not said to be set up badly', async () => {
+  app.network.type = 'none';
+  await expect(read('bo')).rejects.not.toBeInstanceOf(ExplainedError);
+  app.network.type = 'wifi';
 });
 
 test('an account that nobody has is asked for once more, with the connectors read anew', async () => {

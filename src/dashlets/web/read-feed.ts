@@ -1,3 +1,4 @@
+import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Connector } from '../../framework/records/connectors';
@@ -36,6 +37,8 @@ export async function readFeed(
   read: (url: string) => Promise<unknown>,
 ): Promise<FeedPost[]> {
   const ask = async () => {
+    // Otherwise the server would seem to have no connector.
+    if (!isOnline()) throw new Error('The messages take a connection');
     const { connectorHash } = await findConnector();
     const path = `twitter/${encodeURIComponent(account)}`;
     return read(app.api.buildURL('connector', path, null, { count, connectorHash }));
