@@ -10,6 +10,7 @@ import { undoChange } from './end-change';
 export class TxLogListView extends InnerListView {
   override listItemTpl = 'list-item-tx-log';
   override isConfigurableListEnabled = false;
+
   override initialize(options: InnerListOptions): void {
     const rollBack: RecordAction = {
       name: 'delete',

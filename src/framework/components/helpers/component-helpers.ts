@@ -29,7 +29,7 @@ function component(layout: Layout, name: string): Handlebars.SafeString | string
 
 /**
  * Another template, by its name; a view can have templates of its own in its options, which then count alone. The
- * template finds the caller's block as "@block".
+ * template finds the caller's block as "@block", and what the caller names as "@name".
  */
 function partial(
   this: unknown,
@@ -41,6 +41,6 @@ function partial(
     hash?.view?.options?.templateOptions?.partials;
   const template = own ? own[name] : app.template.get(name);
   const block = fn && new Handlebars.SafeString(fn(this));
-  const templateData = { ...Handlebars.createFrame(callerData ?? {}), block };
+  const templateData = { ...Handlebars.createFrame(callerData ?? {}), ...hash, block };
   return new Handlebars.SafeString(template ? render(template, data, { data: templateData }) : '');
 }
