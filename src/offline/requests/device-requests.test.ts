@@ -77,6 +77,20 @@ test('a record that the server no longer has goes, and one that nobody has is to
   expect(await read('a1')).toEqual([404, 'end']);
 });
 
+test('a contact stays with its first account when it is linked to another one', async () => {
+  await server.act('POST Accounts/a1/link/contacts', { id: 'c1', last_name: 'Lee' });
+  const listContacts = (id: string) =>
+    ask((callbacks) => app.api.relationships('read', 'Accounts', { id, link: 'contacts' }, {}, callbacks));
+  await listContacts('a1');
+  const pair = { id: 'a2', link: 'contacts', relatedId: 'c1' };
+  await ask((callbacks) => app.api.relationships('create', 'Accounts', pair, {}, callbacks));
+  setOnline(false);
+  expect([await listContacts('a1'), await listContacts('a2')]).toEqual([
+    [page('Lee'), 'end'],
+    [page('Lee'), 'end'],
+  ]);
+});
+
 test('a search marks what it has found, and nothing else in a text is markup', async () => {
   await list();
   setOnline(false);

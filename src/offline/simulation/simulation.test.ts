@@ -129,14 +129,6 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'death', a: 0, b: 0 },
     { do: 'download', a: 0, b: 1 },
   ],
-  'a contact is linked to a second account, and again to its first': [
-    { do: 'createRelated', a: 0, b: 3 },
-    { do: 'createRelated', a: 0, b: 1 },
-    { do: 'link', a: 0, b: 4 },
-    { do: 'fault', a: 0, b: 0 },
-    { do: 'create', a: 8, b: 0 },
-    { do: 'link', a: 9, b: 4 },
-  ],
 };
 
 test.each(Object.entries(REGRESSIONS))('%s', async (_what, steps) => {
