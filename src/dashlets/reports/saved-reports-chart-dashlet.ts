@@ -1,11 +1,11 @@
-import { isEmpty } from 'lodash-es';
+import { isEmpty, isNumber, pickBy } from 'lodash-es';
 import { checkConnection } from '../../app/utils/connection';
-import type { ChartData, Direction, PreparedSeries } from '../../charts/base/chart-data';
-import type { LineChart } from '../../charts/line/line-chart';
+import type { ChartData, Direction, Margin, PreparedSeries } from '../../charts/base/chart-data';
 import type { StringChanges } from '../../charts/parts/strings';
 import type { SliceReader } from '../../charts/slices/slice-events';
 import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
 import type { ReportPart } from '../../views/list/reports-records-list-view';
 import { ChartDashletView } from '../charts/chart-dashlet-view';
 import { getChartLocality } from '../charts/chart-locality';
@@ -40,9 +40,20 @@ interface PartEvent extends PointedPart {
 interface ReportChart<Self> extends DrawnChart {
   showTitle(isShown: boolean): Self;
   showLegend(isShown: boolean): Self;
+  margin(margin: Partial<Margin>): Self;
+  colorData(mode: string): Self;
   direction(direction: Direction): Self;
   strings(texts: StringChanges): Self;
   seriesClick(handle: (data: PreparedSeries[], event: PartEvent) => void): Self;
+}
+
+/** What the charts with axes have in common. */
+interface Axes {
+  xAxisLabel(label?: string): unknown;
+  yAxisLabel(label?: string): unknown;
+  wrapTicks(isAllowed: boolean): unknown;
+  staggerTicks(isAllowed: boolean): unknown;
+  rotateTicks(isAllowed: boolean): unknown;
 }
 
 /** Kinds of bars that stand on each other, as newer servers name them. */
@@ -93,6 +104,16 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
     return isOn(this.settings[snake] ?? this.settings[camel]);
   }
 
+  /** What the administrator of a newer server has set for this dashlet, under the chart's own names. */
+  get #chartSettings(): Record<string, unknown> {
+    return app.supportedFeatures.configurableSavedReportsChart ? this.settings : {};
+  }
+
+  #isChosen(name: string, isUsual: boolean): boolean {
+    const { [name]: value = isUsual } = this.#chartSettings;
+    return isOn(value);
+  }
+
   #getAxisLabel(axis: 'x' | 'y'): string | undefined {
     const { [`${axis}_axis_label`]: snake, [`${axis}AxisLabel`]: camel } = this.settings;
     return this.#isSet(`show_${axis}_label`) ? String(snake ?? camel ?? '') : undefined;
@@ -136,31 +157,33 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
       // The scale of a gauge has no records of its own.
       gauge: () => this.#draw(charts.gaugeChart(), data),
       line: () => {
-        const chart = charts.lineChart().clipEdge(false).wrapTicks(true).staggerTicks(true);
-        this.#labelAxes(chart);
+        const chart = charts.lineChart().clipEdge(false);
+        this.#setAxes(chart);
         this.#draw(chart.locality(locality), data, open);
       },
       bar: () => {
         const chart = charts
           .multibarChart()
           .vertical(!isHorizontal)
-          .stacked(!chartType || STACKED.includes(String(chartType)))
-          .showValues(isOn(this.settings.showValues))
+          .stacked(this.#isChosen('stacked', !chartType || STACKED.includes(String(chartType))))
+          .showValues(this.#isChosen('showValues', false))
           .showControls(this.#isSet('show_controls'))
           .valueFormat((value, _index, _label, isMoney) =>
             utility.numberFormatSI(value, 0, isMoney, locality),
           )
-          .wrapTicks(true)
-          .staggerTicks(true);
-        this.#labelAxes(chart);
+          .reduceXTicks(this.#isChosen('reduceXTicks', false));
+        this.#setAxes(chart);
         this.#draw(chart.locality(locality), data, open);
       },
     };
   }
 
-  #labelAxes({ xAxisLabel, yAxisLabel }: Pick<LineChart, 'xAxisLabel' | 'yAxisLabel'>): void {
-    xAxisLabel(this.#getAxisLabel('x'));
-    yAxisLabel(this.#getAxisLabel('y'));
+  #setAxes(chart: Axes): void {
+    chart.xAxisLabel(this.#getAxisLabel('x'));
+    chart.yAxisLabel(this.#getAxisLabel('y'));
+    chart.wrapTicks(this.#isChosen('wrapTicks', true));
+    chart.staggerTicks(this.#isChosen('staggerTicks', true));
+    chart.rotateTicks(this.#isChosen('rotateTicks', true));
   }
 
   #draw<Self extends ReportChart<Self>>(
@@ -171,6 +194,8 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
     chart
       .showTitle(this.#isSet('show_title'))
       .showLegend(this.#isSet('show_legend'))
+      .margin(pickBy(membersOf(this.#chartSettings.margin), isNumber))
+      .colorData(String(this.#chartSettings.colorData ?? 'default'))
       .direction(app.lang.direction)
       .strings(getChartTexts())
       .seriesClick((_data, event) => open?.(event));
