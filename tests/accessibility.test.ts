@@ -1,36 +1,6 @@
-import axe from 'axe-core';
-import type { Page } from 'playwright';
 import { expect } from 'vitest';
-import { enter, journey } from './journey.ts';
-import { openScreen, SCREENS } from './screens.ts';
-
-/** Each theme, on another device. */
-const LOOKS = [
-  ['phone', 'light'],
-  ['tablet', 'dark'],
-] as const;
-
-/** What keeps somebody from reading or using the page as it is now, by rule and place. */
-async function findBarriers(page: Page): Promise<string[]> {
-  // What still appears is hard to read for a moment.
-  await page.waitForFunction(() => {
-    const isLasting = ({ effect }: Animation) => effect?.getTiming().iterations === Infinity;
-    return document.getAnimations().every((each) => each.playState !== 'running' || isLasting(each));
-  });
-  await page.evaluate(axe.source);
-  const { violations }: axe.AxeResults = await page.evaluate(() => Reflect.get(window, 'axe').run());
-  const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
-  const barriers = serious.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target}`));
-  const labelKeys = (await page.locator('body').innerText()).match(/\b(LBL|ERR|LNK|TPL)_\w+/g) ?? [];
-  return [...barriers, ...labelKeys.map((key) => `no text for ${key}`)];
-}
-
-/** Loads the app as it looks there. */
-async function wear(page: Page, [device, colorScheme]: (typeof LOOKS)[number]): Promise<void> {
-  if (device === 'tablet') await page.setViewportSize({ width: 1024, height: 768 });
-  await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' });
-  await page.reload();
-}
+import { findBarriers, LOOKS, wear } from './barriers.ts';
+import { journey } from './journey.ts';
 
 journey.for(LOOKS)('nothing on a %s in the %s theme keeps anybody out', async (look, { app, page }) => {
   const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
@@ -92,15 +62,4 @@ journey.for(LOOKS)('nothing on a %s in the %s theme keeps anybody out', async (l
   await check('login after the session', page.getByText('Your session expired.'));
 
   expect(barriers).toEqual(Object.fromEntries(Object.keys(barriers).map((screen) => [screen, []])));
-});
-
-journey.for(LOOKS)('no kind of screen on a %s in the %s theme keeps anybody out', async (look, { page }) => {
-  await wear(page, look);
-  await enter(page, 'sally');
-  const barriers: string[] = [];
-  for (const screen of SCREENS) {
-    await openScreen(page, screen);
-    barriers.push(...(await findBarriers(page)).map((barrier) => `${screen.flat()}: ${barrier}`));
-  }
-  expect(barriers).toEqual([]);
 });

@@ -1,0 +1,30 @@
+import axe from 'axe-core';
+import type { Page } from 'playwright';
+
+/** Each theme, on another device. */
+export const LOOKS = [
+  ['phone', 'light'],
+  ['tablet', 'dark'],
+] as const;
+
+/** What keeps somebody from reading or using the page as it is now, by rule and place. */
+export async function findBarriers(page: Page): Promise<string[]> {
+  // What still appears is hard to read for a moment.
+  await page.waitForFunction(() => {
+    const isLasting = ({ effect }: Animation) => effect?.getTiming().iterations === Infinity;
+    return document.getAnimations().every((each) => each.playState !== 'running' || isLasting(each));
+  });
+  await page.evaluate(axe.source);
+  const { violations }: axe.AxeResults = await page.evaluate(() => Reflect.get(window, 'axe').run());
+  const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
+  const barriers = serious.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target}`));
+  const labelKeys = (await page.locator('body').innerText()).match(/\b(LBL|ERR|LNK|TPL)_\w+/g) ?? [];
+  return [...barriers, ...labelKeys.map((key) => `no text for ${key}`)];
+}
+
+/** Loads the app as it looks there. */
+export async function wear(page: Page, [device, colorScheme]: (typeof LOOKS)[number]): Promise<void> {
+  if (device === 'tablet') await page.setViewportSize({ width: 1024, height: 768 });
+  await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' });
+  await page.reload();
+}
