@@ -21,6 +21,20 @@ async function openForm(): Promise<UsersEditView> {
   return form;
 }
 
+test('a new picture of one’s own is shown in the main menu too', async () => {
+  const form = await openForm();
+  app.user.set('id', 'u1');
+  const tell = vi.spyOn(form, 'propagateComponentAction');
+  const fileData = { name: 'me.png', type: 'image/png', binary: new ArrayBuffer(1) };
+  form._onFileFieldChange({ name: 'picture', type: 'image' }, { fieldName: 'picture', fileData }, 'prepared');
+  const storing = form._syncFieldFiles();
+  const record = { id: 'u1', picture: 'p2', date_modified: '2026-12-02T10:00:00Z' };
+  await network.answer('file/picture', { picture: { name: 'me.png' }, record });
+  await storing;
+  expect(tell).toHaveBeenCalledWith({ name: 'user:picture:change', options: { pictureId: 'p2' } });
+  form.discardChanges();
+});
+
 test('after a save the app goes on with the user as the server has them', async () => {
   const saveUser = vi.fn();
   Object.assign(app, { userCache: { saveUser } });

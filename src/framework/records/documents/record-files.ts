@@ -69,8 +69,9 @@ function applyFileAnswer(
 ): void {
   // Two pictures can have the same name. The record's own value tells them apart.
   const value = membersOf(answer.record)[field] ?? membersOf(answer[field]).name;
-  record.set(field, value, { silent: isSilent });
   if (answer.record) record.set('date_modified', membersOf(answer.record).date_modified);
+  // Comes last: whoever hears of the file asks whether this has changed.
+  record.set(field, value, { silent: isSilent });
 }
 
 function withFileMark(callbacks: RequestCallbacks): RequestCallbacks['error'] {
