@@ -17,3 +17,20 @@ it('shows the beginning of a long text, and all of it after a tap', async () => 
   await expect.poll(() => more.hidden).toBe(true);
   expect(openField('edit', { type: 'textarea' }, { name }).$('textarea').val()).toBe(name);
 });
+
+it('gives a text room while it is written, up to half of the screen', () => {
+  setUpFields();
+  const [input] = openField('edit', { type: 'textarea' }, { name: 'Oven' }).$('textarea').get();
+  if (!(input instanceof HTMLTextAreaElement)) throw new Error('There is no input.');
+  const heights = ['Oven', 'Oven\n'.repeat(6), 'Oven\n'.repeat(99)].map((text) => {
+    input.value = text;
+    input.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    return [input.clientHeight, input.scrollHeight > input.clientHeight];
+  });
+  const half = Math.round(innerHeight / 2);
+  expect(heights).toEqual([
+    [expect.any(Number), false],
+    [expect.any(Number), false],
+    [half, true],
+  ]);
+});

@@ -14,13 +14,23 @@ export class TextareaField extends TarvoField {
   override fieldTag = 'textarea';
 
   override events(own?: DomEvents): DomEvents {
-    return super.events({ 'click .field-detail--textarea': this.toggleTextarea, ...own });
+    return super.events({
+      'click .field-detail--textarea': this.toggleTextarea,
+      'input textarea': this.#fit,
+      ...own,
+    });
   }
 
   override onAfterRender(): void {
     super.onAfterRender();
     const text = this.el.querySelector('.field-text');
     if (text) new ResizeObserver(() => this.#offerRest(text)).observe(text);
+    this.#fit();
+  }
+
+  /** Not every web view lets an input grow with its text by itself. */
+  #fit(): void {
+    this.$('.textarea__room').text(`${this.$('textarea').val()}\n`);
   }
 
   #offerRest(text: Element): void {
