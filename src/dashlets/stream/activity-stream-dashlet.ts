@@ -102,8 +102,8 @@ export class ActivityStreamDashlet extends ListViewDashlet {
   async onAddPost(): Promise<void> {
     const { parentModel } = this.options;
     const about = parentModel && { parent_id: parentModel.id, parent_type: parentModel.module };
-    const { writePost } = await app.areas.load('posts');
-    await writePost(app.data.createBean(MODULE, about), async (post) => {
+    const posts = await app.areas.loadForUser('posts');
+    await posts?.writePost(app.data.createBean(MODULE, about), async (post) => {
       await post.saveAsync(null, { fields: ['activity_type', 'data', ...Object.keys(about ?? {})] });
       this.#list?.collection.add(post, { at: 0 });
       this.#list?.render();
