@@ -78,8 +78,8 @@ export class Writes {
       send: (server, callbacks) => server.records('update', module, values, query, callbacks, options),
       keep: async (answer) => {
         await this.#keep(module, { id: values.id, ...answer });
-        const first = String(answer.repeat_parent_id || answer.id);
-        if (query.all_recurrences) await this.#storage.copies.removeSeries(module, first);
+        if (query.all_recurrences)
+          await this.#storage.copies.removeSeries(module, values.id, { keepsFirst: true });
       },
       writeHere: () => this.#storage.changes.update(module, values),
     };
@@ -88,7 +88,10 @@ export class Writes {
   #delete(module: string, id: string, { query, options }: Target): Write {
     return {
       send: (server, callbacks) => server.records('delete', module, { id }, query, callbacks, options),
-      keep: () => this.#storage.copies.remove(module, [id]),
+      keep: () =>
+        query.all_recurrences
+          ? this.#storage.copies.removeSeries(module, id)
+          : this.#storage.copies.remove(module, [id]),
       writeHere: () => this.#storage.changes.delete(module, id),
     };
   }

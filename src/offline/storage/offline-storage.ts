@@ -134,8 +134,8 @@ export interface ServerCopies {
   /** The server has linked two records. Others that they were linked to may stay so. */
   link(path: LinkPath, relatedId: string): Promise<void>;
   unlink(path: LinkPath, relatedId: string): Promise<void>;
-  /** Removes the other appointments of a series: the server has made new ones. */
-  removeSeries(module: string, parentId: string): Promise<void>;
+  /** Removes the appointments of the series that one belongs to. The first one can stay, as when the others are made anew. */
+  removeSeries(module: string, id: string, options?: { keepsFirst?: boolean }): Promise<void>;
 }
 
 export interface ServerAnswer {

@@ -92,3 +92,18 @@ test('guests that a form adds, takes away and makes are each sent, and there at 
     [1, 'cid', 'contacts'],
   ]);
 });
+
+test.each([
+  ['all of a series goes when it is deleted', undefined, ['m9']],
+  ['the first one stays when the others are made anew', { keepsFirst: true }, ['m1', 'm9']],
+])('%s', async (_what, options, left) => {
+  const series = ['', 'm1', 'm1'].map((repeat_parent_id, index) => ({
+    id: `m${index + 1}`,
+    repeat_parent_id,
+  }));
+  const records = [...series, { id: 'm9' }].map((meeting) => ({ ...meeting, name: 'Plan', date_modified }));
+  await storage.copies.save({ module: 'Meetings', records });
+  await storage.copies.removeSeries('Meetings', 'm2', options);
+  const ids = (await storage.records.list('Meetings', {})).map(({ id }) => id);
+  expect(ids.sort()).toEqual(left);
+});

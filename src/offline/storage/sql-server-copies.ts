@@ -1,4 +1,4 @@
-import type { SqlStatement } from '../../plugins/platform-calls';
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import { addLink, cleanLinks, removeLink } from '../sql/link-statements';
 import { resetToBeSynced } from '../sql/mark-statements';
@@ -46,14 +46,21 @@ export class SqlServerCopies implements ServerCopies {
     });
   }
 
-  removeSeries(module: string, parentId: string): Promise<void> {
+  removeSeries(module: string, id: string, { keepsFirst = false } = {}): Promise<void> {
     return this.#session.run(async () => {
-      if (!this.#session.model.table(module)?.hasColumn('repeat_parent_id')) return;
-      const sql = `SELECT "id" FROM ${ident(module)} WHERE "repeat_parent_id" = ?`;
-      const [rows = []] = await this.#session.read([{ sql, params: [parentId] }]);
-      const ids = rows.map((row) => readText(row, 'id'));
-      await removeCopies(this.#session, module, ids);
+      const first = (await this.#readSeries(module, 'id', id))[0]?.repeat_parent_id || id;
+      const others = await this.#readSeries(module, 'repeat_parent_id', String(first));
+      const ids = others.map((row) => readText(row, 'id'));
+      await removeCopies(this.#session, module, keepsFirst ? ids : [String(first), ...ids]);
     });
+  }
+
+  /** Appointments by what says that they belong to a series. Records of other modules belong to none. */
+  async #readSeries(module: string, column: 'id' | 'repeat_parent_id', value: string): Promise<SqlRow[]> {
+    if (!this.#session.model.table(module)?.hasColumn('repeat_parent_id')) return [];
+    const sql = `SELECT "id", "repeat_parent_id" FROM ${ident(module)} WHERE ${ident(column)} = ?`;
+    const [rows = []] = await this.#session.read([{ sql, params: [value] }]);
+    return rows;
   }
 }
 
