@@ -64,9 +64,10 @@ journey('a case is escalated, and marked from then on', async ({ page }) => {
 
 journey('the PDF of a quote goes to its customer, once the server has it', async ({ app, page }) => {
   await enter(page, 'sally');
-  await page.goto('/#Quotes');
-  await page.getByText('Oven line, phase 2').click();
-  await getTitle(page, 'Oven line, phase 2').waitFor();
+  await getTitle(page, 'Global Search').waitFor();
+  // The record is still loading when the user asks for its PDF.
+  await app.fail({ method: 'GET', path: 'Quotes/quote-1', delay: 15_000, times: 1 });
+  await page.goto('/#Quotes/quote-1');
   await app.fail({ path: 'PdfManager/generate', status: 500, times: 1 });
   await act(page, 'Email Standard PDF');
   await page.getByText('Unable to download the file.').waitFor();

@@ -7,6 +7,7 @@ import { downloadFile } from '../../plugins/download-file';
 import { hasNativeBridge } from '../../plugins/native-bridge';
 
 const COVER = 'email-pdf-overlay';
+const BILLED = 'billing_account_id';
 
 /** Saves a record as the server prints it by a template. */
 export async function downloadPdf(record: TarvoBean, templateId: string): Promise<void> {
@@ -50,10 +51,16 @@ export async function mailPdf(record: TarvoBean, templateId: string): Promise<vo
 }
 
 async function readBilledAccount(record: TarvoBean): Promise<Attributes[]> {
-  const id = record.get('billing_account_id');
+  const params = { skipOfflineRead: true };
+  let whole = record;
+  if (!record.has(BILLED)) {
+    // It is still loading, or a list shows only some of it.
+    whole = app.data.createBean(record.module, { id: record.id });
+    await whole.fetchAsync({ fields: [BILLED], params });
+  }
+  const id = whole.get(BILLED);
   if (!id) return [];
   const account = app.data.createBean('Accounts', { id: String(id) });
-  const params = { skipOfflineRead: true };
   await account.fetchAsync({ fields: ['email', 'name'], backgroundSync: true, params });
   return [{ _module: 'Accounts', ...account.attributes }];
 }
