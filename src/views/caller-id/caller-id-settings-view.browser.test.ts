@@ -29,4 +29,7 @@ test('the user sees how the last sync went, and fetches everyone anew', async ()
   app.events.trigger('callerid:sync:start', { success: true });
   await expect.element(page.getByRole('status')).toHaveTextContent('Syncing…');
   await expect.element(page.getByRole('button', { name: 'Sync Record Data' })).toBeDisabled();
+  app.network.type = 'none';
+  app.events.trigger('callerid:sync:start', { success: true });
+  await expect.element(page.getByRole('status')).toHaveTextContent('Waiting for a connection');
 });

@@ -1,4 +1,5 @@
 import { logError } from '../../app/logger';
+import { isOnline } from '../../app/utils/connection';
 import { DateTimeComboField } from '../../fields/datetimecombo/date-time-combo-field';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -35,6 +36,7 @@ export class CallerIdSettingsView extends StaticView {
     super.bindGlobalEvents();
     app.events.on('callerid:sync:start', this.#showProgress, this);
     app.events.on('callerid:sync:complete', this.#showProgress, this);
+    app.events.on('offline:status:update', this.#showProgress, this);
   }
 
   override unbindGlobalEvents(): void {
@@ -50,6 +52,11 @@ export class CallerIdSettingsView extends StaticView {
 
   get isSyncing(): boolean {
     return app.callerId?.status === 'started';
+  }
+
+  /** The sync goes on by itself when there is a connection again. */
+  get isWaiting(): boolean {
+    return this.isSyncing && !isOnline();
   }
 
   get isSyncError(): boolean {
