@@ -54,9 +54,10 @@ journey('the folder that a customer still lacks is made', async ({ page }) => {
   // One service finds folders by their names, the other by the way to them.
   for (const drive of ['Google Drive', 'Dropbox']) {
     await tap(page, drive);
-    await page.getByText('This folder does not exist yet.').waitFor();
+    const dashlet = page.getByRole('region', { name: drive });
+    await dashlet.getByText('This folder does not exist yet.').waitFor();
     await tap(page, 'Create a folder');
-    await page.getByText('Nothing to show here yet.').waitFor();
+    await dashlet.getByText('Nothing to show here yet.').waitFor();
     await page.goBack();
   }
 });

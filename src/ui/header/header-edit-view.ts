@@ -21,6 +21,9 @@ export class HeaderEditView extends HeaderView {
   /** An existing record can be saved when it has been read, and may be changed. */
   #canSave = false;
   #isSyncing = false;
+  /** Records are read anew at any moment: a tap on the save button just then counts when that is done. */
+  #isReading = false;
+  #isSaveWanted = false;
   #moreActions: RecordAction[] = [];
 
   override initialize(options: HeaderOptions): void {
@@ -33,6 +36,9 @@ export class HeaderEditView extends HeaderView {
     return {
       [SAVE]: this.onSaveClick,
       [CANCEL]: this.onCancelClick,
+      'click .header__btn--save.disabled': () => {
+        this.#isSaveWanted = this.#isReading;
+      },
       'click .header__btn--caret': this.onCaretClick,
       ...own,
     };
@@ -41,9 +47,18 @@ export class HeaderEditView extends HeaderView {
   override bindDataChange(): void {
     const { model } = this;
     if (!model) return;
-    this.listenTo(model, 'data:sync:start', () => this.#update(true));
+    this.listenTo(model, 'data:sync:start', (method: RequestMethod) => {
+      this.#isReading = method === 'read';
+      this.#isSaveWanted = false;
+      this.#update(true);
+    });
     this.listenTo(model, 'data:sync:abort', () => this.#update(false));
-    this.listenTo(model, 'sync', () => this.onModelRead());
+    this.listenTo(model, 'sync', () => {
+      this.onModelRead();
+      // The form takes up what was read first.
+      if (this.#isSaveWanted) setTimeout(() => this.$('.header__btn--save:not(.disabled)').trigger('click'));
+      this.#isSaveWanted = false;
+    });
     this.listenTo(model, 'data:sync:error', (method: RequestMethod, _options, error: unknown) =>
       this.#update(false, this.#hasAccess() && !isMissing(method, error)),
     );

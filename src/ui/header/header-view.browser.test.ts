@@ -214,6 +214,25 @@ test.each<[what: string, buttons: string, events: (() => unknown)[]]>([
   expect(texts.join(', ')).toBe(expected);
 });
 
+test.each([
+  ['read', 1],
+  ['update', 0],
+] as const)(
+  'a tap on the save button during a request to %s the record counts %i times',
+  async (method, times) => {
+    const header = open({ save: true }, HeaderEditView);
+    const onAction = vi.fn();
+    header.on('component:action', onAction);
+    succeed();
+    header.model?.trigger('data:sync:start', method, {});
+    header.$('.header__btn--save').trigger('click');
+    expect(onAction).not.toHaveBeenCalled();
+    succeed();
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(onAction).toHaveBeenCalledTimes(times);
+  },
+);
+
 test('the edit header offers what else can be done with the record', () => {
   const handler = vi.fn();
   open({ save: true }, HeaderEditView);
