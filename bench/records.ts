@@ -32,6 +32,7 @@ export async function measureRecords(page: Page): Promise<Figure[]> {
   await bring(page, '.view__edit', 1, () => follow(page, `#Accounts/${ids[0]}/edit`));
   const keys = await typeInto(page, 'Task');
   const scripts = await typeInto(page, 'Script');
+  for (const name of ['Cancel', 'Discard']) await page.getByRole('button', { name }).click();
   const bare = await page.context().newPage();
   await bare.setContent('<input name="name">');
   const bareKeys = await typeInto(bare, 'Task');
