@@ -31,7 +31,8 @@ export const tutorialSteps: Record<string, TutorialStep> = {
     updatedVersion: 2.7,
     content: [
       { selector: '.menuBtn', text: 'LBL_MOBILE_TUTORIAL_HOME_MENU' },
-      { selector: '.createBtn', text: 'LBL_MOBILE_TUTORIAL_HOME_PLUS' },
+      // The calendar has its settings there.
+      { selector: '.createBtn:not(:has(.icon-cog))', text: 'LBL_MOBILE_TUTORIAL_HOME_PLUS' },
     ],
   },
   list: {
