@@ -103,8 +103,8 @@ describe('in the middle of everything', () => {
     await page.goto('/#Dashboards/dashboard-1');
     await page.getByRole('button', { name: 'Open tasks' }).click();
     const answers = await Promise.all(late);
-    expect(await readAllStores(page)).toContain('Hush');
-    expect(await readCallers(page)).toHaveLength(2);
+    await expect.poll(() => readAllStores(page)).toContain('Hush');
+    await expect.poll(() => readCallers(page)).toHaveLength(2);
 
     await page.goto('/#logout/?clear=1');
     await page.getByLabel('Username').waitFor();
