@@ -33,6 +33,18 @@ function open(activeIndex = 0): PaginationSwitcherView {
 const find = (selector: string) => document.querySelector(selector) as HTMLElement;
 const getPosition = () => find('.area').scrollLeft;
 
+/** A finger moves the pages, and goes on doing so. */
+async function swipe(left: number): Promise<void> {
+  const area = find('.area');
+  area.dispatchEvent(new Event('touchstart'));
+  const isMoving = new Promise((resolve) => area.addEventListener('scroll', resolve, { once: true }));
+  area.scrollTo({ left });
+  await isMoving;
+  expect(app.tarvo.isSwiping).toBe(true);
+}
+
+const lift = () => find('.area').dispatchEvent(new Event('touchend'));
+
 beforeEach(() => {
   setUpApp();
   registerTemplates(app.template);
@@ -61,25 +73,21 @@ test('arrows turn one page, and none at the ends', () => {
 
 test('a swipe to another page switches once it rests; one that comes back does nothing', async () => {
   open();
-  const area = find('.area');
-  area.dispatchEvent(new Event('touchstart'));
-  area.scrollTo({ left: 302 });
-  await expect.poll(() => app.tarvo.isSwiping).toBe(true);
-  area.dispatchEvent(new Event('touchend'));
+  await swipe(302);
+  lift();
   await expect.poll(() => onSwitch.mock.calls).toEqual([[{ index: 1 }]]);
   expect(app.tarvo.isSwiping).toBe(false);
-  area.scrollTo({ left: 320 });
-  await expect.poll(() => getPosition()).toBe(302);
-  expect(onSwitch).toHaveBeenCalledTimes(1);
+  find('.area').scrollTo({ left: 604 });
+  await swipe(320);
+  lift();
+  await expect.poll(() => app.tarvo.isSwiping).toBe(false);
+  expect([getPosition(), onSwitch.mock.calls.length]).toEqual([302, 1]);
 });
 
 test('pages that are hidden while they still move turn to no other', async () => {
   open(2);
-  const area = find('.area');
-  area.dispatchEvent(new Event('touchstart'));
-  area.scrollTo({ left: 302 });
-  await expect.poll(() => app.tarvo.isSwiping, { interval: 5 }).toBe(true);
-  area.hidden = true;
+  await swipe(302);
+  find('.area').hidden = true;
   await expect.poll(() => app.tarvo.isSwiping).toBe(false);
   expect(onSwitch).not.toHaveBeenCalled();
 });
@@ -89,15 +97,13 @@ test('pages stay while something lies open over them', () => {
   app.activeComponents.add({ onClose() {} });
   find('.area').dispatchEvent(new Event('touchstart'));
   expect(getComputedStyle(find('.area')).overflowX).toBe('hidden');
-  find('.area').dispatchEvent(new Event('touchend'));
+  lift();
   expect(getComputedStyle(find('.area')).overflowX).toBe('auto');
 });
 
 test('ends with its bar, and with a swipe that is under way', async () => {
   const switcher = open();
-  find('.area').dispatchEvent(new Event('touchstart'));
-  find('.area').scrollTo({ left: 302 });
-  await expect.poll(() => app.tarvo.isSwiping, { interval: 5 }).toBe(true);
+  await swipe(302);
   switcher.dispose();
   expect(app.tarvo.isSwiping).toBe(false);
   expect(document.body.classList).not.toContain('has-pagination');

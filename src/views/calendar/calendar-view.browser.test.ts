@@ -16,7 +16,7 @@ beforeEach(() => {
 const own = { calendarId: 'c1', userId: 'u1', module: 'Calls', name: 'Calls', start_field: 'date_start' };
 const today = dayjs().startOf('day');
 const event = (id: string, start: number, end: number, more: object = {}) => {
-  const [from, to] = [start, end].map((hours) => today.add(hours * 60, 'minute').toISOString());
+  const [from, to] = [start, end].map((hours) => today.minute(hours * 60).toISOString());
   return { id, module: 'Calls', title: id, start: from, end: to, ...more };
 };
 const find = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];

@@ -53,9 +53,9 @@ test('the totals follow each entry', async () => {
 test('what was entered in line items is given up by the user only, and is there again after a new sign-in', async () => {
   await open();
   app.controller.navigate('Quotes');
+  const lineItems = await open();
   expect(showConfirm).not.toHaveBeenCalled();
 
-  const lineItems = await open();
   const [home, extras] = lineItems.groups;
   if (!home || !extras) throw new Error('The groups are missing.');
   enter('quantity', '3');
