@@ -57,6 +57,15 @@ test('a dashlet that is broken says so on its own page', async () => {
   await expect.element(page.getByText('Rain')).toBeVisible();
 });
 
+test('the dashboard of a record can be looked at without its record', async () => {
+  setDashboard([{ id: 'x', view: { type: 'weather', label: 'Sky' } }], 'Accounts');
+  app.tarvo.dashboards.getDashboard('d1')?.set('name', 'LBL_BILLING_ADDRESS');
+  open('Dashboards/d1');
+  await expect.element(getTitle()).toHaveTextContent('Address');
+  await page.getByRole('button', { name: 'Sky' }).click();
+  await expect.element(page.getByText('Rain')).toBeVisible();
+});
+
 test('an extension can show a type in its own way that the app knows too', async () => {
   app.customizationApi.register(Weather, { metadataType: 'twitter' });
   setDashboard([{ id: 'x', view: { type: 'twitter' } }]);

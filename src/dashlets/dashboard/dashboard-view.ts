@@ -83,17 +83,18 @@ export class DashboardView extends SwitchContainerView {
 
   override initialize(options: DashboardViewOptions): void {
     this.#dashboard = app.tarvo.dashboards.getDashboard(options.dashboardId);
-    if (this.#isForRecord) this.#parentModel = this.#findParent(options);
+    if (this.#dashboard?.get('view_name') === 'record') this.#parentModel = this.#findParent(options);
     super.initialize(options);
   }
 
-  get #isForRecord(): boolean {
-    return this.#dashboard?.get('view_name') === 'record';
-  }
-
-  /** The record that the screen before has loaded, else one that is loaded with the first dashlet. */
-  #findParent({ context, parentModel, parentModule, parentModelId }: DashboardViewOptions): TarvoBean {
+  /**
+   * The record that the screen before has loaded, else one that is loaded with the first dashlet. An address can name
+   * the dashboard alone: then it is shown as one of the start page.
+   */
+  #findParent(options: DashboardViewOptions): TarvoBean | undefined {
+    const { context, parentModel, parentModule, parentModelId } = options;
     const known: Bean | undefined = parentModel ?? context?.get('parentModel');
+    if (!known && !parentModelId) return undefined;
     // That screen may still be waiting for it.
     this.#isParentMissing = !known?.dataFetched;
     const parent = app.data.createBean(
@@ -263,7 +264,7 @@ export class DashboardView extends SwitchContainerView {
 
   #getAddress(dashletId: string): string {
     const dashboard = ['Dashboards', this.#dashboard?.id, dashletId];
-    if (!this.#isForRecord) return dashboard.join('/');
+    if (!this.#parentModel) return dashboard.join('/');
     const screen = app.controller.getScreenContext();
     const { parentModule, parentModelId, modelId, link } = screen;
     const { linkParentModule, linkParentModelId, moduleLink } = screen;
@@ -322,7 +323,7 @@ export class DashboardView extends SwitchContainerView {
       cancel: false,
       offlineEnabled: Boolean(app.offlineEnabled),
     };
-    const own = this.#isForRecord
+    const own = this.#parentModel
       ? { ...common, title: this.#getParentName(), subtitle: title, back: !app.isTablet || !isRootScreen }
       : { ...common, title, back: false, dashboardHome: this.currentView !== undefined };
     return super.headerConfig(own);
@@ -339,7 +340,8 @@ export class DashboardView extends SwitchContainerView {
 
   #getTitle(): string {
     const { title } = this.#shownTile ?? {};
-    if (title === undefined) return app.lang.get(String(this.#dashboard?.get('name') ?? ''), 'Home');
+    const { name = '', dashboard_module } = this.#dashboard?.attributes ?? {};
+    if (title === undefined) return app.lang.get(String(name), String(dashboard_module));
     const { dataTitle = '' } = this.currentView instanceof DashletView ? this.currentView : {};
     return compact([title, dataTitle]).join(' ');
   }
