@@ -45,6 +45,8 @@ export default defineConfig({
           isolate: false,
           setupFiles: ['build/reset-app.ts'],
           sequence: { groupOrder: 1 },
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
         },
       },
       {

@@ -1,5 +1,8 @@
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { startServer, type TestClient, type TestServer } from '../test-client.ts';
+
+// It is the same day for the data and for the server, however long the tests take.
+vi.useFakeTimers({ toFake: ['Date'] });
 
 const day = (offset: number) => new Date(Date.now() + offset * 86_400_000).toISOString();
 
@@ -51,7 +54,10 @@ beforeAll(async () => {
   server = await startServer({ data });
   sally = await server.signIn('sally');
 });
-afterAll(() => server.close());
+afterAll(async () => {
+  vi.useRealTimers();
+  await server.close();
+});
 
 describe('a filter', () => {
   const today = day(0).slice(0, 10);

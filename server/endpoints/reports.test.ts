@@ -1,16 +1,14 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { startServer, type TestClient, type TestServer } from '../test-client.ts';
-
-const year = new Date().getUTCFullYear();
 
 const data = {
   records: {
     Accounts: [{ id: 'bakery', name: 'Harbour Bakery' }],
     Opportunities: [
-      { id: 'ovens', sales_stage: 'Proposal', date_closed: `${year}-02-10`, account_id: 'bakery' },
-      { id: 'van', sales_stage: 'Proposal', date_closed: `${year}-03-10` },
-      { id: 'sign', sales_stage: '', date_closed: `${year}-02-28` },
-      { id: 'old', sales_stage: 'Proposal', date_closed: `${year - 1}-02-10` },
+      { id: 'ovens', sales_stage: 'Proposal', date_closed: '2026-02-10', account_id: 'bakery' },
+      { id: 'van', sales_stage: 'Proposal', date_closed: '2026-03-10' },
+      { id: 'sign', sales_stage: '', date_closed: '2026-02-28' },
+      { id: 'old', sales_stage: 'Proposal', date_closed: '2025-02-10' },
     ],
   },
   links: {},
@@ -20,13 +18,17 @@ let server: TestServer;
 let sally: TestClient;
 
 beforeAll(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-03T10:20:00Z') });
   server = await startServer({ data });
   sally = await server.signIn('sally');
 });
-afterAll(() => server.close());
+afterAll(async () => {
+  vi.useRealTimers();
+  await server.close();
+});
 
 const stage = (value: string) => ({ 'self:sales_stage': [value] });
-const february = { 'self:date_closed': [`${year}-2-1`, `${year}-2-28`, 'month'] };
+const february = { 'self:date_closed': ['2026-2-1', '2026-2-28', 'month'] };
 const filtersDef = {
   Filter_1: {
     operator: 'AND',

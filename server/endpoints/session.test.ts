@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { startServer, TestClient, type TestServer } from '../test-client.ts';
 
 let server: TestServer;
@@ -6,6 +6,7 @@ let server: TestServer;
 beforeAll(async () => {
   server = await startServer({ data: { records: {}, links: {} } });
 });
+afterEach(() => void vi.useRealTimers());
 afterAll(() => server.close());
 
 const client = (access_token: string) => new TestClient(`${server.url}/rest/v10`, { access_token });
@@ -37,7 +38,7 @@ it('a token is taken from the header and from the address', async () => {
 });
 
 it('an expired token is renewed by the refresh token, until that one has expired too', async () => {
-  const hasty = await startServer({ accessTokenLife: 0, refreshTokenLife: 0.3 });
+  const hasty = await startServer({ accessTokenLife: 0, refreshTokenLife: 60 });
   const { tokens } = await hasty.signIn('sally');
   const expired = new TestClient(`${hasty.url}/rest/v10`, tokens);
   expect(await expired.send('GET me')).toMatchObject({ status: 401, body: { error: 'invalid_grant' } });
@@ -46,9 +47,8 @@ it('an expired token is renewed by the refresh token, until that one has expired
   const renewed = await hasty.anyone.send('POST oauth2/token', { body });
   expect(renewed.status).toBe(200);
   expect(renewed.body.access_token).not.toBe(tokens.access_token);
-  await expect
-    .poll(async () => (await hasty.anyone.send('POST oauth2/token', { body })).body.error)
-    .toBe('invalid_grant');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  expect((await hasty.anyone.send('POST oauth2/token', { body })).body.error).toBe('invalid_grant');
   await hasty.close();
 });
 

@@ -24,10 +24,9 @@ test('a phone that is registered already replaces its registration', async () =>
   app.cache.set('push_notifications', JSON.stringify({ userId: 'sally', token: 'old-token' }));
   const push = new PushNotifications();
   const registering = push.registerForNotifications();
-  await vi.waitFor(() => network.last('MobileDevices'));
-  await network.last('MobileDevices').answer({ records: [{ id: 'd1' }] });
-  await network.last('MobileDevices/d1').answer({ id: 'd1' });
-  await network.last('MobileDevices').answer({ id: 'd2' });
+  await network.answer('MobileDevices', { records: [{ id: 'd1' }] });
+  await network.answer('MobileDevices/d1', { id: 'd1' });
+  await network.answer('MobileDevices', { id: 'd2' });
   expect(await registering).toBe(PushStatus.OK);
   expect(push.readTokenFromCache()).toBe('new-token');
 });

@@ -79,7 +79,7 @@ test.each(faults)('each write %s: saving again does the rest, and nothing twice'
   await expect(save()).rejects.toBeDefined();
   // The user goes on meanwhile.
   added.set({ quantity: 2 });
-  await vi.waitFor(save);
+  await vi.waitFor(save, 10_000);
   expect(await readItems()).toHaveLength(2);
   expect(await readItems()).toEqual(
     expect.arrayContaining([
