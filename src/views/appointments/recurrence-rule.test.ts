@@ -2,15 +2,12 @@ import { expect, test } from 'vitest';
 import type { Attributes } from '../../framework/records/model';
 import { checkRule, completeRule, toRecordValues } from './recurrence-rule';
 
+const wednesday = new Date(2026, 6, 1, 12).toISOString();
 const weekly = { repeat_type: 'Weekly', repeat_interval: 1, repeat_end_type: 'Occurrences', repeat_count: 5 };
 
 test.each<[string, Attributes, Attributes]>([
-  [
-    'a week gets the day on which it starts',
-    { ...weekly, date_start: '2026-07-01T12:00:00Z' },
-    { repeat_dow: ['3'] },
-  ],
-  ['chosen days stay', { ...weekly, date_start: '2026-07-01T12:00:00Z', repeat_dow: ['1'] }, {}],
+  ['a week gets the day on which it starts', { ...weekly, date_start: wednesday }, { repeat_dow: ['3'] }],
+  ['chosen days stay', { ...weekly, date_start: wednesday, repeat_dow: ['1'] }, {}],
   [
     'a year has no list of days',
     { repeat_type: 'Yearly', repeat_selector: 'Each' },
