@@ -9,7 +9,8 @@ import calendar from '.';
 let network: FakeNetwork;
 
 beforeEach(() => {
-  network = startScreens();
+  // On a day with little below it the agenda would go on to the next month by itself.
+  network = startScreens({ config: { infiniteScrollEnabled: false } });
   enterArea(calendar);
 });
 

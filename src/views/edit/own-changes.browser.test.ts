@@ -137,7 +137,7 @@ test('what was entered when the session ended is there again for the same user',
   // What a colleague has changed meanwhile is found as if the session had gone on.
   const saving = getForm().save();
   await expect.poll(() => lastRequest().line).toBe('update Accounts/a1');
-  expect(lastRequest().options?.headers).toEqual({ 'X-TIMESTAMP': '2026-01-01' });
+  expect(lastRequest().options?.headers).toEqual({ 'X-TIMESTAMP': STORED.date_modified });
   showConfirm.mockResolvedValueOnce(true);
   lastRequest().fail(409, { record: { ...STORED, ...changed } });
   await saving;

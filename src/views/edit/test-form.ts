@@ -54,7 +54,13 @@ export function getForm(): EditView {
 
 export const nextTurn = () => new Promise((resolve) => setTimeout(resolve));
 
-export const STORED = { id: 'a1', name: 'Bakery', status: 'New', employees: 5, date_modified: '2026-01-01' };
+export const STORED = {
+  id: 'a1',
+  name: 'Bakery',
+  status: 'New',
+  employees: 5,
+  date_modified: '2026-01-01T00:00:00+00:00',
+};
 
 export function openStored(values: Attributes = {}): EditView {
   app.controller.navigate('Accounts/a1/edit');
