@@ -1,6 +1,7 @@
 import type { Page, Route } from 'playwright';
 import { expect } from 'vitest';
-import { enter, getTitle, journey } from './journey.ts';
+import { reload } from './device-store.ts';
+import { enter, getTitle, journey, waitForAreas } from './journey.ts';
 
 const ABOUT = '**/assets/about-*.js';
 
@@ -15,11 +16,12 @@ journey('a screen that needs the connection says so, and opens with another try'
   const scripts = '**/assets/*.js';
   // New users are asked for more on their way in than the start-up script has.
   await enter(page);
+  await getTitle(page, 'Global Search').waitFor();
   await page.route(scripts, (route) => {
     // The app asks whether the server is there before it asks for a script.
     return route.request().method() === 'HEAD' ? route.abort() : route.continue();
   });
-  await page.reload();
+  await reload(page);
   await getTitle(page, 'Global Search').waitFor();
   await page.goto('/#About');
   await page.getByText('This screen could not be loaded.').waitFor();
@@ -31,9 +33,8 @@ journey('a screen that needs the connection says so, and opens with another try'
 });
 
 journey('a screen that was not needed yet opens without a connection', async ({ page }) => {
-  const about = page.waitForResponse(ABOUT);
-  await startWith(page, ABOUT, (route) => route.continue());
-  await (await about).finished();
+  await enter(page);
+  await waitForAreas(page);
   await page.context().setOffline(true);
   await page.goto('/#About');
   await page.getByText('App Version').waitFor();

@@ -44,6 +44,8 @@ describe.each(['iPhone', 'Android'])('on an %s that the company has set up', (sy
 
     await happen('Notification about a record', 'Leads/amy', 'Tap');
     await getTitle(phone, 'Amy Rowe').waitFor();
+    await happen('Link into the app', 'CallerIdSettings', 'Open');
+    await phone.getByText(/Last Sync: \d/).waitFor();
     await happen('Incoming call', amy.phone_work, 'Ring');
     await phone.getByRole('dialog', { name: 'Amy Rowe' }).waitFor();
   });

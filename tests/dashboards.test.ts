@@ -40,16 +40,18 @@ onEachDevice(() => {
     await page.goto('/#Accounts/account-1');
     await page.getByRole('tab', { name: 'Activity Stream' }).click();
     await tap(page, 'Tell your colleagues something');
-    await page.keyboard.type('Ask @anouk');
+    // The screen to write on comes when its code is there.
+    const text = page.getByRole('textbox', { name: 'Comment' });
+    await text.pressSequentially('Ask @anouk');
     await tap(page, 'Anouk de Wit');
-    await page.keyboard.type(' about #ticket off');
+    await text.pressSequentially(' about #ticket off');
     await tap(page, 'Ticket office in the harbour');
     await tap(page, 'Comment');
     const post = page
       .getByRole('article')
       .filter({ hasText: 'Ask Anouk de Wit about Ticket office in the harbour' });
     await post.getByRole('button', { name: 'Comment' }).click();
-    await page.keyboard.type('Done.');
+    await text.pressSequentially('Done.');
     await tap(page, 'Comment');
     await post.getByText('Done.').waitFor();
     await post.getByRole('link', { name: 'Ticket office' }).click();

@@ -1,4 +1,4 @@
-import { expect } from 'vitest';
+import { describe, expect } from 'vitest';
 import { enter, getTitle, journey, noteRequests } from './journey.ts';
 
 journey('a merge leads to its document, and Back to the list that was left', async ({ page }) => {
@@ -30,20 +30,24 @@ journey('a merge leads to its document, and Back to the list that was left', asy
   expect(requests.filter((request) => request.includes('Document'))).toEqual(['GET DocumentMerges']);
 });
 
-journey('a letter is written to two selected accounts', async ({ page }) => {
-  await enter(page, 'sally');
-  await page.goto('/#Accounts');
-  const rows = page.locator('#content article');
-  const { x = 0, y = 0 } = (await rows.first().boundingBox()) ?? {};
-  await page.mouse.move(x + 100, y + 20);
-  await page.mouse.down();
-  await page.getByText('1 selected').waitFor();
-  await page.mouse.up();
-  await rows.nth(1).click();
-  await page.locator('.multiselect-panel__btn--actions').click();
-  await page.getByRole('button', { name: 'Fill in a template', exact: true }).click();
-  await page.getByRole('button', { name: 'Fill in a template as PDF' }).click();
-  await page.getByRole('button', { name: 'Offer letter' }).click();
-  await getTitle(page, 'Document Merges').waitFor();
-  await page.getByRole('button', { name: 'Offer letter for' }).waitFor();
+describe('without records on the phone, which a list shows while it still asks the server', () => {
+  journey.override({ server: { offline: false } });
+
+  journey('a letter is written to two selected accounts', async ({ page }) => {
+    await enter(page, 'sally');
+    await page.goto('/#Accounts');
+    await getTitle(page, 'Accounts').waitFor();
+    const rows = page.locator('#content article');
+    await rows.first().hover({ position: { x: 100, y: 20 } });
+    await page.mouse.down();
+    await page.getByText('1 selected').waitFor();
+    await page.mouse.up();
+    await rows.nth(1).click();
+    await page.locator('.multiselect-panel__btn--actions').click();
+    await page.getByRole('button', { name: 'Fill in a template', exact: true }).click();
+    await page.getByRole('button', { name: 'Fill in a template as PDF' }).click();
+    await page.getByRole('button', { name: 'Offer letter' }).click();
+    await getTitle(page, 'Document Merges').waitFor();
+    await page.getByRole('button', { name: 'Offer letter for' }).waitFor();
+  });
 });

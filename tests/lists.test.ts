@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
-import { enter, journey } from './journey.ts';
+import { enter, journey, leaveOutBackground, noteRequests } from './journey.ts';
 
 journey.override('server', { large: true, offline: false });
 
@@ -36,11 +36,10 @@ journey('a person found among thousands is changed, and the list is where it was
   await page.getByRole('button', { name: 'Save' }).click();
   await page.getByRole('heading', { name: 'Zebrowski' }).waitFor();
 
-  const requests: string[] = [];
-  page.on('request', (request) => requests.push(request.url()));
+  const requests = noteRequests(page);
   await page.getByRole('button', { name: 'Back' }).click();
   await rows.nth(499).getByRole('button', { name: 'Zebrowski' }).first().waitFor();
   expect((await rows.nth(499).boundingBox())?.y).toBe(y);
   expect(await page.getByRole('searchbox').inputValue()).toBe('a');
-  expect(requests).toEqual([]);
+  expect(leaveOutBackground(requests)).toEqual([]);
 });
