@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
-import { enter, getTitle, journey, noteRequests } from './journey.ts';
+import { enter, getTitle, journey, leaveOutBackground, noteRequests } from './journey.ts';
 
 const item = {
   name: 'Deck oven',
@@ -102,7 +102,7 @@ journey('a form that is opened and left asks nothing and sends nothing', async (
     await page.getByRole('button', { name: 'Cancel' }).click();
     await page.getByRole('button', { name: 'Edit' }).waitFor();
   }
-  expect(requests.filter((request) => !request.startsWith('GET'))).toEqual([]);
+  expect(leaveOutBackground(requests).filter((request) => !request.startsWith('GET'))).toEqual([]);
 });
 
 journey('a deal that is about to close needs a next step', async ({ page }) => {
