@@ -9,11 +9,13 @@ const REFUSALS: [message: RegExp, label: string][] = [
   [/Recurrence rules do not result in an event/, 'ERROR_RECURRENCE_EVENT_PARAMS'],
 ];
 
-/** Shows why values were refused, until the user has read it. The screen shows what it knows of itself. */
+/** Tells why the server has refused something, until the user has read it. */
 export function showRefusal(error: HttpError): void {
-  if (!error.message) showSystemError(error);
-  const messages = describeRefusal(error.message);
-  if (messages) app.alert.show('meta_error', { level: 'error', messages });
+  const { message } = error;
+  const known = describeRefusal(message);
+  if (known) app.alert.show('meta_error', { level: 'error', messages: known });
+  else if (message) app.alert.show('system_error', { level: 'error', messages: message });
+  else showSystemError(error);
 }
 
 /** The text for the user, when there is one for what the server has said. */

@@ -84,6 +84,7 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
   ],
   [422, { message: 'a@b is an invalid email address' }, 'meta_error', 'Invalid: a@b', false],
   [422, { message: 'Invalid email address: a@b in To' }, 'meta_error', 'Invalid: a@b', false],
+  [422, { message: 'The name is taken' }, 'system_error', 'The name is taken', false],
   [422, {}, 'system_error', SYSTEM(422), false],
   [451, {}, 'system_error', SYSTEM(451), false],
   [503, {}, 'system_error', SYSTEM(503), false],
@@ -101,7 +102,6 @@ test('a filter of the user that the server does not understand leads to no login
 
 test.each<[status: number, details: Details]>([
   [409, {}],
-  [422, { message: 'The name is taken' }],
   [0, { textStatus: 'abort', aborted: true }],
 ])('status %i with %j is nothing that an alert tells of', (status, details) => {
   fail(status, details);

@@ -76,13 +76,12 @@ export const actionButtons = {
 };
 
 function tellOfFailure(id: string, error: unknown): void {
-  // Of a value that it doesn't want the server speaks to a form, and here is none.
-  const isRefusal = error instanceof HttpError && error.status === 422;
-  if (error instanceof HttpError && !isRefusal) return;
-  if (!(error instanceof ActionFailure || isRefusal)) throw error;
+  // The user hears of it from the error service.
+  if (error instanceof HttpError) return;
+  if (!(error instanceof ActionFailure)) throw error;
   app.alert.show(`error_${id}`, {
     level: 'error',
-    title: error instanceof ActionFailure ? error.title : undefined,
+    title: error.title,
     messages: error.message.split('\n').map((line) => line.trim()),
     autoClose: true,
     preventDismissAll: true,

@@ -47,6 +47,7 @@ test('a value that the server refuses is marked at its field', async () => {
   lastRequest().fail(422, { error: 'invalid_parameter', error_message: 'Invalid value for employees' });
   await saving;
   expect(document.querySelector('.field.error')?.textContent).toContain('Invalid value for employees');
+  expect([...app.alert.getAll().keys()]).toEqual(['validation_error']);
   expect(document.activeElement).toBe(getInput('employees'));
 });
 

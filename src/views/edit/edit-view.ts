@@ -641,8 +641,9 @@ export class EditView extends RecordView implements ActionHandlers {
     app.alert.show('validation_error', { level: 'error', messages, autoClose: true, forceUpdate: true });
   }
 
-  /** Marks the values that the server has refused. */
+  /** Marks the values that the server has refused. That takes the place of the alert for those who have no form. */
   showRefusal(error: HttpError): void {
+    app.alert.dismiss('system_error');
     const refused = readRefusal(this, error);
     for (const [name, broken] of Object.entries(refused)) {
       this.model?.trigger(`error:validation:${name}`, broken);
