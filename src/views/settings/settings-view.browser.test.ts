@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { MapsApps } from '../../app/device/maps-apps';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
+import { switchOfflineMode } from './switch-offline-mode';
 
 test('the maps apps are those that the phone has when the user comes back to the settings', async () => {
   startScreens();
@@ -26,4 +27,20 @@ test('the maps apps are those that the phone has when the user comes back to the
   await setApps('Maps', 'Compass');
   await expect.element(choice).toHaveValue('Maps');
   await expect.element(choice).toHaveTextContent('MapsCompass');
+});
+
+test('the user sees that the records on the device are being deleted', async () => {
+  startScreens();
+  let finish = () => {};
+  const stop = () =>
+    new Promise<void>((resolve) => {
+      finish = resolve;
+    });
+  Object.assign(app, { offlineProvider: { stop } });
+  const end = switchOfflineMode(false);
+  const progress = page.getByText('Deleting...');
+  await expect.element(progress).toBeVisible();
+  finish();
+  await end;
+  await expect.element(progress).not.toBeInTheDocument();
 });

@@ -13,8 +13,13 @@ export async function switchOfflineMode(isOn: boolean): Promise<void> {
     throw new Error(ALERT);
   }
   rememberSwitch(isOn);
-  if (isOn) await start();
-  else await stop();
+  if (isOn) {
+    await start();
+    return;
+  }
+  // Thousands of records take the phone a while.
+  app.syncAlertManager.showSyncAlert('delete');
+  await stop().finally(() => app.syncAlertManager.hideSyncAlert());
 }
 
 async function start(): Promise<void> {
