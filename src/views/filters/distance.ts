@@ -12,8 +12,8 @@ export function getDefaultUnit(): string {
   return String(membersOf(app.metadata.getConfig().maps).unitType ?? '');
 }
 
-/** What a unit is called: "Miles" for example. */
-export function getDistanceUnitLabel(unit = getDefaultUnit()): string | undefined {
-  const label = DISTANCE_UNITS[unit];
+/** What that unit is called: "Miles" for example. */
+export function getDistanceUnitLabel(): string | undefined {
+  const label = DISTANCE_UNITS[getDefaultUnit()];
   return label && app.lang.get(label);
 }

@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import { getDefaultUnit } from '../filters/distance';
+import { formatMeasure } from './format-measure';
 import type { Route } from './map-provider';
 
 const METRES_PER_MILE = 1609.344;
@@ -17,10 +18,8 @@ export function describeRoute({ steps, distance, duration }: Route, unit = getDe
   };
 }
 
-function format(value: number, unit: string, maximumFractionDigits = 0): string {
-  const language = (app.lang.getLanguage() ?? 'en').replace('_', '-');
-  return value.toLocaleString(language, { style: 'unit', unit, maximumFractionDigits });
-}
+const format = (value: number, unit: string, maximumFractionDigits = 0) =>
+  formatMeasure(value, unit, { maximumFractionDigits });
 
 function formatDistance(metres: number, unit: string): string {
   if (unit === 'miles') return format(metres / METRES_PER_MILE, 'mile', 1);

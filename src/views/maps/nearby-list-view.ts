@@ -1,12 +1,16 @@
 import { app } from '../../framework/app';
 import type { Endpoint, SyncOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { toDecimal } from '../../framework/utils/decimals';
 import { membersOf } from '../../framework/utils/members';
-import { getDefaultUnit, getDistanceUnitLabel } from '../filters/distance';
+import { getDefaultUnit } from '../filters/distance';
 import { type InnerListOptions, InnerListView } from '../list/inner-list-view';
 import type { ListLoadOptions } from '../list/list-state';
+import { formatMeasure } from './format-measure';
 
 const FIELDS = ['maps_distance', 'name', 'maps_addressLine', 'maps_locality', 'my_favorite'];
+/** The server's names for units, and those of the language. */
+const UNITS: Record<string, string> = { miles: 'mile', km: 'kilometer' };
 const LAST_WEEK = { $dateRange: 'last_7_days' };
 
 /** Which of the near records to show, by the filter's name for them. */
@@ -68,7 +72,7 @@ export class NearbyListView extends InnerListView {
     const { module, unitType } = options.params ?? {};
     const query = describeRequest({ recordId, recordModule }, options);
     const url = app.api.buildURL(String(module || this.module), 'maps', {}, query);
-    const unit = getDistanceUnitLabel(unitType ? String(unitType) : undefined)?.toLowerCase() ?? '';
+    const unit = UNITS[String(unitType || getDefaultUnit())];
     const success: typeof callbacks.success = (answer, request) =>
       callbacks.success(addUnit(answer, unit), request);
     return app.api.call(method, url, null, { ...callbacks, success }, options.apiOptions);
@@ -76,14 +80,15 @@ export class NearbyListView extends InnerListView {
 }
 
 /** The server gives distances as bare numbers. */
-function addUnit(answer: unknown, unit: string): unknown {
+function addUnit(answer: unknown, unit: string | undefined): unknown {
   const { records, ...page } = membersOf(answer);
-  if (!Array.isArray(records)) return answer;
+  if (!Array.isArray(records) || !unit) return answer;
   return {
     ...page,
-    records: records.map((record) => ({
-      ...record,
-      maps_distance: `${record.maps_distance} ${unit}`.trim(),
-    })),
+    records: records.map((record) => {
+      const distance = toDecimal(record.maps_distance)?.toNumber();
+      if (distance === undefined) return record;
+      return { ...record, maps_distance: formatMeasure(distance, unit, { unitDisplay: 'long' }) };
+    }),
   };
 }

@@ -1,0 +1,11 @@
+import { app } from '../../framework/app';
+import { completeNumberFormat, getUserNumberFormat } from '../../framework/utils/number-format';
+
+/** A value with its unit, in the user's language and number format: "1.5 miles". */
+export function formatMeasure(value: number, unit: string, options?: Intl.NumberFormatOptions): string {
+  const language = (app.lang.getLanguage() ?? 'en').replace('_', '-');
+  const { decimalSeparator, groupingSeparator } = completeNumberFormat(getUserNumberFormat());
+  const separators: Record<string, string> = { decimal: decimalSeparator, group: groupingSeparator };
+  const parts = new Intl.NumberFormat(language, { style: 'unit', unit, ...options }).formatToParts(value);
+  return parts.map((part) => separators[part.type] ?? part.value).join('');
+}
