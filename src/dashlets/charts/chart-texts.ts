@@ -1,3 +1,4 @@
+import type { MenuEntry } from '../../charts/parts/menu';
 import type { StringChanges } from '../../charts/parts/strings';
 import { app } from '../../framework/app';
 
@@ -30,3 +31,6 @@ export function getChartTexts(): StringChanges {
 
 /** What a group without a name is called. */
 export const getNoLabel = () => app.lang.get('LBL_CHART_UNDEFINED');
+
+/** What an option above a chart is called. Charts know it by its English name. */
+export const getOptionName = ({ key }: MenuEntry) => app.lang.get(`LBL_CHART_${key}`.toUpperCase());

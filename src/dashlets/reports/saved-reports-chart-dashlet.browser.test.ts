@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import type { FakeNetwork } from '../../framework/api/fake-network';
 import { app } from '../../framework/app';
 import { setDashboard, startDashlets } from '../test-dashboard';
 
@@ -20,15 +22,25 @@ const getPlaces = () => {
   return new Set(starts.map(Math.round)).size;
 };
 
-test.each([
-  ['on each other', {}, 2],
-  ['beside each other, as the administrator has set', { stacked: '0', margin: { left: 30 } }, 4],
-])('the bars of a report stand %s', async (_how, settings, places) => {
-  const network = startDashlets();
+async function openReport(network: FakeNetwork, settings: object): Promise<void> {
   const view = { type: 'saved-reports-chart', label: 'Deals', saved_report_id: 'r1', ...settings };
   setDashboard([{ id: 'x', view }], 'Accounts');
   app.controller.navigate('Accounts/a1/Dashboards/d1/x');
   await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
   await network.answer('Reports/r1/chart', answer);
+}
+
+test.each([
+  ['on each other', {}, 2],
+  ['beside each other, as the administrator has set', { stacked: '0', margin: { left: 30 } }, 4],
+])('the bars of a report stand %s', async (_how, settings, places) => {
+  await openReport(startDashlets(), settings);
   await expect.poll(getPlaces).toBe(places);
+});
+
+test('the options above a chart speak the language of the user', async () => {
+  const network = startDashlets();
+  Object.assign(app.metadata.getStrings('app_strings'), { LBL_CHART_STACKED: 'Gestapelt' });
+  await openReport(network, { show_controls: '1' });
+  await expect.element(page.getByText('Gestapelt')).toBeVisible();
 });

@@ -10,7 +10,7 @@ import type { ReportPart } from '../../views/list/reports-records-list-view';
 import { ChartDashletView } from '../charts/chart-dashlet-view';
 import { getChartLocality } from '../charts/chart-locality';
 import type { DrawnChart } from '../charts/chart-place';
-import { getChartTexts } from '../charts/chart-texts';
+import { getChartTexts, getOptionName } from '../charts/chart-texts';
 import {
   type ChosenPart,
   createGroupFilters,
@@ -159,6 +159,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
       line: () => {
         const chart = charts.lineChart().clipEdge(false);
         this.#setAxes(chart);
+        chart.controls.key(getOptionName);
         this.#draw(chart.locality(locality), data, open);
       },
       bar: () => {
@@ -173,6 +174,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
           )
           .reduceXTicks(this.#isChosen('reduceXTicks', false));
         this.#setAxes(chart);
+        chart.controls.key(getOptionName);
         this.#draw(chart.locality(locality), data, open);
       },
     };
