@@ -47,5 +47,5 @@ journey('a visit leaves the right address and a picture of the buyer', async ({ 
   await page.getByRole('button', { name: 'Save' }).click();
   await page.getByText('Uploaded').waitFor();
   const picture = page.locator('.bizcard__avatar img');
-  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(2000);
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(400);
 });

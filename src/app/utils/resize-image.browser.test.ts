@@ -33,7 +33,7 @@ async function look(picture: ArrayBuffer) {
 test('an iPhone photo without readable details becomes a JPEG of the whole picture', async () => {
   const inputBinary = await (await fetch(photoUrl)).arrayBuffer();
   const photo = await scaleImage({ type: 'image/heic', inputBinary, scaleFactor: 0.1, quality: 0.9 });
-  expect(await look(photo)).toEqual({ width: 400, height: 300, colours: ['210', '321', '012'] });
+  expect(await look(photo)).toEqual({ width: 80, height: 60, colours: ['210', '321', '012'] });
 });
 
 test.each<[name: string, options: Partial<ImageToScale>, expected: object]>([

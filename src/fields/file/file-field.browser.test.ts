@@ -58,13 +58,13 @@ test('an iPhone photo is sent as the JPEG that it has become, also after the for
   await openForm('Contacts', { picture: 'old' });
   const content = await (await fetch(photoUrl)).blob();
   pick('image', new File([content], 'IMG_1.heic', { type: 'image/heif' }));
-  // Decoding millions of points is work for seconds, and for more when others want the machine as well.
+  // The decoder is large, and comes with the first photo.
   await expect.poll(() => isHidden('.btn--image_quality'), { timeout: 25_000 }).toBe(false);
   const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
   form?.render();
   const picture = document.querySelector<HTMLImageElement>('.field--image .avatar__picture');
   await picture?.decode();
-  expect([picture?.naturalWidth, picture?.src.startsWith('blob:')]).toEqual([2800, true]);
+  expect([picture?.naturalWidth, picture?.src.startsWith('blob:')]).toEqual([560, true]);
   document.querySelector<HTMLElement>('.header__btn--save')?.click();
   const { body } = await network.next('a1/file/picture');
   const sent = body instanceof FormData && body.get('picture');
