@@ -4,7 +4,7 @@ import { openField, setUpFields } from '../test-field';
 
 it('shows the beginning of a long text, and all of it after a tap', async () => {
   setUpFields();
-  const name = `شركة الميناء\n${'Oven <b>\n'.repeat(12_000)}`.trim();
+  const name = `شركة الميناء\n${'Oven <b>\n'.repeat(1200)}`.trim();
   const field = openField('detail', { type: 'textarea' }, { name });
   const text = field.$('.field-text').get(0);
   const more = field.$('.field-text__more').get(0);

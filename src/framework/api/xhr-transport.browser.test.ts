@@ -32,7 +32,7 @@ test.each<
 });
 
 test('a request that takes too long ends with "timeout"', async () => {
-  const slow = { offline: false, latency: 1000, downloadThroughput: -1, uploadThroughput: -1 };
+  const slow = { offline: false, latency: 10_000, downloadThroughput: -1, uploadThroughput: -1 };
   await cdp().send('Network.enable');
   await cdp().send('Network.emulateNetworkConditions', slow);
   const [outcome, response] = await send({ timeout: 50 });
