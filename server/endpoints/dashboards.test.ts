@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { reports } from '../data/reports.ts';
 import { startServer, type TestClient, type TestServer } from '../test-client.ts';
 
@@ -6,10 +6,15 @@ let server: TestServer;
 let sally: TestClient;
 
 beforeAll(async () => {
+  // In the first days of a year, reports about it have next to nothing to show.
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-03T10:20:00Z') });
   server = await startServer();
   sally = await server.signIn('sally');
 });
-afterAll(() => server.close());
+afterAll(async () => {
+  vi.useRealTimers();
+  await server.close();
+});
 
 const get = async (path: string, query = {}) => (await sally.send(`GET ${path}`, { query })).body;
 const post = async (path: string, body: object) => (await sally.send(`POST ${path}`, { body })).body;

@@ -10,10 +10,7 @@ let server: TestServer;
 let phone: TestPhone;
 let changes: object[];
 
-beforeAll(() => {
-  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
-  startServices();
-});
+beforeAll(startServices);
 afterAll(() => vi.useRealTimers());
 
 beforeEach(async () => {

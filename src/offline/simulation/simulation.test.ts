@@ -9,10 +9,7 @@ const HISTORIES = Number(process.env.HISTORIES ?? 80);
 const STRIDE = process.env.HISTORIES ? 1 : 3;
 const SEED = Number(process.env.SEED ?? 1);
 
-beforeAll(() => {
-  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
-  startServices();
-});
+beforeAll(startServices);
 afterAll(() => vi.useRealTimers());
 
 const step: fc.Arbitrary<Step> = fc.record({

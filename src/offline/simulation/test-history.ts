@@ -5,7 +5,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import { isLinkRow, isRefused, type LogRow, SyncActions } from '../sql/log-row';
-import { attempt, MODULES, MOST_WORK, settle, TestPhone } from './test-phone';
+import { attempt, MODULES, MOST_WORK, START, settle, TestPhone } from './test-phone';
 import { type Fault, TestServer } from './test-server';
 
 /** One thing that happens. The numbers choose records and the like among those that there are, so any will do. */
@@ -55,7 +55,6 @@ const FAULTS: Fault[] = [
 ];
 
 const HOUR = 3600;
-const START = Date.parse('2026-03-02T08:00:00Z');
 
 /** A user with a phone, a colleague at a desk, and everything that can go wrong between them. */
 export class History {

@@ -42,8 +42,15 @@ export async function settle(): Promise<void> {
   }
 }
 
-/** Puts the app's services up, once for all phones. */
+/** When every test with phones begins: the tables, which are made once, know since when they are there. */
+export const START = Date.parse('2026-03-02T08:00:00Z');
+
+/** Puts the app's services up, once for all phones, and takes the clock into the test's hands. */
 export function startServices(): void {
+  vi.useFakeTimers({
+    now: START,
+    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
+  });
   startApp({ config: { siteUrl: 'https://crm.example' }, user: { id: 'user-sally', full_name: 'Sally' } });
   const others = Object.keys(app.metadata.getModules()).filter((name) => !MODULES.includes(name));
   app.config.offline.exclude.push(...others);
