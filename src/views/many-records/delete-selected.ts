@@ -38,9 +38,10 @@ export async function deleteSelected(list: InnerListView, selected: BeanCollecti
 
 function showResult({ sent, failedCount, leftOut, error }: DeletionResult): void {
   if (error) {
-    const messages = ['ERR_HTTP_500_TEXT_LINE1', 'ERR_HTTP_500_TEXT_LINE2'].map((label) =>
+    const unknown = ['ERR_HTTP_500_TEXT_LINE1', 'ERR_HTTP_500_TEXT_LINE2'].map((label) =>
       app.lang.get(label),
     );
+    const messages = (error.status === 422 && error.message) || unknown;
     app.alert.show('mass_delete_error', { level: 'error', messages, autoClose: true });
   }
   const deleted = sent.length - failedCount;

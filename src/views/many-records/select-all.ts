@@ -24,7 +24,7 @@ export async function selectAll(
       run: () => coverSelection(() => selectEverywhere(list, selected, fields)).catch(() => {}),
     },
   ];
-  // The records around another one are all there.
+  // Records around another one are selected for a map, which takes few of them.
   if (selected.at(0)?.has('maps_distance')) choices.pop();
   await app.dialogs.showActionSheet(
     choices.map(({ label }) => label),

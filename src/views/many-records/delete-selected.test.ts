@@ -1,0 +1,17 @@
+import { expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { startApp } from '../../test-app';
+import type { InnerListView } from '../list/inner-list-view';
+import { deleteSelected } from './delete-selected';
+
+test('tells why the server refuses to delete', async () => {
+  const network = startApp();
+  const dialogs = { showConfirm: async () => true };
+  Object.assign(app, { dialogs, overlayManager: { show: vi.fn(), hide: vi.fn() } });
+  const list = { trigger: vi.fn() } as unknown as InnerListView;
+  const end = deleteSelected(list, app.data.createBeanCollection('Opportunities', [{ id: 'o1' }]));
+  for (const _attempt of Array(4)) await network.answer('MassUpdate', { error_message: 'Locked' }, 422);
+  await end;
+  const alert = vi.mocked(app.alert.show).mock.calls.find(([key]) => key === 'mass_delete_error');
+  expect(alert?.[1]).toMatchObject({ level: 'error', messages: 'Locked' });
+});
