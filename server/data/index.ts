@@ -31,7 +31,7 @@ const largeSize = { accounts: 1500, contacts: 10_000, opportunities: 5000 };
 
 /**
  * Makes the first records of the server: the customers of a company that fits out shops, bakeries and vans
- * all over Europe. The same options give the same data; only dates follow `now`.
+ * all over Europe. The same options give the same data; only dates, and what has happened by then, follow `now`.
  */
 export function createSampleData({ large = false, now = new Date() }: SampleOptions = {}): SampleData {
   const size = large ? largeSize : usualSize;

@@ -1,3 +1,4 @@
+import { mapValues } from 'lodash-es';
 import { describe, expect, it } from 'vitest';
 import type { SampleField, SampleRecord } from '../module-definition.ts';
 import { modules, relationships } from '../modules/index.ts';
@@ -47,6 +48,15 @@ describe('sample data', () => {
   it('is the same each time', () => {
     expect(createSampleData({ now })).toEqual(data);
   });
+
+  it.each(['2026-12-31T23:50', '2027-02-27T09:00', '2028-02-29T00:05'])(
+    'has the same records at %s',
+    (time) => {
+      const describeAll = (each: typeof data) =>
+        mapValues(each.records, (all) => all.map(({ id, name, parent_id }) => [id, name, parent_id]));
+      expect(describeAll(createSampleData({ now: new Date(time) }))).toEqual(describeAll(data));
+    },
+  );
 
   it('gives Sally a full day, late tasks and deals that close soon', () => {
     const hers = (module: string, isWanted: (record: SampleRecord) => boolean) =>

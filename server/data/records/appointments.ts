@@ -10,9 +10,9 @@ export function addAppointments(world: World, deals: Deal[]): void {
   const { random, clock } = world;
   const openDeals = deals.filter(({ isOpen }) => isOpen);
   for (const owner of sellers) {
-    for (let day = -30; day <= 21; day++) {
-      const isFullDay = day === 0 && owner === 'user-sally';
-      if (!isFullDay && clock.workday(day) !== day) continue;
+    for (let workday = -22; workday <= 15; workday++) {
+      const isFullDay = workday === 0 && owner === 'user-sally';
+      const day = isFullDay ? 0 : clock.addWorkdays(workday);
       for (const [index, hour] of hours.entries()) {
         if (!isFullDay && random.chance(0.6)) continue;
         const isCall = isFullDay ? index % 2 === 1 : random.chance(0.4);
@@ -58,12 +58,13 @@ function addAppointment(world: World, owner: string, { id, company }: Deal, slot
 /** When an appointment takes place, and whether it has. */
 export function times({ random, clock }: World, day: number, hour: number, minutes: number) {
   const end = clock.moment(day, hour, minutes);
+  const outcome = random.chance(0.1) ? 'Not Held' : 'Held';
   return {
     date_start: clock.moment(day, hour),
     date_end: end,
     duration_hours: Math.floor(minutes / 60),
     duration_minutes: minutes % 60,
-    status: clock.isPast(end) ? (random.chance(0.1) ? 'Not Held' : 'Held') : 'Planned',
+    status: clock.isPast(end) ? outcome : 'Planned',
     reminder_time: 900,
     email_reminder_time: -1,
   };

@@ -1,24 +1,22 @@
-const DAY = 24 * 60 * 60 * 1000;
-
-/** Dates around the present. Days are counted from today: -1 is yesterday. */
+/** Dates around the present, as the clocks on the wall show it. Days are counted from today: -1 is yesterday. */
 export class Clock {
   readonly now: Date;
-  readonly #midnight: number;
+  readonly #today: [year: number, month: number, day: number];
 
   constructor(now: Date) {
     this.now = now;
-    this.#midnight = Math.floor(now.getTime() / DAY) * DAY;
+    this.#today = [now.getFullYear(), now.getMonth(), now.getDate()];
   }
 
   /** A day as dates are kept: "2026-05-31". */
   day(days: number): string {
-    return new Date(this.#midnight + days * DAY).toISOString().slice(0, 10);
+    return this.#midnight(days).toISOString().slice(0, 10);
   }
 
   /** A moment of a day as moments are kept: "2026-05-31T09:30:00Z". */
   moment(days: number, hour: number, minute = 0): string {
-    const time = this.#midnight + days * DAY + (hour * 60 + minute) * 60 * 1000;
-    return `${new Date(time).toISOString().slice(0, 19)}Z`;
+    const [year, month, day] = this.#today;
+    return `${new Date(year, month, day + days, hour, minute).toISOString().slice(0, 19)}Z`;
   }
 
   /** A moment in the past: a day's working hours, or just now when they are still to come. */
@@ -34,12 +32,25 @@ export class Clock {
 
   /** The day of the week, from 0 for Sunday to 6 for Saturday. */
   weekday(days: number): number {
-    return new Date(this.#midnight + days * DAY).getUTCDay();
+    return this.#midnight(days).getUTCDay();
   }
 
   /** The same day, or the Monday after when it falls on a weekend. */
   workday(days: number): number {
     const daysToMonday: Record<number, number> = { 0: 1, 6: 2 };
     return days + (daysToMonday[this.weekday(days)] ?? 0);
+  }
+
+  /** The day after so many working days: 5 of them make a week. */
+  addWorkdays(count: number): number {
+    const start = this.workday(0);
+    const weekends = Math.floor((this.weekday(start) - 1 + count) / 5);
+    return start + count + 2 * weekends;
+  }
+
+  /** Days themselves have no time zone: they are counted in UTC. */
+  #midnight(days: number): Date {
+    const [year, month, day] = this.#today;
+    return new Date(Date.UTC(year, month, day + days));
   }
 }

@@ -13,7 +13,7 @@ export function addShowcase(world: World, [company]: Company[]): void {
 /** However late it is, the meeting is still to come. */
 function addMeeting(world: World, company: Company): void {
   const { clock } = world;
-  const hour = Math.min(23, clock.now.getUTCHours() + 1);
+  const hour = Math.min(23, clock.now.getHours() + 1);
   const meeting = world.add(
     'Meetings',
     { owner: 'user-sally', age: 1 },

@@ -9,7 +9,8 @@ export function addTasks(world: World, deals: Deal[], count: number): void {
     const { id, company } = random.pick(deals);
     const [name, description] = random.pick(tasks);
     const day = clock.workday(random.whole(-40, 20));
-    const isDone = day < 0 && random.chance(0.85);
+    const isDone = random.chance(0.85) && day < 0;
+    const progress = random.pick(['Not Started', 'Not Started', 'In Progress', 'Deferred']);
     const isAboutDeal = random.chance(0.5);
     world.add(
       'Tasks',
@@ -21,7 +22,7 @@ export function addTasks(world: World, deals: Deal[], count: number): void {
         name,
         description,
         date_due: clock.moment(day, random.whole(9, 17)),
-        status: isDone ? 'Completed' : random.pick(['Not Started', 'Not Started', 'In Progress', 'Deferred']),
+        status: isDone ? 'Completed' : progress,
         priority: random.pick(['High', 'Medium', 'Medium', 'Medium', 'Low']),
         parent_type: isAboutDeal ? 'Opportunities' : 'Accounts',
         parent_id: isAboutDeal ? id : company.id,
