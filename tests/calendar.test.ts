@@ -4,7 +4,7 @@ import { describe, expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import { enter, getTitle, journey, onEachDevice } from './journey.ts';
 
-const tomorrow = dayjs().add(1, 'day');
+const getTomorrow = () => dayjs().add(1, 'day');
 
 const getDay = (page: Page, day: dayjs.Dayjs) =>
   page.getByRole('button', { name: day.format('dddd, D MMMM YYYY'), exact: true });
@@ -33,7 +33,7 @@ describe.each([
       await expect.poll(() => getDay(page, dayjs()).getAttribute('class')).toContain('has_events');
       await toggleMonth(page);
       await showDay(page);
-      await getDay(page, tomorrow).click();
+      await getDay(page, getTomorrow()).click();
       await page.getByRole('button', { name: 'Choose the ovens' }).waitFor();
 
       await page.getByRole('button', { name: 'Schedule an activity' }).click();
@@ -97,7 +97,7 @@ describe.each([
 
       await showDay(page);
       await app.fail({ path: serverVersion === '11.2.0' ? 'bulk' : 'Calendar/getEvents', status: 500 });
-      await getDay(page, tomorrow).click();
+      await getDay(page, getTomorrow()).click();
       await page.getByText('This day could not be loaded.').waitFor();
       await app.recover();
       await page.getByRole('button', { name: 'Refresh' }).click();
@@ -125,7 +125,7 @@ describe.each([
 
 journey("a colleague's calendar stands beside one's own", async ({ app, page }) => {
   const colleague = await signInAt(app.address, 'lin');
-  const date_due = tomorrow.hour(9).minute(40).toISOString();
+  const date_due = getTomorrow().hour(9).minute(40).toISOString();
   await colleague.send('POST Tasks', {
     body: { name: 'Order flour', date_due, assigned_user_id: 'user-lin' },
   });
@@ -137,7 +137,7 @@ journey("a colleague's calendar stands beside one's own", async ({ app, page }) 
   await page.getByRole('button', { name: 'Lin Hofer Tasks', exact: true }).waitFor();
   await page.getByRole('button', { name: 'Save' }).click();
   await showDay(page);
-  await getDay(page, tomorrow).click();
+  await getDay(page, getTomorrow()).click();
   const getColumn = async (name: string) => {
     const { x = 0, width = 0 } = (await page.getByRole('button', { name }).boundingBox()) ?? {};
     return { start: x, end: x + width };

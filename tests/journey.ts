@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { merge } from 'lodash-es';
 import { chromium, type FrameLocator, type Page } from 'playwright';
 import { describe, test } from 'vitest';
@@ -14,6 +15,12 @@ import { enter } from './sign-in.ts';
 
 export { enter, signIn, skipSetup } from './sign-in.ts';
 
+/** The sample data is made for today: no journey begins in the last minute of a day. */
+async function waitForMidnight(): Promise<void> {
+  const rest = new Date().setHours(24, 0, 0, 0) - Date.now();
+  if (rest < 60_000) await setTimeout(rest);
+}
+
 const DEVICES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
 
 /** A test of the built app: it has a server of its own, and a page of a phone's size that shows the login. */
@@ -27,6 +34,7 @@ export const journey = test
   .extend('server', (): SampleServerOptions => ({}))
   .extend('device', (): keyof typeof DEVICES => 'phone')
   .extend('app', async ({ server }, { onCleanup }) => {
+    await waitForMidnight();
     const { address, close } = await startApp(server);
     onCleanup(close);
     const steer = (method: string, path: string, body?: unknown) =>

@@ -35,7 +35,9 @@ onEachDevice(() => {
     const deals = page.locator('.filter__item-main', { hasText: stage });
     await deals.waitFor();
     const list = page.locator('article:visible');
-    await expect.poll(() => list.count()).toBe(count);
+    // Early in a year there are more of them than the list loads at once.
+    const scrollToEnd = () => list.last().scrollIntoViewIfNeeded();
+    await expect.poll(() => scrollToEnd().then(() => list.count())).toBe(count);
     await page.goBack();
     await getTitle(page, 'Deals of this year by stage').waitFor();
   });
