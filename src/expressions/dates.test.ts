@@ -1,8 +1,6 @@
-import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { guessFormat, parseDate } from './dates';
 import { evaluateFormula } from './index';
-
-const { TZ } = process.env;
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] });
@@ -10,10 +8,7 @@ beforeEach(() => {
 
 afterEach(() => {
   vi.useRealTimers();
-});
-
-afterAll(() => {
-  process.env.TZ = TZ;
+  vi.unstubAllEnvs();
 });
 
 test.each([
@@ -49,7 +44,7 @@ test('what is no date is refused', () => {
 
 describe.each(['America/Los_Angeles', 'Asia/Tokyo'])('in %s', (zone) => {
   beforeEach(() => {
-    process.env.TZ = zone;
+    vi.stubEnv('TZ', zone);
     vi.setSystemTime(new Date(2024, 4, 1, 13, 45, 27));
   });
 

@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, it } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
 import { dateFormat, getDateFormatUTC, parseDatetime, parseLabel } from './dates';
 
 const GERMAN = {
@@ -6,9 +6,8 @@ const GERMAN = {
   date: '%-d. %b %Y',
 } as Parameters<typeof dateFormat>[2];
 
-const ownZone = process.env.TZ;
 afterEach(() => {
-  process.env.TZ = ownZone;
+  vi.unstubAllEnvs();
 });
 
 describe.each(['America/Los_Angeles', 'Pacific/Auckland'])('in the time zone %s', (zone) => {
@@ -26,7 +25,7 @@ describe.each(['America/Los_Angeles', 'Pacific/Auckland'])('in the time zone %s'
     ['2018-06-01', 'whatever fits', 'June 2018'],
     ['soon', 'yMMMd', 'soon'],
   ])('writes %s as %s', (value, format, expected) => {
-    process.env.TZ = zone;
+    vi.stubEnv('TZ', zone);
     expect(dateFormat(value, format)).toBe(expected);
   });
 });

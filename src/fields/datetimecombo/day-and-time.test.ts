@@ -1,15 +1,13 @@
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { app } from '../../framework/app';
 import { formatDay, formatMoment } from '../date/date-text';
 import { completeDayAndTime, type DayAndTime, toDayAndTime, toMoment } from './day-and-time';
-
-const { TZ } = process.env;
 
 beforeEach(() => {
   Object.assign(app, { user: { getPreference: () => undefined } });
 });
 afterEach(() => {
-  process.env.TZ = TZ;
+  vi.unstubAllEnvs();
 });
 
 it.each([
@@ -17,7 +15,7 @@ it.each([
   ['UTC', '2024-02-29 23:30'],
   ['Pacific/Auckland', '2024-03-01 12:30'],
 ])('in %s a day stays the same, and a moment is told in local time', (zone, text) => {
-  process.env.TZ = zone;
+  vi.stubEnv('TZ', zone);
   const moment = '2024-02-29T23:30:00.000Z';
   expect(formatDay('2024-02-29')).toBe('2024-02-29');
   expect(formatMoment(moment)).toBe(text);

@@ -4,10 +4,8 @@ import { calendar } from '../../../app/utils/calendar';
 import { getMonth, getWeek } from '../picker/day-intervals';
 import { calculateDateRange } from './date-range';
 
-const own = process.env.TZ;
-
 afterEach(() => {
-  process.env.TZ = own;
+  vi.unstubAllEnvs();
   vi.useRealTimers();
 });
 
@@ -27,7 +25,7 @@ const cases: [zone: string, month: string, days: number, changes: Record<string,
 test.each(cases)(
   'in %s each day of %s stands once, with what takes place on it',
   (zone, month, count, changes) => {
-    process.env.TZ = zone;
+    vi.stubEnv('TZ', zone);
     const from = dayjs(`${month}-15T12:00`).valueOf();
     const { startDate, endDate } = calculateDateRange({ interval: 'month', startDate: from }, 1);
     const midnight = new Date(startDate.year(), startDate.month(), 1).getTime();
