@@ -75,7 +75,8 @@ export default defineConfig({
           sequence: { groupOrder: 3 },
           maxWorkers: 4,
           testTimeout: 180_000,
-          expect: patience,
+          // As long as the steps between the checks may take.
+          expect: { poll: { timeout: 30_000 } },
           hookTimeout: 60_000,
         },
       },

@@ -14,8 +14,11 @@ export async function findBarriers(page: Page): Promise<string[]> {
     const isLasting = ({ effect }: Animation) => effect?.getTiming().iterations === Infinity;
     return document.getAnimations().every((each) => each.playState !== 'running' || isLasting(each));
   });
-  await page.evaluate(axe.source);
-  const { violations }: axe.AxeResults = await page.evaluate(() => Reflect.get(window, 'axe').run());
+  // It stays until the page is loaded again, and takes long to start.
+  if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source);
+  const { violations }: axe.AxeResults = await page.evaluate(() =>
+    Reflect.get(window, 'axe').run({ resultTypes: ['violations'] }),
+  );
   const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
   const barriers = serious.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target}`));
   const labelKeys = (await page.locator('body').innerText()).match(/\b(LBL|ERR|LNK|TPL)_\w+/g) ?? [];

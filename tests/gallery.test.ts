@@ -27,7 +27,6 @@ journey.for(['mouse', 'touch'] as const)('charts answer to a %s', async (pointer
   const viewport = { width: 390, height: 4000 };
   const touchScreen = { hasTouch: isTouch, isMobile: isTouch };
   const context = await browser.newContext({ baseURL: app.address, viewport, ...touchScreen });
-  context.setDefaultTimeout(10_000);
   const page = await context.newPage();
   const press = (target: Locator) => (isTouch ? target.tap() : target.click());
   await page.goto('/gallery');

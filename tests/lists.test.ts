@@ -4,7 +4,7 @@ import { enter, journey, leaveOutBackground, noteRequests } from './journey.ts';
 
 journey.override('server', { large: true, offline: false });
 
-/** Scrolls down until a row is there, as far as it takes. */
+/** Scrolls down until a row is there, as far as it takes. The page behind it then comes by itself. */
 async function scrollTo(page: Page, index: number): Promise<void> {
   const rows = page.locator('#content article');
   // The last row may just make way for another one.
@@ -14,6 +14,8 @@ async function scrollTo(page: Page, index: number): Promise<void> {
       .scrollIntoViewIfNeeded()
       .catch(() => {});
   await rows.nth(index).scrollIntoViewIfNeeded();
+  await rows.nth(index + 1).waitFor({ state: 'attached' });
+  await expect.poll(() => page.locator('#content [aria-busy=true]').count()).toBe(0);
 }
 
 journey('a person found among thousands is changed, and the list is where it was left', async ({ page }) => {
