@@ -1,6 +1,8 @@
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { isConnectivityError } from '../../offline/requests/failures';
 
 /**
  * Asks the server for records that may be the same as a new one, and the user whether to save it all the same; true
@@ -8,15 +10,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
  */
 export async function confirmDuplicates(record: TarvoBean, newId: string): Promise<boolean> {
   const { module } = record;
-  const answer = await app.data.syncAsync<{ records?: Attributes[] }>({
-    loader: {
-      method: 'create',
-      url: app.api.buildURL(module, 'duplicateCheck'),
-      data: { ...record.toJSON(), id: newId },
-    },
-    alerts: { loading: false, success: false },
-  });
-  const duplicates = (answer?.records ?? []).filter(({ id }) => id !== newId);
+  const duplicates = (await findSimilar(record, newId)).filter(({ id }) => id !== newId);
   if (!duplicates.length) return true;
   const found = app.lang.get('LBL_DUPLICATES_FOUND', module, { duplicateCount: duplicates.length });
   const [first = '', ...rest] = app.lang.get('LBL_IGNORE_DUPLICATE_AND_SAVE', module);
@@ -28,4 +22,20 @@ export async function confirmDuplicates(record: TarvoBean, newId: string): Promi
   });
   if (isWanted) app.syncAlertManager.showSyncAlert('update', record);
   return isWanted;
+}
+
+async function findSimilar(record: TarvoBean, newId: string): Promise<Attributes[]> {
+  const data = { ...record.toJSON(), id: newId };
+  try {
+    const answer = await app.data.syncAsync<{ records?: Attributes[] }>({
+      loader: { method: 'create', url: app.api.buildURL(record.module, 'duplicateCheck'), data },
+      alerts: { loading: false, success: false, error: () => '' },
+    });
+    return answer?.records ?? [];
+  } catch (error) {
+    // The server can't be reached, and the device takes the record all the same.
+    if (app.offlineEnabled && isConnectivityError(error)) return [];
+    if (error instanceof HttpError) app.error.handleHttpError(error);
+    throw error;
+  }
 }

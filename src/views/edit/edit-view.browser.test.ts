@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
@@ -209,6 +209,19 @@ test('the user decides what similar records mean, and the new one is none of the
   expect(isSaving()).toBe(false);
   expect(await answerAll(view.save(), [find(view.newId), accept])).toHaveLength(2);
   expect(showConfirm).toHaveBeenCalledOnce();
+});
+
+test('without a server nobody looks for similar records, and the device takes the new one if it can', async () => {
+  onTestFinished(() => {
+    app.offlineEnabled = undefined;
+  });
+  Object.assign(app.metadata.getModules().Accounts ?? {}, { dupCheckEnabled: true });
+  app.controller.navigate('Accounts/create');
+  type('name', 'Mill');
+  const lose = (request: SentRequest) => request.fail(0);
+  expect(await answerAll(getForm().save(), [lose])).toHaveLength(1);
+  app.offlineEnabled = true;
+  expect(await answerAll(getForm().save(), [lose, accept])).toHaveLength(2);
 });
 
 const ACCOUNT = { parent_type: 'Accounts', parent_id: 'a1', parent_name: 'Bakery' };
