@@ -122,6 +122,13 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'network', a: 0, b: 0 },
     { do: 'readList', a: 0, b: 1 },
   ],
+  'a new account is taken back after a contact was made for it': [
+    { do: 'network', a: 1, b: 0 },
+    { do: 'create', a: 0, b: 0 },
+    { do: 'createRelated', a: 0, b: 2 },
+    { do: 'undo', a: 0, b: 0 },
+    { do: 'network', a: 0, b: 0 },
+  ],
   'the phone dies before a page of the download is stored': [
     { do: 'death', a: 0, b: 0 },
     { do: 'download', a: 0, b: 1 },

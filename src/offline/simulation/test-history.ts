@@ -283,9 +283,10 @@ export class History {
     this.phone.close();
   }
 
-  /** What is left was refused, or needs a record that was. */
+  /** What is left was refused, or needs a record that was. Nothing asks the server for a record that is gone. */
   async #checkLog(): Promise<void> {
     const log = await this.phone.readLog();
+    expect(log.filter((row) => row._tx_error === '404')).toEqual([]);
     const missing = log.filter((row) => row._tx_action === SyncActions.CREATE).map((row) => row._tx_bean_id);
     const stuck = log.filter(
       (row) => !isRefused(row) && !missing.some((id) => JSON.stringify(row).includes(`"${id}"`)),
@@ -393,14 +394,19 @@ const steps = {
     const id = history.createId();
     const text = history.write();
     const values: Attributes = { id, [nameOf(module)]: text };
-    const children = b % 3 === 2 && module === 'Accounts' ? history.write() : undefined;
-    if (children) values.contacts = { create: [{ last_name: children }] };
+    const child =
+      b % 3 === 2 && module === 'Accounts'
+        ? { id: history.createId(), last_name: history.write() }
+        : undefined;
+    if (child) values.contacts = { create: [child] };
     history.records.push({ module, id });
     await history.ask(
       (callbacks) => app.api.records('create', module, values, {}, callbacks),
       () => {
         history.writes.push({ ids: [id], field: nameOf(module), text });
-        if (children) history.writes.push({ ids: [id], text: children });
+        if (!child) return;
+        history.records.push({ module: 'Contacts', id: child.id });
+        history.writes.push({ ids: [child.id], field: 'last_name', text: child.last_name });
       },
     );
   },
@@ -476,8 +482,11 @@ const steps = {
     const isWaiting = (await phone.readLog()).some(({ _tx_uid }) => _tx_uid === row._tx_uid);
     if (!phone.isDead && isWaiting) return;
     const isNew = row._tx_action === SyncActions.CREATE;
-    // Nobody can do anything with it from now on.
+    // Nobody can do anything with it from now on, and nothing that still waits may need it.
     if (isNew) remove(history.records, ({ id }) => id === row._tx_bean_id);
+    if (isNew && !isWaiting) {
+      expect(JSON.stringify(await phone.readLog())).not.toContain(`"${row._tx_bean_id}"`);
+    }
     for (const write of history.writes) {
       const isValue = write.text && JSON.stringify(row).includes(`"${write.text}"`);
       const isOther =

@@ -54,6 +54,9 @@ export interface LinkRow extends AnyRow {
  */
 export type FieldChanges = Record<string, { before: unknown; after: unknown }>;
 
+/** Of a change that was made through no link. */
+export const NO_LINK = { _tx_related_id: null, _tx_related_module: null, _tx_link: null };
+
 export interface LinkChange {
   before: RecordReference | null;
   after: RecordReference | null;

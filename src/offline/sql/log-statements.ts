@@ -61,6 +61,12 @@ export function selectTransactionsOf(ids: string[]): SqlStatement[] {
   );
 }
 
+/** The rows that name a record in any way, in their order. Its id may also be a part of another one. */
+export function selectTransactionsNaming(id: string): SqlStatement {
+  const sql = `SELECT ${ALL} FROM _tx_log AS t WHERE t._tx_bean_id = ? OR ${names('t', '?')} ORDER BY rowid`;
+  return { sql, params: [id, id, id] };
+}
+
 export function insertTransaction(row: LogRow): SqlStatement {
   return { sql: `INSERT INTO _tx_log (${ALL}) VALUES (${marks(COLUMNS)})`, params: toParams(row) };
 }

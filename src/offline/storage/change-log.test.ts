@@ -117,8 +117,7 @@ const CASES: Record<string, Case> = {
   'a new record of one that is gone': {
     change: () => storage.changes.createRelated(contacts, { id: 'c3', last_name: 'Lee' }),
     outcome: { kind: 'gone' },
-    waiting: ['CREATE c3 404'],
-    linked: ['c3'],
+    waiting: ['CREATE c3'],
   },
   'a refused update': {
     change: () => storage.changes.update('Accounts', { id: 'a1', name: 'Masts' }),
@@ -255,6 +254,33 @@ describe('a change that is taken back', () => {
     expect(await read('Accounts', 'a1')).toBeUndefined();
     await undo(0);
     expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Sails' });
+  });
+
+  test('leaves what was made or changed with a new record, which is sent without it', async () => {
+    const former = { account_id: 'a2', account_name: 'Bakery' };
+    await storage.copies.save({ module: 'Contacts', records: [{ id: 'c2', ...former }] });
+    await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
+    const shown = { account_id: 'a3', account_name: 'New' };
+    const people = { ...contacts, id: 'a3' };
+    await storage.changes.createRelated(people, { id: 'c3', last_name: 'Lee', ...shown });
+    await storage.changes.create('Opportunities', { id: 'o1', name: 'Deal', ...shown });
+    const call = { id: 'k1', name: 'Ring', parent_type: 'Accounts', parent_id: 'a3', parent_name: 'New' };
+    await storage.changes.createRelated({ ...people, link: 'calls' }, call);
+    await storage.changes.link(people, 'c1');
+    await storage.changes.update('Contacts', { id: 'c2', title: 'Chef', ...shown });
+    await undo(0);
+
+    const rows = (await storage.log.list({ limit: 10 })).reverse();
+    const sent = rows.map((row) => [describeRow(row), row._tx_related_id, row._tx_updated_fields]);
+    expect(sent).toEqual([
+      ['CREATE c3', null, { last_name: { before: null, after: 'Lee' } }],
+      ['CREATE o1', null, { name: { before: null, after: 'Deal' } }],
+      ['CREATE k1', null, { name: { before: null, after: 'Ring' } }],
+      ['UPDATE c2', null, { title: { before: null, after: 'Chef' } }],
+    ]);
+    expect([await read('Contacts', 'c1'), await read('Contacts', 'c2')]).toMatchObject([former, former]);
+    const made = [await read('Contacts', 'c3'), await read('Opportunities', 'o1'), await read('Calls', 'k1')];
+    expect(made.map((record) => record?.account_id || record?.parent_id || '')).toEqual(['', '', '']);
   });
 
   test('returns a record to the parent that it had', async () => {

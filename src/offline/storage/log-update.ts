@@ -1,3 +1,4 @@
+import { uniq } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
@@ -22,15 +23,10 @@ export class LogUpdate {
     this.waiting = waiting;
   }
 
-  /** Begins with all rows that name a record of this one. */
-  static async of(session: StorageSession, row: LogRow): Promise<LogUpdate> {
-    return new LogUpdate(
-      session,
-      await WaitingChanges.of(
-        session,
-        listRecords(row).map(({ id }) => id),
-      ),
-    );
+  /** Begins with all rows that name a record of these. */
+  static async of(session: StorageSession, ...rows: LogRow[]): Promise<LogUpdate> {
+    const ids = rows.flatMap(listRecords).map(({ id }) => id);
+    return new LogUpdate(session, await WaitingChanges.of(session, uniq(ids)));
   }
 
   add(...statements: SqlStatement[]): void {
@@ -38,13 +34,13 @@ export class LogUpdate {
   }
 
   end(...rows: LogRow[]): void {
-    this.waiting = this.waiting.replace(rows);
+    this.waiting = this.waiting.without(rows);
     this.#ended.push(...rows);
   }
 
   /** Writes a row anew in its place. */
   change(row: LogRow): void {
-    this.waiting = this.waiting.replace([row], [row]);
+    this.waiting = this.waiting.with(row);
     this.add(updateTransaction(row));
   }
 

@@ -1,3 +1,4 @@
+import { omit } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { deleteFileEntries, deleteFilesOfRecord } from '../sql/file-statements';
@@ -7,45 +8,96 @@ import {
   isLinkRow,
   type LinkRow,
   type LogRow,
+  NO_LINK,
   type RecordReference,
   type RecordRow,
   SyncActions,
 } from '../sql/log-row';
+import { selectTransactionsNaming, toLogRow } from '../sql/log-statements';
+import type { OfflineModel } from '../sql/offline-model';
 import { LogUpdate } from './log-update';
 import { removeRecords } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
 import { writeRow } from './store-copy';
-import { listFields } from './waiting-changes';
+import { isAbout, listFields } from './waiting-changes';
 
 /** Takes a change back. What was changed again later keeps its value. */
 export async function undoChange(session: StorageSession, row: LogRow): Promise<void> {
-  const update = await LogUpdate.of(session, row);
+  const isNew = row._tx_action === SyncActions.CREATE;
+  const [naming = []] = isNew ? await session.read([selectTransactionsNaming(row._tx_bean_id)]) : [];
+  const update = await LogUpdate.of(session, row, ...naming.map(toLogRow));
   if (isLinkRow(row)) await undoLink(update, row);
-  else if (row._tx_action === SyncActions.CREATE) removeNewRecord(update, row);
+  else if (isNew) await removeNewRecord(update, row);
   else await restoreValues(update, row);
   await update.carryOut();
   if (!isLinkRow(row)) await session.clearFiles();
   app.events.trigger('offline:tx:rollback', { tx: row });
 }
 
-/** Nobody else knows the record, so nothing that was changed in it matters any longer. */
-function removeNewRecord(update: LogUpdate, { _tx_bean_module: module, _tx_bean_id: id }: RecordRow): void {
-  update.end(...update.rowsOf(id));
+/**
+ * Nobody else knows the record, so nothing that was changed in it matters any longer. What was made or changed with it
+ * elsewhere stays, and is sent without it.
+ */
+async function removeNewRecord(
+  update: LogUpdate,
+  { _tx_bean_module: module, _tx_bean_id: id }: RecordRow,
+): Promise<void> {
+  // The last change first: each gives back what stood there before it.
+  for (const row of [...update.waiting.rows].reverse()) {
+    if (!isLinkRow(row) && row._tx_bean_id !== id) await leaveOut(update, row, id);
+    else if (row._tx_action === SyncActions.LINK && isAbout(row, id)) await undoLink(update, row);
+    else if (isAbout(row, id)) update.end(row);
+  }
   update.add(...removeRecords(update.session.model, module, [id]), deleteFilesOfRecord(id));
 }
 
-async function restoreValues(update: LogUpdate, row: RecordRow): Promise<void> {
-  const { _tx_bean_module: module, _tx_bean_id: id } = row;
-  const order = update.rowsOf(id);
-  const later = order.slice(order.findIndex(({ _tx_uid }) => _tx_uid === row._tx_uid) + 1);
-  const values: Attributes = row._tx_action === SyncActions.DELETE ? { _deleted: 0 } : {};
-  for (const field of listFields(row._tx_updated_fields)) {
-    const before = row._tx_updated_fields?.[field]?.before ?? null;
-    const next = later.find((other): other is RecordRow => !isLinkRow(other) && hasField(other, field));
-    if (next) update.change(startFrom(next, field, before));
-    else values[field] = before;
+/** Takes back what a change says of a record that is gone: that it came about through its link, and where it names it. */
+export async function leaveOut(update: LogUpdate, row: RecordRow, id: string): Promise<void> {
+  const { model } = update.session;
+  const naming = listNamingFields(model, row, id);
+  if (row._tx_related_id !== id) {
+    if (naming.length) await restoreValues(update, row, naming);
+    return;
   }
-  update.end(row);
+  const link = model.link(row._tx_related_module ?? '', row._tx_link ?? '');
+  const ofPair = link?.type === 'table' ? Object.values(link.extraColumns) : [];
+  await restoreValues(update, { ...row, ...NO_LINK }, [...naming, ...ofPair]);
+  if (link) update.add(...removeLink(model, link, { id, relatedId: row._tx_bean_id }));
+}
+
+/** The changed fields that now lead to a record, with those that show its name and module. */
+function listNamingFields(model: OfflineModel, row: RecordRow, id: string): string[] {
+  const ids = listFields(row._tx_updated_fields).filter(
+    (field) => row._tx_updated_fields?.[field]?.after === id,
+  );
+  const shown = model.table(row._tx_bean_module)?.fields ?? [];
+  const companions = shown.filter(({ id_name = '' }) => ids.includes(id_name));
+  return [...ids, ...companions.flatMap(({ name, type_name = '' }) => [name, type_name])];
+}
+
+/** Takes back some of the changed fields, or all. What was changed again later keeps its value. */
+async function restoreValues(
+  update: LogUpdate,
+  row: RecordRow,
+  fields = listFields(row._tx_updated_fields),
+): Promise<void> {
+  const { _tx_bean_module: module, _tx_bean_id: id } = row;
+  const later = update.waiting.after(row);
+  const linked = later.linkedColumnsOf(id);
+  const values: Attributes = row._tx_action === SyncActions.DELETE ? { _deleted: 0 } : {};
+  for (const field of fields) {
+    const change = row._tx_updated_fields?.[field];
+    const before = change?.before ?? null;
+    const next = later.rows.find((other): other is RecordRow => changesField(other, id, field));
+    if (next) update.change(startFrom(next, field, before));
+    else if (change && !linked.has(field)) values[field] = before;
+  }
+  const rest = omit(row._tx_updated_fields, fields);
+  if (row._tx_action === SyncActions.CREATE || listFields(rest).length) {
+    update.change({ ...row, _tx_updated_fields: rest });
+  } else {
+    update.end(row);
+  }
   const { table, stored } = await update.findStored(module, id);
   if (!table || !stored) return;
   const restored = table.toRow(values, stored);
@@ -62,8 +114,8 @@ async function restoreValues(update: LogUpdate, row: RecordRow): Promise<void> {
 
 const isFileField = (type = '') => type === 'file' || type === 'image';
 
-function hasField({ _tx_updated_fields }: RecordRow, field: string): boolean {
-  return Object.hasOwn(_tx_updated_fields ?? {}, field);
+function changesField(row: LogRow, id: string, field: string): boolean {
+  return row._tx_bean_id === id && !isLinkRow(row) && Object.hasOwn(row._tx_updated_fields ?? {}, field);
 }
 
 /** The later change now leads away from the value that stood there before both. */

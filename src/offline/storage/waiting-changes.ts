@@ -34,11 +34,25 @@ export class WaitingChanges {
     return new WaitingChanges(model, [...rows.values()]);
   }
 
-  /** The same without some of the rows, and with others. */
-  replace(rows: LogRow[], others: LogRow[] = []): WaitingChanges {
+  /** The same without some of the rows. */
+  without(rows: LogRow[]): WaitingChanges {
     const ids = rows.map(({ _tx_uid }) => _tx_uid);
-    const kept = this.rows.filter(({ _tx_uid }) => !ids.includes(_tx_uid));
-    return new WaitingChanges(this.#model, [...kept, ...others]);
+    return new WaitingChanges(
+      this.#model,
+      this.rows.filter(({ _tx_uid }) => !ids.includes(_tx_uid)),
+    );
+  }
+
+  /** The same with a row as it is now, in its place. */
+  with(row: LogRow): WaitingChanges {
+    const rows = this.rows.map((other) => (other._tx_uid === row._tx_uid ? row : other));
+    return new WaitingChanges(this.#model, rows);
+  }
+
+  /** Those that were made after a row. */
+  after(row: LogRow): WaitingChanges {
+    const index = this.rows.findIndex(({ _tx_uid }) => _tx_uid === row._tx_uid);
+    return new WaitingChanges(this.#model, this.rows.slice(index + 1));
   }
 
   names(id: string): boolean {
@@ -56,6 +70,12 @@ export class WaitingChanges {
   columnsOf(id: string): Set<string> {
     const rows = this.rows.filter((row) => isAbout(row, id));
     return new Set(rows.flatMap((row) => this.#listColumns(row, id)));
+  }
+
+  /** The columns in which a record shows those that it was linked to, or parted from. */
+  linkedColumnsOf(id: string): Set<string> {
+    const links = this.rows.filter((row) => isLinkRow(row) && isAbout(row, id));
+    return new Set(links.flatMap((row) => this.#listLinkColumns(row, id)));
   }
 
   /** Whether it waits to be sent that these two are linked, or no longer are. */
@@ -109,7 +129,9 @@ export class WaitingChanges {
   }
 }
 
-const isAbout = (row: LogRow, id: string) => row._tx_bean_id === id || row._tx_related_id === id;
+export function isAbout(row: LogRow, id: string): boolean {
+  return row._tx_bean_id === id || row._tx_related_id === id;
+}
 
 /** The columns by which a record at one end of a link tells its partner: first the id's. */
 function getShownColumns(link: Link, end: End): string[] {
