@@ -64,6 +64,16 @@ test('a list comes from the device; what the server adds is read from there as w
   expect(await list({ skipOfflineRead: true })).toEqual([0, 'end']);
 });
 
+test('whoever shows a list learns whether the server was asked in vain', async () => {
+  const reads: unknown[] = [];
+  app.events.on('offline:collection:read', ({ isServerLost }) => reads.push(isServerLost));
+  server.isReachable = false;
+  expect(await list()).toEqual([page(), 'end']);
+  server.isReachable = true;
+  await list();
+  expect(reads).toEqual([undefined, true, undefined, false]);
+});
+
 test('a record that the server no longer has goes, and one that nobody has is told of', async () => {
   await list();
   await server.act('DELETE Accounts/a1');

@@ -33,6 +33,8 @@ export interface CollectionRead {
   isSearchRequest?: boolean;
   /** The server had something new: who shows the list reads it again from the device. */
   isDataUpdated?: boolean;
+  /** It was asked in vain: there may be more than the device has. */
+  isServerLost?: boolean;
 }
 
 declare module '../../framework/event-hub' {
@@ -284,11 +286,12 @@ export class RecordReads {
   /** Reads any kind of list: first here, then on the server. */
   async run(request: DeviceRequest, read: ListRead): Promise<void> {
     const { wishes, options, isSearchRequest, readStored, server } = read;
-    const tell = (news: Pick<CollectionRead, 'status' | 'isDataUpdated'>) =>
+    const tell = (news: Pick<CollectionRead, 'status' | 'isDataUpdated' | 'isServerLost'>) =>
       app.events.trigger('offline:collection:read', { ...news, apiOptions: options, isSearchRequest });
     const isServerAsked = isOnline() && !wishes.skipServerSync && server !== undefined;
     let stored: Page | undefined;
     let updated: ServerPage | undefined;
+    let isServerLost = false;
     tell({ status: 'start' });
     try {
       if (readStored) {
@@ -303,11 +306,12 @@ export class RecordReads {
       if (isServerAsked) updated = await this.#refresh(request, wishes, server);
       if (!isSearchRequest) app.events.trigger('offline:api:read:success');
     } catch (error) {
+      isServerLost = isServerAsked && isConnectivityError(error);
       if (stored && isUnanswered(error)) request.succeed(stored);
       if (request.hasEnded) reportLater(error);
       request.fail(error);
     }
-    tell({ status: 'finish', isDataUpdated: Boolean(updated) });
+    tell({ status: 'finish', isDataUpdated: Boolean(updated), isServerLost });
     if (!updated) return;
     const { cid } = options;
     const change = { isCollection: true, action: 'update', cid, ...server?.describeChange(updated) };

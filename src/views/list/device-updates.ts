@@ -5,7 +5,10 @@ import type { CollectionRead } from '../../offline/requests/record-reads';
 import type { InnerListView } from './inner-list-view';
 
 /** What this needs of its list. */
-type UpdatedList = Pick<InnerListView, '_applyCurrentStateParams' | 'collection' | 'setNoRecLabelVisible'>;
+type UpdatedList = Pick<
+  InnerListView,
+  '_applyCurrentStateParams' | 'collection' | 'setNoRecLabelVisible' | 'status'
+>;
 
 /** A server that answers at once needs no mention. */
 const PATIENCE = 500;
@@ -53,7 +56,7 @@ export class DeviceUpdates {
     });
   }
 
-  #follow({ status, isDataUpdated, isSearchRequest, apiOptions }: CollectionRead): void {
+  #follow({ status, isDataUpdated, isServerLost, isSearchRequest, apiOptions }: CollectionRead): void {
     const { collection } = this.#list;
     if (!this.#isOwn(apiOptions)) return;
     if (status === 'start') {
@@ -63,7 +66,8 @@ export class DeviceUpdates {
     // With new records it ends when they are read.
     if (isDataUpdated && !isSearchRequest) return;
     this.end();
-    this.#list.setNoRecLabelVisible(!collection.length);
+    if (isServerLost && !collection.length) this.#list.status.showNotice('list-error');
+    else this.#list.setNoRecLabelVisible(!collection.length);
   }
 
   #start(): void {

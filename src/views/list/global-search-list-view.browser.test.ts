@@ -106,20 +106,24 @@ test('shows what the user has seen lately, then what is found in all modules, wi
 test('a phone that keeps nothing yet is not the last word: the server is asked next', async () => {
   await open();
   screen.bindGlobalEvents();
-  const isNothingThere = () =>
-    screen.$('.view__list-ptr-container:not(.hide) .no-records-found:not(.hide)').length > 0;
-  const tell = (status: 'start' | 'finish') =>
+  const isShown = (notice: string) =>
+    screen.$(`.view__list-ptr-container:not(.hide) .${notice}:not(.hide)`).length > 0;
+  const tell = (status: 'start' | 'finish', isServerLost = false) =>
     app.events.trigger('offline:collection:read', {
       status,
       isDataUpdated: false,
+      isServerLost,
       isSearchRequest: false,
       apiOptions: { cid: screen.context.get('collection')?.cid },
     });
   tell('start');
   answerPage([]);
-  expect(isNothingThere()).toBe(false);
+  expect(isShown('no-records-found')).toBe(false);
   tell('finish');
-  expect(isNothingThere()).toBe(true);
+  expect(isShown('no-records-found')).toBe(true);
+  tell('start');
+  tell('finish', true);
+  expect([isShown('no-records-found'), isShown('list-error')]).toEqual([false, true]);
 });
 
 test('without a text, what has changed last comes first', async () => {
