@@ -1,3 +1,4 @@
+import { omit } from 'lodash-es';
 import { getHeaderConfig } from '../../app/screens/header-configs';
 import type { ViewRequest } from '../../app/screens/screen-options';
 import { isOnline } from '../../app/utils/connection';
@@ -51,13 +52,17 @@ export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
   const screen = app.controller.getScreenContext();
   const { link, parentModule } = screen;
   const headerConfig = getHeaderConfig({ baseType: 'edit', create: true, link, parentModule, module });
-  record.fetch({
+  // A record of its own: when the screen reads the one on show anew, that ends the request before.
+  const collections = Object.keys(record.getCollectionFields(record.attributes));
+  const source = app.data.createBean(module, omit(record.attributes, collections));
+  source.link = record.link;
+  source.setOption({ ...record.getOption() }).fetch({
     view: 'edit',
     params: isOnline() && app.offlineEnabled ? { skipOfflineRead: true } : undefined,
     success() {
       // The user may have gone on meanwhile.
       if (screen !== app.controller.getScreenContext()) return;
-      openForm(module, { duplicate: true, sourceModel: record }, { headerConfig });
+      openForm(module, { duplicate: true, sourceModel: source }, { headerConfig });
     },
   });
 }

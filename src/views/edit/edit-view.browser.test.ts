@@ -112,8 +112,12 @@ test('a form whose values somebody else sends checks them, and sends nothing', a
 test('a copy of a record begins with what the server has of it, unless the user has gone on', async () => {
   const copy = () => {
     app.controller.navigate('Accounts/a1');
-    duplicateRecord({}, app.data.createBean('Accounts', { id: 'a1', name: 'Old' }));
-    return lastRequest();
+    const record = app.data.createBean('Accounts', { id: 'a1', name: 'Old' });
+    duplicateRecord({}, record);
+    const request = lastRequest();
+    // The screen has heard of news.
+    record.fetch();
+    return request;
   };
   const late = copy();
   app.controller.navigate('Accounts');
