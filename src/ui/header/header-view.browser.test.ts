@@ -186,6 +186,17 @@ test('the only action runs from the button, several open a menu', () => {
   expect(header.isRightMenuOpened()).toBe(false);
 });
 
+test('an open menu offers more when the values for that have come', () => {
+  addAction('share');
+  addAction('call', { stateHandlers: { isVisible: () => model.has('phone') } });
+  open({ rightMenu: true }, HeaderView).$('.create-entity').trigger('click');
+  const getEntries = () => document.querySelector('#right-menu')?.textContent.match(/share|call/g);
+  expect(getEntries()).toEqual(['share']);
+  model.set('phone', '1');
+  succeed();
+  expect(getEntries()).toEqual(['share', 'call']);
+});
+
 const failWith = (status: number, method: string) => () =>
   model.trigger('data:sync:error', method, {}, new HttpError({ xhr: { status } }));
 

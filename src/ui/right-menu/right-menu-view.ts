@@ -1,9 +1,11 @@
+import { isEqual } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ViewName } from '../component-registry';
 import { glide } from '../glide';
+import { keepFocus } from '../keep-focus';
 import type { RecordAction } from '../record-actions/record-action';
 import { recordActionManager } from '../record-actions/record-action-manager';
 import { StaticView } from '../static-view';
@@ -77,6 +79,14 @@ export class RightMenuView extends StaticView {
     this.render();
   }
 
+  /** What can be done with a record depends on its values, which can come when the menu is open. */
+  readonly #onSync = (): void => {
+    const describe = () => this.availableActions.map(({ name, isEnabled }) => [name, isEnabled]);
+    const before = describe();
+    this.availableActions = this.getAvailableActions();
+    if (!isEqual(describe(), before)) keepFocus(this.$el, () => this.render());
+  };
+
   executeAction(action: RecordAction | undefined): void {
     const { view, model } = findTarget(this.options.parentView);
     recordActionManager.callAction(action, view, model);
@@ -100,9 +110,11 @@ export class RightMenuView extends StaticView {
     this._isRightMenuOpened = show;
     if (show) {
       this.refillMenu();
+      this.listenTo(findTarget(this.options.parentView).model, 'sync', this.#onSync);
       this.$el.addClass('show');
       this.#givePageBack = takePage(this, () => this.toggle(false));
     } else {
+      this.stopListening(undefined, 'sync', this.#onSync);
       this.#givePageBack();
     }
     this.#move(show, disableAnimation).then(() => {
