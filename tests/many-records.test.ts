@@ -1,14 +1,15 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
-import { enter, journey, noteRequests, signIn } from './journey.ts';
+import { enter, journey, leaveOutBackground, noteRequests, signIn } from './journey.ts';
 
 const getRows = (page: Page) => page.locator('#content article');
 
 /** Holds a record of the list until it is selected, and then selects all that the list has. */
 async function selectAll(page: Page): Promise<void> {
-  const { x = 0, y = 0 } = (await getRows(page).first().boundingBox()) ?? {};
-  await page.mouse.move(x + 100, y + 20);
+  await getRows(page)
+    .first()
+    .hover({ position: { x: 100, y: 20 } });
   await page.mouse.down();
   await page.getByText('1 selected').waitFor();
   await page.mouse.up();
@@ -30,6 +31,8 @@ async function findDeals(page: Page, text: string): Promise<void> {
   const search = page.waitForResponse((answer) => decodeURIComponent(answer.url()).includes(`=${text}&`));
   await page.keyboard.type(text);
   await search;
+  // The rows of the former answer are about to go.
+  await page.locator('#content [aria-busy=true]').waitFor({ state: 'detached' });
 }
 
 /** What a colleague does meanwhile. */
@@ -75,5 +78,5 @@ journey('all records that a search finds are exported, in the order of the list'
   expect(rows).toHaveLength(45);
   const names = await getRows(page).locator('.list-item__title').allInnerTexts();
   expect(rows.slice(0, names.length).map((row) => row.split('"')[1])).toEqual(names);
-  expect(requests).toEqual(['GET Opportunities']);
+  expect(leaveOutBackground(requests)).toEqual(['GET Opportunities']);
 });

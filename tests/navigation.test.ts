@@ -41,7 +41,7 @@ onEachDevice(() => {
     await getTitle(page, 'Bakery').waitFor();
     await goBack(page);
     await getTitle(page, 'Accounts').waitFor();
-    expect(getAddress(page)).toBe('#Accounts');
+    await expect.poll(() => getAddress(page)).toBe('#Accounts');
   });
 });
 

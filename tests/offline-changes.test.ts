@@ -26,9 +26,7 @@ async function openChange(page: Page, status: string): Promise<void> {
 
 journey(
   'a refused change is in plain sight until the user deletes it, and one that waits can be undone',
-  { timeout: 120_000 },
   async ({ app, page }) => {
-    page.context().setDefaultTimeout(30_000);
     await enter(page);
     await getTitle(page, 'Global Search').waitFor();
     await page.goto('/#Accounts/bakery');

@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import { restart } from './device-store.ts';
-import { getTitle, journey, onEachDevice, startBusySync } from './journey.ts';
+import { getTitle, journey, onEachDevice, startBusySync, waitForAreas } from './journey.ts';
 
 const SEEN = [
   ['Accounts', 'Amber Coast Press'],
@@ -98,6 +98,7 @@ onEachDevice(() => {
         .poll(async () => Number(await taxRates.textContent()), { timeout: 60_000 })
         .toBeGreaterThan(0);
 
+      await waitForAreas(page);
       await page.context().setOffline(true);
       await enterRecord(page, 'Opportunities', 'Two ovens', () => enterDeal(page));
       await page.getByRole('tabpanel').getByText('€1,200.00').waitFor();

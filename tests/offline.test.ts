@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
-import { restart } from './device-store.ts';
-import { getTitle, journey, signIn, startBusySync as start } from './journey.ts';
+import { readDevice, restart } from './device-store.ts';
+import { getTitle, journey, signIn, startBusySync as start, waitForAreas } from './journey.ts';
 
 const deal = { account_id: 'bakery', date_closed: '2027-01-31', sales_stage: 'Proposal', next_step: 'Sign' };
 const records = {
@@ -60,6 +60,7 @@ journey('what was done in a basement is sent the next morning, once and in order
   await page.goto('/#Opportunities/ovens');
   await getTitle(page, 'Two ovens').waitFor();
   await open(page, 'bakery', 'Bakery');
+  await waitForAreas(page);
   await page.context().setOffline(true);
   await changePhone(page, '+44 20 555 0199');
   await addContact(page, 'Newman');
@@ -154,13 +155,13 @@ journey('what a colleague changes, deletes and parts comes to the phone', async 
   await expect.poll(() => rows.count()).toBe(1);
 
   // The rest comes by itself, so that it is there without a connection.
-  const countStored = async () => {
-    await restart(page, '/#Accounts');
-    await rows.first().waitFor();
-    return rows.count();
-  };
-  await expect.poll(countStored, { timeout: 60_000, interval: 4000 }).toBe(1);
+  const readNames = async () => (await readDevice(page, 'tarvo-prod')).match(/Dairy|Bakery and Sons/g);
+  await expect
+    .poll(async () => new Set(await readNames()), { timeout: 60_000, interval: 1000 })
+    .toEqual(new Set(['Bakery and Sons']));
   await page.context().setOffline(true);
+  await page.goto('/#Accounts');
+  await expect.poll(() => rows.count()).toBe(1);
   await open(page, 'bakery', 'Bakery and Sons');
 });
 

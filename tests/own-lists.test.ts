@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright';
 import { describe, expect } from 'vitest';
-import { restart } from './device-store.ts';
+import { reload, restart } from './device-store.ts';
 import { enter, journey, noteRequests } from './journey.ts';
 
 const getItem = (page: Page, index = 0) => page.locator('.filter-item').nth(index);
@@ -57,14 +57,14 @@ describe('without records on the phone, which would answer for the server', () =
       await page.getByRole('button', { name: 'Save' }).click();
       await page.getByRole('button', { name: 'Filter: Porto' }).waitFor();
       expect(requests).toContain('POST Filters');
-      await page.reload();
+      await reload(page);
       await page.getByRole('button', { name: 'Edit Filter' }).click();
       await getItem(page, 1).getByText('Sally').waitFor();
       expect(await getItem(page).getByLabel('Value').inputValue()).toBe('Porto');
 
       // The server no longer understands it.
       await app.fail({ method: 'GET', path: 'Accounts', status: 400, times: 1 });
-      await page.reload();
+      await reload(page);
       await page.getByRole('button', { name: 'Filter: All Accounts' }).waitFor();
       await expect.poll(async () => (await getCities(page)).length).toBeGreaterThan(1);
     },
@@ -73,14 +73,11 @@ describe('without records on the phone, which would answer for the server', () =
 
 /** Holds a thing until it can be dragged, and drops it on another. */
 async function drag(page: Page, thing: Locator, place: Locator): Promise<void> {
-  const getMiddle = async (target: Locator) => {
-    const { x = 0, y = 0, width = 0, height = 0 } = (await target.boundingBox()) ?? {};
-    return [x + width / 2, y + height / 2] as const;
-  };
-  await page.mouse.move(...(await getMiddle(thing)));
+  await thing.hover();
   await page.mouse.down();
   await page.locator('.area--draggable--active').waitFor();
-  await page.mouse.move(...(await getMiddle(place)));
+  const { x = 0, y = 0, width = 0, height = 0 } = (await place.boundingBox()) ?? {};
+  await page.mouse.move(x + width / 2, y + height / 2);
   await page.mouse.up();
 }
 
@@ -95,6 +92,5 @@ journey('the phone number comes into the rows of a list, and stays there', async
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.poll(getItemText).toMatch(/\+\d\d/);
   await restart(page);
-  await item.waitFor();
-  expect(await getItemText()).toMatch(/\+\d\d/);
+  await expect.poll(getItemText).toMatch(/\+\d\d/);
 });

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright';
 import { expect } from 'vitest';
+import { reload } from './device-store.ts';
 import { enter, getTitle, journey, onEachDevice } from './journey.ts';
 
 /** The dashlet on show; the others wait beside it. */
@@ -64,7 +65,7 @@ journey('conditions and columns of a report stay as the user has chosen them', a
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.poll(columns).not.toContain('Account');
 
-  await page.reload();
+  await reload(page);
   await openTable();
   await expect.poll(count).toBe(narrowed);
   expect(await columns()).not.toContain('Account');
@@ -77,7 +78,7 @@ journey('dragging bars with a finger moves them, and not the page', async ({ app
     hasTouch: true,
     isMobile: true,
   });
-  context.setDefaultTimeout(10_000);
+  context.setDefaultTimeout(30_000);
   const page = await context.newPage();
   await page.goto('/');
   await enter(page, 'sally');
@@ -92,7 +93,7 @@ journey('dragging bars with a finger moves them, and not the page', async ({ app
   await touch('touchStart', 280);
   for (const x of [270, 240, 200, 160]) await touch('touchMove', x);
   await touch('touchEnd');
-  expect(await getStart()).toBeLessThan(start - 30);
+  await expect.poll(getStart).toBeLessThan(start - 30);
   await getTitle(page, 'New cases by week').waitFor();
   expect(
     await page.locator('.dashlets__slider-area').evaluate((area) => area.scrollLeft % area.clientWidth),

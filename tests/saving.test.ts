@@ -27,7 +27,11 @@ journey('what a colleague has changed meanwhile stays, or the user decides', asy
 
   await page.getByRole('button', { name: 'Edit' }).click();
   await page.getByLabel('Job title').fill('Head of purchasing');
-  await change({ title: 'Trainee' });
+  // Just before it arrives: the form, which may still read the record, hears nothing of it.
+  await page.route(/Contacts\/ann/, async (route) => {
+    if (route.request().method() === 'PUT') await change({ title: 'Trainee' });
+    await route.continue();
+  });
   await save(page);
   await page.getByText('Someone has edited the same record on the server.').waitFor();
   await page.getByRole('button', { name: 'Discard' }).click();
