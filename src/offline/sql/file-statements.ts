@@ -89,9 +89,4 @@ export function linkTempFilesWithRecord(recordId: string, field: string, ids: st
   };
 }
 
-/** The files that somebody still has to send, whoever uses the device now. */
-export const getFileList: SqlStatement = {
-  sql:
-    'SELECT file_name FROM _files_storage' +
-    ' UNION SELECT file_name FROM _left_changes WHERE file_name IS NOT NULL',
-};
+export const getFileList: SqlStatement = { sql: 'SELECT file_name FROM _files_storage' };

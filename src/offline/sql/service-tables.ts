@@ -63,16 +63,6 @@ export const serviceTables = {
       ['date_modified', 'TEXT'],
     ],
   },
-  /** Rows that belong to the unsent changes of other users of the device, as JSON. */
-  left: {
-    name: '_left_changes',
-    columns: [
-      ['owner', TEXT],
-      ['table_name', TEXT],
-      ['row', TEXT],
-      ['file_name', TEXT],
-    ],
-  },
   /** For whom and for what metadata the tables were made, as JSON. One row. */
   snapshot: { name: '_snapshot', columns: [['value', 'TEXT']] },
 } satisfies Record<string, TableDeclaration>;

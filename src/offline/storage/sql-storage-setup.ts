@@ -19,7 +19,6 @@ import {
   selectSchema,
 } from '../sql/schema';
 import { serviceTables, type TableDeclaration } from '../sql/service-tables';
-import { bringBack, putAside } from './left-changes';
 import { OfflineError } from './offline-error';
 import type { StorageSetup } from './offline-storage';
 import type { StorageSession } from './storage-session';
@@ -79,12 +78,9 @@ export class SqlStorageSetup implements StorageSetup {
       const previous = await this.#readSnapshot(schema);
       const isKept = previous !== undefined && isOfThisUser(previous) && !rebuild;
       const tables = declareTables(model);
-      const isLeft = previous !== undefined && !isOfThisUser(previous);
-      const waiting = isLeft ? await putAside(this.#session, schema, ownerOf(previous)) : [];
-      const returned = isKept ? [] : await bringBack(this.#session, schema, tables, getOwner());
       const obsolete = isKept
         ? await this.#listObsolete(schema, previous, tables)
-        : [...schema.tables.keys()].filter((name) => name !== serviceTables.left.name);
+        : [...schema.tables.keys()];
       for (const name of obsolete) schema.tables.delete(name);
       const snapshot = {
         version: STORAGE_VERSION,
@@ -97,8 +93,6 @@ export class SqlStorageSetup implements StorageSetup {
         ...obsolete.map(dropTable),
         ...planMigration(schema, tables),
         ...(isKept ? obsolete.flatMap(forgetModule) : []),
-        ...returned,
-        ...waiting,
         ...storeSnapshot(snapshot),
       ]);
       this.#session.model = model;
@@ -190,12 +184,9 @@ function describe(metadata: Metadata): OfflineModel {
   });
 }
 
-const isOfThisUser = (snapshot: Snapshot) => ownerOf(snapshot) === getOwner();
-
-const ownerOf = ({ userId, siteUrl }: Pick<Snapshot, 'userId' | 'siteUrl'>) =>
-  `${userId} ${normalize(siteUrl)}`;
-
-const getOwner = () => ownerOf({ userId: String(app.user.id), siteUrl: getSite() });
+function isOfThisUser({ userId, siteUrl }: Snapshot): boolean {
+  return userId === app.user.id && normalize(siteUrl) === getSite();
+}
 
 const getSite = () => normalize(app.config.siteUrl);
 

@@ -56,35 +56,6 @@ test.each(CHANGES)('after %s the tables fit again', async (_name, change, state,
   expect((await storage.setup.initializedTime()) === SERVER_TIME).toBe(isKept);
 });
 
-test('what a user has not sent waits for them while another one uses the device', async () => {
-  const { storage, files } = device;
-  const signIn = async (user: string) => {
-    app.user.set('id', user);
-    const ownStorage = restart();
-    await migrate(ownStorage);
-    return ownStorage;
-  };
-  const listWaiting = async ({ log }: SqlStorage) =>
-    (await log.list({ limit: 10 })).map(({ _tx_bean_id, bean }) => [_tx_bean_id, bean?.name]);
-  await storage.copies.save({ module: 'Documents', records: [{ id: 'd1', name: 'Offer' }] });
-  await storage.files.save(
-    { module: 'Documents', id: 'd1', field: 'filename' },
-    { name: 'a', binary: new Blob() },
-  );
-  const waiting = [
-    ['d1', 'Offer'],
-    ['a1', 'Masts'],
-  ];
-  expect(await listWaiting(storage)).toEqual(waiting);
-
-  const ofMax = await signIn('max');
-  expect([await listWaiting(ofMax), await readName(ofMax)]).toEqual([[], undefined]);
-  await ofMax.changes.create('Accounts', { id: 'a2', name: 'Oars' });
-  expect(await listWaiting(await signIn('sally'))).toEqual(waiting);
-  expect(files.files.size).toBe(1);
-  expect(await listWaiting(await signIn('max'))).toEqual([['a2', 'Oars']]);
-});
-
 test('a new field can be stored and searched for beside what is there', async () => {
   const { metadata } = device;
   const ovens = { name: 'ovens_c', type: 'varchar', full_text_search: { searchable: true } };
