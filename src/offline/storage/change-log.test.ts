@@ -117,7 +117,8 @@ const CASES: Record<string, Case> = {
   'a new record of one that is gone': {
     change: () => storage.changes.createRelated(contacts, { id: 'c3', last_name: 'Lee' }),
     outcome: { kind: 'gone' },
-    waiting: ['CREATE c3'],
+    waiting: ['CREATE c3 404'],
+    linked: ['c3'],
   },
   'a refused update': {
     change: () => storage.changes.update('Accounts', { id: 'a1', name: 'Masts' }),

@@ -7,7 +7,6 @@ import { LogUpdate } from './log-update';
 import type { PushOutcome } from './push-outcome';
 import { removeRecords } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
-import { leaveOut } from './undo-change';
 
 type Outcome<Kind extends PushOutcome['kind']> = Extract<PushOutcome, { kind: Kind }>;
 
@@ -27,7 +26,7 @@ export async function resolveChange(
   if (!current) return;
   if (outcome.kind === 'accepted') await accept(update, current, outcome);
   else if (outcome.kind === 'conflict') await meetConflict(update, current, outcome);
-  else if (outcome.kind === 'gone') await leave(update, current);
+  else if (outcome.kind === 'gone') leave(update, current);
   else refuse(update, current, outcome);
   await update.carryOut();
 
@@ -83,16 +82,11 @@ function toUpdate(row: RecordRow): RecordRow {
   return { ...row, _tx_action: SyncActions.UPDATE, ...NO_LINK };
 }
 
-/**
- * A link ends with either of its records. What was made through one is sent without it; what was changed through one
- * stays for the user to see.
- */
-async function leave(update: LogUpdate, row: LogRow): Promise<void> {
+/** A link ends with either of its records. What was made or changed through one stays for the user to see. */
+function leave(update: LogUpdate, row: LogRow): void {
   if (isLinkRow(row)) {
     update.end(row);
     removePair(update, row);
-  } else if (row._tx_related_id && row._tx_action === SyncActions.CREATE) {
-    await leaveOut(update, row, row._tx_related_id);
   } else if (row._tx_related_id || row._tx_action === SyncActions.CREATE) {
     refuse(update, row, { status: NOT_FOUND });
   } else {

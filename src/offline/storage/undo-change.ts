@@ -52,7 +52,7 @@ async function removeNewRecord(
 }
 
 /** Takes back what a change says of a record that is gone: that it came about through its link, and where it names it. */
-export async function leaveOut(update: LogUpdate, row: RecordRow, id: string): Promise<void> {
+async function leaveOut(update: LogUpdate, row: RecordRow, id: string): Promise<void> {
   const { model } = update.session;
   const naming = listNamingFields(model, row, id);
   if (row._tx_related_id !== id) {
