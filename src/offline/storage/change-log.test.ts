@@ -295,5 +295,10 @@ describe('a change that is taken back', () => {
     expect(await read('Calls', 'k1')).toMatchObject({ parent_type: 'Accounts', parent_name: 'Sails' });
     await undo(1);
     expect(await read('Calls', 'k1')).toMatchObject({ parent_type: 'Contacts', parent_id: 'c1' });
+
+    await storage.changes.link({ module: 'Accounts', id: 'a1', link: 'calls' }, 'k1');
+    await storage.changes.link({ module: 'Accounts', id: 'a2', link: 'calls' }, 'k1');
+    await undo(1);
+    expect(await read('Calls', 'k1')).toMatchObject({ parent_type: 'Accounts', parent_id: 'a2' });
   });
 });

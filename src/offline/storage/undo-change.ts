@@ -1,6 +1,7 @@
 import { omit } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { readText } from '../sql/column-values';
 import { deleteFileEntries, deleteFilesOfRecord } from '../sql/file-statements';
 import { addLink, type Pair, removeLink } from '../sql/link-statements';
 import type { ColumnLink } from '../sql/links';
@@ -145,7 +146,9 @@ async function returnToParent(
 ): Promise<void> {
   const child = holder === 'own' ? { module, id } : { module: relatedModule, id: relatedId };
   const { table, stored } = await update.findStored(child.module, child.id);
-  if (!table || !stored) return;
+  const left = holder === 'own' ? relatedId : id;
+  // It may have gone on to another one since.
+  if (!table || !stored || readText(stored, columns.id) !== left) return;
   const { stored: former } = await update.findStored(parent.module, parent.id);
   const row = table.toRow(
     {
