@@ -10,5 +10,5 @@ it.each([
   ['tp_last_quarter', '2023-10-01', '2023-12-31'],
   ['next_year', '2025-01-01', '2025-12-31'],
 ])('the range %s goes from %s to %s', (name, first, last) => {
-  expect(dateRange(name, new Date('2024-01-31T23:30:00Z'))).toEqual([first, last]);
+  expect(dateRange(name, new Date('2024-01-31T23:30'))).toEqual([first, last]);
 });

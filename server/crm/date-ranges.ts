@@ -1,6 +1,6 @@
 type Unit = 'day' | 'month' | 'quarter' | 'year';
 
-/** From the start of one unit to the end of another, counted from the present one. Days are UTC days. */
+/** From the start of one unit to the end of another, counted from the present one. */
 const RANGES: Record<string, [unit: Unit, from: number, to: number]> = {
   yesterday: ['day', -1, -1],
   today: ['day', 0, 0],
@@ -36,7 +36,7 @@ export function dateRange(name: string, now = new Date()): [first: string, last:
 }
 
 function startOf(unit: Unit, offset: number, now: Date): number {
-  const [year, month, day] = [now.getUTCFullYear(), now.getUTCMonth(), now.getUTCDate()];
+  const [year, month, day] = [now.getFullYear(), now.getMonth(), now.getDate()];
   if (unit === 'day') return Date.UTC(year, month, day + offset);
   if (unit === 'month') return Date.UTC(year, month + offset);
   if (unit === 'quarter') return Date.UTC(year, (Math.floor(month / 3) + offset) * 3);

@@ -50,9 +50,10 @@ const datetime: Kind = {
   clean: toMoment,
   compare: (value) => (isEmpty(value) ? undefined : String(value)),
   span: (value) => {
-    const moment = toMoment(value);
-    if (moment === undefined) return undefined;
-    return String(value).length === 10 ? [`${value}T00:00:00Z`, `${value}T23:59:59Z`] : just(moment);
+    // Days begin and end as they do where the server runs.
+    const times = String(value).length === 10 ? ['T00:00:00', 'T23:59:59'] : ['', ''];
+    const [from, to] = times.map((time) => toMoment(`${value}${time}`));
+    return from && to ? [from, to] : undefined;
   },
 };
 

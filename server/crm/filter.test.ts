@@ -1,10 +1,12 @@
+import dayjs from 'dayjs';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { startServer, type TestClient, type TestServer } from '../test-client.ts';
 
 // It is the same day for the data and for the server, however long the tests take.
 vi.useFakeTimers({ toFake: ['Date'] });
 
-const day = (offset: number) => new Date(Date.now() + offset * 86_400_000).toISOString();
+const moment = (days: number) => dayjs().add(days, 'day').toISOString();
+const day = (days: number) => dayjs().add(days, 'day').format('YYYY-MM-DD');
 
 const data = {
   records: {
@@ -21,7 +23,7 @@ const data = {
         tag: [{ id: 't1', name: 'Key customer' }],
         assigned_user_id: 'user-sally',
         created_by: 'user-max',
-        date_entered: day(0),
+        date_entered: moment(0),
         my_favorite: true,
       },
       {
@@ -34,10 +36,10 @@ const data = {
         on_credit_hold: true,
         assigned_user_id: 'user-max',
         created_by: 'user-sally',
-        date_entered: day(-1),
+        date_entered: moment(-1),
         following: true,
       },
-      { id: 'sails', name: 'Yellow Sail 100%', employees: 140, date_entered: day(-40) },
+      { id: 'sails', name: 'Yellow Sail 100%', employees: 140, date_entered: moment(-40) },
     ],
     Contacts: [
       { id: 'ines', first_name: 'Inês', last_name: 'Duarte', account_id: 'bakery' },
@@ -60,7 +62,7 @@ afterAll(async () => {
 });
 
 describe('a filter', () => {
-  const today = day(0).slice(0, 10);
+  const today = day(0);
 
   it.each<[name: string, clause: unknown, ids: string]>([
     ['a plain value, whatever its case and accents', { name: "l'atelier d'eloise" }, 'atelier'],
@@ -90,7 +92,7 @@ describe('a filter', () => {
     ],
     ['a day of a moment', { date_entered: { $equals: today } }, 'bakery'],
     ['up to a day, to its end', { date_entered: { $lte: today } }, 'bakery atelier sails'],
-    ['after a day, from its end', { date_entered: { $gt: day(-1).slice(0, 10) } }, 'bakery'],
+    ['after a day, from its end', { date_entered: { $gt: day(-1) } }, 'bakery'],
     ['a moment with a zone', { date_entered: { $gte: '2020-01-01T00:00:00+02:00' } }, 'bakery atelier sails'],
     ['$dateRange', { date_entered: { $dateRange: 'yesterday' } }, 'atelier'],
     ['$dateRange over days', { date_entered: { $dateRange: 'last_7_days' } }, 'bakery atelier'],
