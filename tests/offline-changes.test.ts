@@ -1,4 +1,5 @@
 import type { Page } from 'playwright';
+import type { App } from '../src/framework/app.ts';
 import { enter, getTitle, journey } from './journey.ts';
 
 const Accounts = [{ id: 'bakery', name: 'Bakery' }];
@@ -43,10 +44,12 @@ journey(
     await openChange(page, 'Some changes could not be sent');
     await page.getByText('Another account has this name').waitFor();
     await page.getByRole('deletion').getByText('Bakery').waitFor();
+    // While others are sent, the user is asked to wait.
+    await page.context().setOffline(true);
+    await page.waitForFunction(() => !(Reflect.get(window, 'app') as App).offline?.syncManager?.isSyncing());
     await page.getByRole('button', { name: 'Delete' }).click();
     await page.getByText('The change has been deleted.').waitFor();
 
-    await page.context().setOffline(true);
     await page.goto('/#Accounts/bakery');
     await getTitle(page, 'Bakery').waitFor();
     await rename(page, 'By mistake');
