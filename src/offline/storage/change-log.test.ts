@@ -211,6 +211,17 @@ test('a refused new record is sent again when it was corrected, and is gone when
   expect([await listWaiting(), await storage.records.rows('Accounts', ['a3'])]).toEqual([[], []]);
 });
 
+test('a new record of one that is gone can be given to another one', async () => {
+  await storage.changes.createRelated(contacts, { id: 'c3', last_name: 'Lee', account_id: 'a1' });
+  await answer({ kind: 'gone' });
+  await storage.changes.update('Contacts', { id: 'c3', account_id: 'a2' });
+  expect((await storage.log.next())?.row).toMatchObject({
+    _tx_action: SyncActions.CREATE,
+    _tx_related_id: null,
+    _tx_updated_fields: { last_name: { after: 'Lee' }, account_id: { after: 'a2' } },
+  });
+});
+
 test('the order is that of the changes, whatever the clock says', async () => {
   await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
   await device.database.transaction([{ sql: `UPDATE _tx_log SET _tx_ts = '2099-01-01'` }]);

@@ -6,7 +6,14 @@ import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from '../sql/column-values';
 import { addLink, removeLink } from '../sql/link-statements';
 import type { Link } from '../sql/links';
-import { type FieldChanges, type LogRow, type RecordRow, type SyncAction, SyncActions } from '../sql/log-row';
+import {
+  type FieldChanges,
+  type LogRow,
+  NO_LINK,
+  type RecordRow,
+  type SyncAction,
+  SyncActions,
+} from '../sql/log-row';
 import { insertTransaction, selectTransactionsOf, updateTransaction } from '../sql/log-statements';
 import type { ModuleTable } from '../sql/module-table';
 import { noteViews } from '../sql/view-statements';
@@ -24,6 +31,8 @@ interface LinkDelta {
   create?: Attributes[];
   delete?: (Attributes | string)[];
 }
+
+const NOT_FOUND = '404';
 
 const NO_ERROR = { _tx_error: null, _tx_error_count: 0, _tx_error_message: null };
 
@@ -157,7 +166,9 @@ export class LocalWrite {
   #correct(refused: RecordRow, changes: FieldChanges): void {
     const corrected = mapValues(changes, ({ after }) => ({ before: null, after }));
     const _tx_updated_fields = { ...refused._tx_updated_fields, ...corrected };
-    this.add(updateTransaction({ ...refused, _tx_updated_fields, ...NO_ERROR }));
+    // The record whose link it was made through is gone, and won't come back.
+    const path = refused._tx_error === NOT_FOUND ? NO_LINK : {};
+    this.add(updateTransaction({ ...refused, ...path, _tx_updated_fields, ...NO_ERROR }));
   }
 
   #log(
