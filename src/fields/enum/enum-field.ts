@@ -98,7 +98,10 @@ export class EnumField extends TarvoField {
   #fillNewRecord(): void {
     const isNew = this.context.isCreate() || !this.model.id;
     const value = isNew && !this.model.has(this.name) && this.getDefaultValue();
-    if (value) this.model.set(this.name, this.unformat(value), { silent: true });
+    if (!value) return;
+    this.model.set(this.name, this.unformat(value), { silent: true });
+    // The options can come when the user has begun already.
+    this.model.trigger('default:taken', this.name);
   }
 
   // The options

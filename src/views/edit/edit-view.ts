@@ -161,6 +161,7 @@ export class EditView extends RecordView implements ActionHandlers {
     this.listenTo(this.model, 'error:validation', this.onValidationError);
     this.trackFormChange(this.model);
     this.#changes = new OwnChanges(this.model, (method) => this.#getKeptFields(method));
+    this.listenTo(this.model, 'default:taken', (name: string) => this.#changes?.leaveOut([name]));
     this.#files = new RecordFiles(this, this.model);
     this.#saver = new RecordSaver(this, this.model);
     if (options.isPart) return;

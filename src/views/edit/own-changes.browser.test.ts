@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
+import { EnumOptionsManager } from '../../framework/records/enum-options';
 import { lastRequest, requests } from '../../framework/records/test-app';
 import { read } from '../../ui/layout/test-screens';
 import type { EditView } from './edit-view';
@@ -11,6 +12,7 @@ import {
   openFormOnTop,
   openStored,
   STORED,
+  setFields,
   setUpForms,
   showConfirm,
   type,
@@ -28,6 +30,17 @@ test('a value that is on its way can be changed when it is there, a known one at
   lastRequest().answer(STORED);
   expect(getOpenFields()).toEqual(FIELDS);
   expect(getInput('name')?.value).toBe('Mill');
+});
+
+test('what the app fills in when the user has begun is no change of the user', async () => {
+  setFields([{ name: 'email', type: 'enum' }]);
+  Object.assign(app, { enumOptionsManager: new EnumOptionsManager() });
+  app.controller.navigate('Accounts/create');
+  const view = getForm();
+  view.$el.trigger('pointerdown');
+  lastRequest().answer({ a: 'ann@example.com' });
+  await expect.poll(() => view.model?.get('email')).toBe('a');
+  expect(view.hasUnsavedChanges()).toBe(false);
 });
 
 test('news of the record leave alone what the user has entered, and what is being typed', async () => {

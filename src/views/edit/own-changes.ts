@@ -51,6 +51,12 @@ export class OwnChanges {
     return copyAttributes({ ...this.#record.attributes, ...this.#withheld });
   }
 
+  /** The app itself has filled in these fields. */
+  leaveOut(names: string[]): void {
+    const filledIn = copyAttributes(pick(this.#record.attributes, names));
+    if (this.#before) this.#before = { ...this.#before, ...filledIn };
+  }
+
   /** Changes count from these values on. */
   countFrom(values: Attributes): void {
     if (this.#before) this.#before = values;
