@@ -53,7 +53,9 @@ describe('without records on the phone, which would keep the change', () => {
 
     await page.getByRole('button', { name: 'Edit' }).click();
     await page.getByLabel('Job title').fill('Buyer');
-    await app.fail({ path: '*', ...expired });
+    // What goes on beside the form doesn't hear of it first.
+    await app.fail({ method: 'PUT', path: 'Contacts/ann', ...expired });
+    await app.fail({ path: 'oauth2/token', ...expired });
     await save(page);
     await page.getByText('Your session expired.').waitFor();
     await app.recover();
