@@ -46,8 +46,7 @@ test('a tap chooses one record, and the user is back where the choice began', as
   const picker = getPicker();
   await tapItem('Account 2');
   expect(await ids).toEqual(['a2']);
-  expect(picker.disposed).toBe(true);
-  await expect.poll(() => document.activeElement).toBe(button);
+  expect([picker.disposed, document.activeElement]).toEqual([true, button]);
 });
 
 test('several records are chosen by touch and keyboard, in their order', async () => {
