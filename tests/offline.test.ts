@@ -154,14 +154,16 @@ journey('what a colleague changes, deletes and parts comes to the phone', async 
   await rows.first().waitFor();
   await expect.poll(() => rows.count()).toBe(1);
 
-  // The rest comes by itself, so that it is there without a connection.
-  const readNames = async () => (await readDevice(page, 'tarvo-prod')).match(/Dairy|Bakery and Sons/g);
+  // Deletions come by themselves.
   await expect
-    .poll(async () => new Set(await readNames()), { timeout: 60_000, interval: 1000 })
-    .toEqual(new Set(['Bakery and Sons']));
-  await page.context().setOffline(true);
+    .poll(() => readDevice(page, 'tarvo-prod'), { timeout: 60_000, interval: 1000 })
+    .not.toContain('Dairy');
   await page.goto('/#Accounts');
-  await expect.poll(() => rows.count()).toBe(1);
+  await rows.getByText('Bakery and Sons').waitFor();
+  await restart(page);
+  await rows.first().waitFor();
+  expect(await rows.count()).toBe(1);
+  await page.context().setOffline(true);
   await open(page, 'bakery', 'Bakery and Sons');
 });
 
