@@ -273,12 +273,13 @@ export class EditView extends RecordView implements ActionHandlers {
   #fillFromParent(parent: Attributes, parentModule: string, link: string): void {
     const { defaultFieldsValues = {} } = this.options.data ?? {};
     // The parent's answer can come when the user has begun already.
-    const entered = this.#changes?.values;
+    const entered = this.#changes?.values ?? {};
     if (this.model && !this.context.get('duplicate')) nameAfterParent(this.model, parent);
     if (!PARENT_FIELDS.every((name) => name in defaultFieldsValues)) {
       this._populateParentInfo(parent, parentModule, link);
     }
     this.model?.set(entered);
+    this.#changes?.leaveOut(difference(this.#changes.names, Object.keys(entered)));
   }
 
   /** Fills a new record from the one that it belongs to. */

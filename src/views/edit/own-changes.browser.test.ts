@@ -43,6 +43,15 @@ test('what the app fills in when the user has begun is no change of the user', a
   expect(view.hasUnsavedChanges()).toBe(false);
 });
 
+test('what a new record takes from its parent late is none either', () => {
+  app.lang.getModString = () => 'For Bakery';
+  app.controller.navigate('Accounts/a1/link/contacts/create');
+  const view = getForm();
+  view.$el.trigger('pointerdown');
+  lastRequest().answer(STORED);
+  expect([view.model?.get('name'), view.hasUnsavedChanges()]).toEqual(['For Bakery', false]);
+});
+
 test('news of the record leave alone what the user has entered, and what is being typed', async () => {
   const view = openStored();
   type('name', 'Mill');
