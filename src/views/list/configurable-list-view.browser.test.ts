@@ -122,7 +122,7 @@ test('an item opens its record, but not by a link in it, nor when taps are switc
 });
 
 test('says how long ago something was, and keeps it true while nothing loads', async () => {
-  vi.useFakeTimers({ now: new Date('2026-03-05T12:30:00Z'), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ now: new Date('2026-03-05T10:30:00Z'), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   Object.assign(app, { date: createDateHelper() });
   const item =
     '<article class="list-item" data-id="{{itemId}}">{{relativeTime model.attributes.date_modified}}</article>';
@@ -134,7 +134,7 @@ test('says how long ago something was, and keeps it true while nothing loads', a
   expect(getText()).toBe('5 minutes ago');
   vi.advanceTimersByTime(60_000);
   expect(getText()).toBe('6 minutes ago');
-  list.collection.at(0)?.set({ date_modified: '2026-03-05T12:29:00Z' });
+  list.collection.at(0)?.set({ date_modified: '2026-03-05T10:29:00Z' });
   vi.advanceTimersByTime(60_000);
   expect(getText()).toBe('3 minutes ago');
   list.loadData({ forceFetch: true });

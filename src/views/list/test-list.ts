@@ -75,7 +75,8 @@ export function makeAccounts(count: number, first = 0): Attributes[] {
     city: 'Porto',
     employees: 1200,
     status: 'New',
-    date_modified: '2026-03-05T12:25:00Z',
+    // The same day from Hawaii to New Zealand.
+    date_modified: '2026-03-05T10:25:00Z',
   }));
 }
 

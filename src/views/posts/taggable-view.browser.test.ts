@@ -23,8 +23,7 @@ const users = ['Ann & Co', 'Anouk'].map((last_name, index) => ({
 test('a post names those who may see it, and stays open until it is saved', async () => {
   const save = vi.fn().mockRejectedValueOnce(new Error('no network')).mockResolvedValue(undefined);
   await writePost(app.data.createBean('Activities', { parent_type: 'Accounts' }), save);
-  // In one go: between two keys a busy machine can take longer than the search waits.
-  document.execCommand('insertText', false, 'Hi @an');
+  await userEvent.keyboard('Hi @an');
   await network.answer('Users', { next_offset: -1, records: users });
   await expect.element(page.getByRole('button', { name: 'Anouk' })).toBeDisabled();
   await page.getByRole('button', { name: 'Ann & Co' }).click();
