@@ -27,7 +27,9 @@ const DEVICES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, hei
 export const journey = test
   .extend('chromiumPath', { scope: 'file' }, () => findChromium())
   .extend('browser', { scope: 'file' }, async ({ chromiumPath }, { onCleanup }) => {
-    const browser = await chromium.launch({ executablePath: chromiumPath, args: CHROMIUM_ARGUMENTS });
+    const launch = () => chromium.launch({ executablePath: chromiumPath, args: CHROMIUM_ARGUMENTS });
+    // Once in thousands of times the browser itself dies at its start.
+    const browser = await launch().catch(launch);
     onCleanup(() => browser.close());
     return browser;
   })
