@@ -26,7 +26,7 @@ interface Case extends Row {
 
 /** The quota of a period, what is closed, and what each case would bring. */
 export class ForecastDetailsDashlet extends ForecastChartDashlet<Progress> {
-  override template = 'forecastdetails';
+  override template = 'forecast-details';
   rows: Row[] = [];
   cases: Case[] = [];
 

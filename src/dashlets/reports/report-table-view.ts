@@ -39,7 +39,7 @@ const SORTING = { asc: 'ascending', desc: 'descending' } as const;
 export class ReportTableView extends DashletView {
   declare options: ReportViewOptions;
   override className = 'dashlet report-table';
-  override template = 'data-table';
+  override template = 'report-table';
   columns: Column[] = [];
   #answer?: TableAnswer;
   #order?: Order;

@@ -15,7 +15,7 @@ declare module '../../ui/component-registry' {
 /** Says how far the phone knows the callers, and fetches them anew. */
 export class CallerIdSettingsView extends StaticView {
   override _stringType = 'callerid-settings';
-  override template = 'callerid-settings';
+  override template = 'caller-id-settings';
   override className = 'callerid scroll';
   isEnabled = false;
 

@@ -9,7 +9,7 @@ import { listChanges, type ShownChange } from './list-changes';
 /** One change that waits on the device: what was done, and why the server has refused it. The user can end it. */
 export class TxLogDetailView extends TarvoView {
   override _stringType = 'tx-log-detail';
-  override template = 'detail.TxLog';
+  override template = 'tx-log-detail';
   override className = 'offline-screen scroll';
   row?: LogRow;
   changes: ShownChange[] = [];
