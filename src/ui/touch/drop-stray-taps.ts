@@ -3,12 +3,16 @@ import { app } from '../../framework/app';
 /** Milliseconds and pixels in which another tap belongs to the one before. */
 const DOUBLE_TAP = { time: 350, distance: 20 };
 
+/** What lies over something else, or gives way to it. */
+const LAYERS = 'dialog, .layout__def';
+
 /**
- * Drops the second half of a double tap when the first has brought up another screen: whatever stands there by now, a
- * call for example, nobody has asked for it. Two steps back at once are meant, so buttons of one kind take both.
+ * Drops the second half of a double tap when the first has brought up another screen, or has opened or closed what lies
+ * over one: whatever stands there by now, a call for example, nobody has asked for it. Two steps back at once are meant,
+ * so buttons of one kind take both.
  */
 export function dropStrayTaps(): void {
-  let former: { x: number; y: number; time: number; kind?: string } | undefined;
+  let former: (Tap & { kind?: string; layer?: Element | null }) | undefined;
   let isNewScreen = false;
   app.on('app:view:change', () => {
     isNewScreen = true;
@@ -16,10 +20,13 @@ export function dropStrayTaps(): void {
   const onClick = (event: PointerEvent) => {
     // The time of the tap itself: the new screen may have kept the page busy since.
     const { clientX: x, clientY: y, timeStamp: time, pointerType, detail, target } = event;
-    const kind = target instanceof Element ? target.closest('button')?.className : undefined;
-    const tap = { x, y, time, kind };
+    const element = target instanceof Element ? target : undefined;
+    const kind = element?.closest('button')?.className;
+    const layer = element?.closest(LAYERS);
+    const tap = { x, y, time, kind, layer };
     const isSecond = former !== undefined && (pointerType === 'touch' || detail > 1) && isNear(former, tap);
-    const isStray = isNewScreen && isSecond && (!kind || kind !== former?.kind);
+    const isElsewhere = isNewScreen || layer !== former?.layer;
+    const isStray = isSecond && isElsewhere && (!kind || kind !== former?.kind);
     former = tap;
     isNewScreen = false;
     if (!isStray) return;

@@ -162,6 +162,23 @@ test.each<
   expect(onClick).toHaveBeenCalledTimes(taken);
 });
 
+test.each([
+  ['below a menu that it has closed', '.item', '.row'],
+  ['on a menu that it has opened', '.row', '.item'],
+  ['on the screen below that it has gone back to', '.save', '.row'],
+])('the second half of a double tap does nothing %s', (_where, first, second) => {
+  show(`<dialog open><button class="item"></button></dialog>
+    <div class="layout__def"><button class="save"></button></div>
+    <div class="layout__def"><button class="row"></button></div>`);
+  const onClick = vi.fn();
+  find(second).addEventListener('click', onClick);
+  for (const selector of [first, second, second]) {
+    find(selector).dispatchEvent(new PointerEvent('click', { bubbles: true, pointerType: 'touch' }));
+  }
+  // A third tap is meant for what stands there.
+  expect(onClick).toHaveBeenCalledOnce();
+});
+
 test('an input that holds text can be emptied, also when that draws its field anew', () => {
   show('<input><div><input value="a"><i class="clear-button"></i></div>');
   const onChange = vi.fn((_event, extra: unknown) => {
