@@ -38,3 +38,20 @@ test('a post names those who may see it, and stays open until it is saved', asyn
     tags: [{ module: 'Users', id: 'u0', name: 'Ann & Co' }],
   });
 });
+
+test('whoever leaves while a post is saved is led no further back', async () => {
+  let finish = () => {};
+  const saving = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  await writePost(app.data.createBean('Activities'), () => saving);
+  await userEvent.keyboard('Hi');
+  const button = page.getByRole('button', { name: 'Comment' });
+  await button.click();
+  const goBack = vi.spyOn(app.controller, 'goBack');
+  app.controller.handleBackButton();
+  await expect.element(button).not.toBeInTheDocument();
+  finish();
+  await saving;
+  expect(goBack).not.toHaveBeenCalled();
+});

@@ -34,6 +34,7 @@ export async function writePost(post: TarvoBean, save: (post: TarvoBean) => Prom
         app.overlayManager.hide(OVERLAY);
       }
     }
-    app.controller.goBack();
+    // Whoever has left meanwhile stays where they are.
+    if (!screen.disposed) app.controller.goBack();
   });
 }
