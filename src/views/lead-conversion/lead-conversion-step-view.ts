@@ -119,6 +119,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
 
   /** Leaves exactly these records to choose from. A single one is chosen. */
   setSelectedItems(records: TarvoBean[] = []): void {
+    if (records.length) this.#endCheck();
     this.#list?.clearSelection();
     this.collection.reset(records);
     const [record, ...others] = records;
@@ -195,6 +196,13 @@ export class LeadConversionListSwitcherView extends ContainerView {
       });
     });
     return this.#check;
+  }
+
+  /** Similar records that come late would take the place of the choice. */
+  #endCheck(): void {
+    this.collection.abortFetchRequest();
+    this.collection.dataFetched = true;
+    if (this.inSync) this.#setState({ inSync: false });
   }
 
   #setState(state: Partial<Pick<this, 'inSync' | 'duplicatesCheckFailed'>>): void {

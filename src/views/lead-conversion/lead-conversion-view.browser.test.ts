@@ -46,3 +46,17 @@ test('what was chosen for the conversion of a lead is there again after a new si
   await open();
   expect(getChoices()).toEqual([]);
 });
+
+test('a new record stays chosen when the search for similar ones ends late', async () => {
+  await open();
+  await network.next('Contacts/duplicateCheck');
+  press('New Contact');
+  await expect.poll(() => app.controller.layoutManager.getLayouts()[0]?.module).toBe('Contacts');
+  const [form] = app.controller.layoutManager.getLayouts();
+  form?.model?.set('phone_mobile', '352');
+  press('Save');
+  const entered = [expect.stringContaining('352')];
+  await expect.poll(getChoices).toEqual(entered);
+  await network.answer('Contacts/duplicateCheck', { records: SIMILAR });
+  expect(getChoices()).toEqual(entered);
+});
