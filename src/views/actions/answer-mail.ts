@@ -1,3 +1,4 @@
+import { xor } from 'lodash-es';
 import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -17,13 +18,16 @@ export function canBeAnswered(_view: ActionView, record: TarvoBean): boolean {
 export function answerMail(way: 'reply' | 'replyAll' | 'forward') {
   return async (_view: ActionView, record: TarvoBean): Promise<void> => {
     if (!checkConnection('send_email_warning')) return;
+    const { layoutManager } = app.controller;
+    const shown = layoutManager.getLayouts();
     // A list knows neither the text nor all of the people.
     const source = app.data.createBean('Emails', { id: record.id });
     const isRead = await source.fetchAsync({ view: 'record', params: { skipOfflineRead: true } }).then(
       () => true,
       () => false,
     );
-    if (!isRead) return;
+    // The user may have gone on meanwhile, or tapped twice.
+    if (!isRead || xor(shown, layoutManager.getLayouts()).length) return;
     const { parentModule, parentModelId } = app.controller.getScreenContext();
     const place = { parentModule, parentModelId };
     await openForm('Emails', { create: true, sourceModel: source, [way]: true, ...place });
