@@ -40,8 +40,10 @@ export class DeviceUpdates {
 
   /** Reads the page that the server has changed. A search has got the server's hits already. */
   #readAgain(change: OfflineChange): void {
-    const { collection } = this.#list;
+    const { collection, status } = this.#list;
     if (collection.query || !change.isCollection || !this.#isOwn(change)) return;
+    // The page belongs to what the user has asked for before. The answer that is on its way now mustn't be given up.
+    if (status.isOutdated && collection.getFetchRequest()) return;
     const { offset = 0, max_num: limit = app.config.maxQueryResult } = change.requestParams ?? {};
     const { serverNextOffset } = change;
     const isWhole = !offset && collection.length <= Number(limit);

@@ -72,6 +72,18 @@ async function type(text: string): Promise<void> {
 }
 
 describe('a search', () => {
+  test('has its answer also when the server adds to the page before only now', async () => {
+    await open();
+    screen.bindGlobalEvents();
+    await type('ac');
+    await waitForRequests(2);
+    const { cid } = screen.collection;
+    app.events.trigger('offline:data:updated', { isCollection: true, action: 'update', cid });
+    expect(requests).toHaveLength(2);
+    answerPage(makeAccounts(5));
+    expect(getNames()).toHaveLength(5);
+  });
+
   test('shows what was typed last, however late the answer to an earlier text comes', async () => {
     await open();
     await type('ha');
