@@ -103,6 +103,38 @@ test('the agenda brings what is new, and asks once for a day that it cannot load
   expect(getActivities()).toEqual(['old', 'new']);
 });
 
+test.each([
+  [
+    'gives up a search',
+    async () => {
+      const input = find('.calendar .search-query')[0] as HTMLInputElement;
+      for (const text of ['oven', '']) {
+        input.value = text;
+        input.dispatchEvent(new Event('input', { bubbles: true }));
+        const count = network.sent.length;
+        await expect.poll(() => network.sent.length).toBeGreaterThan(count);
+      }
+    },
+  ],
+  [
+    'is still scrolling',
+    () => {
+      const list = find('.calendar-list .items')[0];
+      for (const type of ['wheel', 'scroll', 'scroll'])
+        list?.dispatchEvent(new Event(type, { bubbles: true }));
+    },
+  ],
+])('whoever %s and goes to a day finds the one that was at the top', async (_what, act) => {
+  await openCalendar();
+  await network.answer('getEvents', { data: [event('tomorrow', 33, 34)] });
+  await act();
+  find('[data-action=day]')[0]?.click();
+  const getDay = () => find('.calendar-datepicker__footer')[0]?.textContent;
+  const day = getDay();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect([day, getDay()]).toEqual([today.format('dddd MMMM D, YYYY'), day]);
+});
+
 test('an older server sends each kind by itself, and says which is missing', async () => {
   vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');
   app.settingsStore.setSetting({ store: 'calendar', name: 'module:Tasks', value: false });

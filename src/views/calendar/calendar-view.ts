@@ -211,6 +211,8 @@ export class CalendarView extends ContainerView {
   }
 
   #followAgenda(day: number): void {
+    // It can still be on its way when the user has gone to a day.
+    if (!this.isListVisible) return;
     this.#toolbar?.setDate(day);
     if (this.#isPickerVisible) this.#picker?.setSelectedDate(day);
   }

@@ -33,6 +33,8 @@ export class CalendarListView extends InnerListView {
   readonly timeFormat = getUserTimeFormat();
   /** What the activities are searched for. */
   query = '';
+  /** What they were searched for when the days on show were loaded. */
+  #loadedQuery = '';
   /** The day that belongs at the top, until the user scrolls. */
   #wantedDay?: number;
   #reportedDay?: number;
@@ -65,8 +67,10 @@ export class CalendarListView extends InnerListView {
   async search(query: string): Promise<void> {
     this.query = query;
     await this.loadData();
+    // The user may have given the search up.
+    if (!query || this.#loadedQuery !== query) return;
     const found = this.collection.find((day) => getActivities(day).length > 0);
-    if (query && found) this.#bringToTop(Number(found.id));
+    if (found) this.#bringToTop(Number(found.id));
   }
 
   /** Brings a day to the top, and loads its month when it isn't there or when it can have changed. */
@@ -86,7 +90,11 @@ export class CalendarListView extends InnerListView {
   #loadMonths(day: number): Promise<void> {
     const date = dayjs(day);
     const count = date.daysInMonth() - date.date() < MIN_DISPLAY_DAYS ? 2 : 1;
-    const endpoint = loadDays({ interval: 'month', startDate: day, count, query: this.query });
+    const { query } = this;
+    const onLoad = () => {
+      this.#loadedQuery = query;
+    };
+    const endpoint = loadDays({ interval: 'month', startDate: day, count, query, onLoad });
     return super.loadData({ forceFetch: true, endpoint });
   }
 
