@@ -84,6 +84,18 @@ test('a record that the server no longer has goes, and one that nobody has is to
   expect(await read('a1')).toEqual([404, 'end']);
 });
 
+test('a form waits for the rest of a record that only a list has shown', async () => {
+  await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
+  await ask((callbacks) => app.api.records('read', 'Contacts', {}, { fields: 'name' }, callbacks));
+  const open = () =>
+    ask((callbacks) => app.api.records('read', 'Contacts', { id: 'c1' }, { view: 'edit' }, callbacks));
+  // There is no more to be had just now.
+  server.isReachable = false;
+  expect(await open()).toEqual([expect.objectContaining({ name: 'Lee', last_name: null }), 'end']);
+  server.isReachable = true;
+  expect(await open()).toEqual([expect.objectContaining({ last_name: 'Lee' }), 'end']);
+});
+
 test('a contact stays with its first account when it is linked to another one', async () => {
   await server.act('POST Accounts/a1/link/contacts', { id: 'c1', last_name: 'Lee' });
   const listContacts = (id: string) =>

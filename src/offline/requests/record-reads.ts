@@ -217,9 +217,13 @@ export class RecordReads {
     const { wishes, query } = takeWishes(parameters);
     const { records, log, copies } = this.#storage;
     const isServerAsked = isOnline() && !wishes.skipServerSync;
-    const stored = wishes.skipOfflineRead
+    const found = wishes.skipOfflineRead
       ? undefined
       : await this.#readStoredRecord({ module, id, owner }, isServerAsked);
+    // A form would take what is missing for empty, and refuse to save it: the server is waited for.
+    const isPart =
+      isServerAsked && query.view === 'edit' && found !== undefined && lacksValues(module, found);
+    const stored = isPart && !(await log.findUnsent([id])).has(id) ? undefined : found;
     if (stored) {
       request.succeed(stored);
       if (query.viewed) await records.noteViews([{ module, id }]);
@@ -242,6 +246,7 @@ export class RecordReads {
       const date_modified = getTimestamp(String(answer.date_modified));
       app.events.trigger('offline:data:updated', { action: 'update', module, id, date_modified });
     } catch (error) {
+      if (found && isConnectivityError(error)) request.succeed(found);
       if (request.hasEnded) reportLater(error);
       request.fail(error);
       if (error instanceof HttpError) await this.#forgetRecord({ module, id, owner }, error.status);
@@ -343,6 +348,13 @@ export class RecordReads {
 /** The server can't tell: it wasn't reached, or it has yet to hear of the record that the list belongs to. */
 function isUnanswered(error: unknown): boolean {
   return isConnectivityError(error) || (error instanceof HttpError && error.status === 404);
+}
+
+/** Whether the device has only what a list showed of the record: required values of its form are missing. */
+function lacksValues(module: string, record: StoredRecord): boolean {
+  const fields = app.metadata.getModule(module)?.fields;
+  const names = Object.keys(app.metadata.getViewFields({ module, view: 'edit' }));
+  return names.some((name) => fields?.[name]?.required && record[name] === null);
 }
 
 /** The part of a request's parameters that the device understands. */

@@ -247,9 +247,14 @@ export class EditView extends RecordView implements ActionHandlers {
     this.#closeComingFields();
   }
 
+  /** The form has yet to hear what is in the record. */
+  get #isFirstRead(): boolean {
+    return this.#isLoading && !this.isCreate && !this._modelBackup;
+  }
+
   /** Nobody types into a field whose value is still on its way. What a list has told of the record can be changed. */
   #closeComingFields(): void {
-    const isFirstRead = this.#isLoading && !this.isCreate && !this._modelBackup;
+    const isFirstRead = this.#isFirstRead;
     for (const { el, name } of this.fields.values()) {
       const isComing = isFirstRead && !(name in (this.model?.attributes ?? {}));
       el.classList.toggle('field-coming', isComing);
@@ -366,8 +371,8 @@ export class EditView extends RecordView implements ActionHandlers {
 
   /** Reading another version leaves alone what the user has entered, unless that is given up. */
   override async readStoredRecord(change: OfflineChange): Promise<void> {
-    // A save finds out by itself, and asks the same.
-    if (this.#saving) return;
+    // A save finds out by itself, and asks the same. The first read brings more than the device has.
+    if (this.#saving || this.#isFirstRead) return;
     if (this.#isOtherVersion(change.date_modified) && this.hasUnsavedChanges()) {
       const isMerged = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_MERGE_DATA_CONFIRM'), {
         buttonLabels: [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_MOBILE_MERGE')],

@@ -80,6 +80,15 @@ test.each<[what: string, modified: string, answer: boolean | undefined, name: st
   expect(view.getFieldsToSave()).toEqual(name === 'Mill' ? ['name'] : []);
 });
 
+test('a part of the record that the device stores meanwhile does not end the first read', () => {
+  app.controller.navigate('Accounts/a1/edit');
+  const reading = lastRequest();
+  app.events.trigger('offline:data:updated', { module: 'Accounts', id: 'a1', action: 'update' });
+  expect(lastRequest()).toBe(reading);
+  reading.answer(STORED);
+  expect(getInput('name')?.value).toBe('Bakery');
+});
+
 test('a proposed value is set after each read, until the user decides otherwise', async () => {
   app.controller.navigate('Accounts/a1/edit', { data: { updateFields: { status: 'Proposed' } } });
   lastRequest().answer(STORED);
