@@ -64,6 +64,17 @@ test('a list comes from the device; what the server adds is read from there as w
   expect(await list({ skipOfflineRead: true })).toEqual([0, 'end']);
 });
 
+test('people whom the device knows only from lists stand in order among those it knows well', async () => {
+  await server.act('POST Contacts', { id: 'c1', first_name: 'Ann', last_name: 'Young' });
+  await server.act('POST Contacts', { id: 'c2', first_name: 'Zoe', last_name: 'Abel' });
+  const askPeople = (id?: string, params = {}) =>
+    ask((callbacks) => app.api.records('read', 'Contacts', { id }, params, callbacks));
+  const order = { order_by: 'name:asc', fields: 'name' };
+  await askPeople('c2');
+  await askPeople(undefined, order);
+  expect(await askPeople(undefined, order)).toEqual([page('Zoe Abel', 'Ann Young'), 'end']);
+});
+
 test('whoever shows a list learns whether the server was asked in vain', async () => {
   const reads: unknown[] = [];
   app.events.on('offline:collection:read', ({ isServerLost }) => reads.push(isServerLost));

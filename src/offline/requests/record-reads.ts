@@ -92,11 +92,8 @@ export class RecordReads {
     const wanted = toListParameters(query, collectionFields);
     const { isSupported, fields } = records.checkFilter(module, wanted);
     const read = () => (owner ? records.listRelated(owner, wanted) : records.list(module, wanted));
-    // The device has to be able to filter what the server sends.
-    const asked =
-      query.filter && query.fields && isSupported
-        ? { ...query, fields: addNames(query.fields, fields) }
-        : query;
+    // The device has to be able to filter and order what the server sends.
+    const asked = query.fields && isSupported ? { ...query, fields: addNames(query.fields, fields) } : query;
     return this.run(request, {
       wishes,
       options,

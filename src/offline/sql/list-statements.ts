@@ -97,7 +97,7 @@ export function buildOrderBy(table: ModuleTable, orderBy = ''): string {
 }
 
 /** People are ordered by their last name, then by their first. */
-function getNameOrder(table: ModuleTable): string[] {
+export function getNameOrder(table: ModuleTable): string[] {
   const field = table.field('name');
   const columns = [field?.sort_on, field?.sort_on2].filter(
     (column) => typeof column === 'string' && column !== '',

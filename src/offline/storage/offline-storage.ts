@@ -92,7 +92,7 @@ export interface StoredRecords {
   search(modules: string[], parameters: ListParameters): Promise<StoredRecord[]>;
   /** Rows as they are stored, deleted ones included, without collection fields. */
   rows(module: string, ids: string[]): Promise<StoredRecord[]>;
-  /** Whether the filter can be answered here, and the fields that it needs. */
+  /** Whether the filter can be answered here, and the fields that it and the order need. */
   checkFilter(module: string, parameters: ListParameters): { isSupported: boolean; fields: string[] };
   /** The records last viewed, newest first, with that time as `_last_viewed_date`. */
   recents(modules: string[], limit: number): Promise<StoredRecord[]>;

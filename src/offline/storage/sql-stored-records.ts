@@ -4,7 +4,7 @@ import { getTimestamp } from '../../framework/utils';
 import type { SqlRow } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import { compileFilter, isFilterSupported } from '../sql/filter';
-import { buildSqlSelectMany, buildSqlSelectManyRelated } from '../sql/list-statements';
+import { buildSqlSelectMany, buildSqlSelectManyRelated, getNameOrder } from '../sql/list-statements';
 import { noteViews, selectRecents, selectViews } from '../sql/view-statements';
 import { type CollectionField, getCollectionFields } from './collection-fields';
 import type { LinkPath, RecordListParameters, StoredRecord, StoredRecords } from './offline-storage';
@@ -115,10 +115,12 @@ export class SqlStoredRecords implements StoredRecords {
   }
 
   checkFilter(module: string, parameters: RecordListParameters): { isSupported: boolean; fields: string[] } {
-    if (!this.#session.model.table(module)) return { isSupported: false, fields: [] };
+    const table = this.#session.model.table(module);
+    if (!table) return { isSupported: false, fields: [] };
     const subject = this.#session.subject(module);
-    const fields = compileFilter(subject, parameters)?.fields ?? [];
-    return { isSupported: isFilterSupported(subject, parameters), fields };
+    const filtered = compileFilter(subject, parameters)?.fields ?? [];
+    const ordered = /\bname\b/.test(parameters.order_by ?? '') ? getNameOrder(table) : [];
+    return { isSupported: isFilterSupported(subject, parameters), fields: [...filtered, ...ordered] };
   }
 
   recents(modules: string[], limit: number): Promise<StoredRecord[]> {
