@@ -6,6 +6,7 @@ import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { Field } from '../../framework/components/field';
 import type { LoadOptions } from '../../framework/components/load-context';
@@ -148,6 +149,11 @@ export class EditView extends RecordView implements ActionHandlers {
     });
   }
 
+  /** The server's version of the record can come while a picker or another tab is on show: the form always listens. */
+  override globalEvents(): GlobalEvents {
+    return omit(super.globalEvents(), 'offline:data:updated');
+  }
+
   override initialize(options: EditViewOptions): void {
     if (options.context?.get('duplicate')) this._setDuplicateOptions(options);
     options.context?.get('model')?.set({ ...options.data?.defaultFieldsValues });
@@ -159,6 +165,7 @@ export class EditView extends RecordView implements ActionHandlers {
     if (!this.model) return;
     if (this.isCreate) fillNewRecord(this.model, 'create');
     this.listenTo(this.model, 'error:validation', this.onValidationError);
+    this.listenTo(app.events, 'offline:data:updated', this.onStoredRecordChange);
     this.trackFormChange(this.model);
     this.#changes = new OwnChanges(this.model, (method) => this.#getKeptFields(method));
     this.listenTo(this.model, 'default:taken', (name: string) => this.#changes?.leaveOut([name]));

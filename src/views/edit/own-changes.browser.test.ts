@@ -89,6 +89,14 @@ test('a part of the record that the device stores meanwhile does not end the fir
   expect(getInput('name')?.value).toBe('Bakery');
 });
 
+test('a form behind another one hears what the device has stored meanwhile', () => {
+  const view = openStored();
+  openFormOnTop();
+  app.events.trigger('offline:data:updated', { module: 'Accounts', id: 'a1', action: 'update' });
+  lastRequest().answer({ ...STORED, employees: 7 });
+  expect(view.model?.get('employees')).toBe(7);
+});
+
 test('a proposed value is set after each read, until the user decides otherwise', async () => {
   app.controller.navigate('Accounts/a1/edit', { data: { updateFields: { status: 'Proposed' } } });
   lastRequest().answer(STORED);

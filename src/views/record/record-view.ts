@@ -169,10 +169,10 @@ export class RecordView extends SyncView {
   onDataSyncComplete(_method: RequestMethod, _options: SyncSettings, _result: unknown): void {}
 
   override globalEvents(): GlobalEvents {
-    return { ...super.globalEvents(), 'offline:data:updated': this.#onStoredRecordChange };
+    return { ...super.globalEvents(), 'offline:data:updated': this.onStoredRecordChange };
   }
 
-  readonly #onStoredRecordChange = (change: OfflineChange): void => {
+  protected readonly onStoredRecordChange = (change: OfflineChange): void => {
     const { model } = this;
     if (!model?.id || change.isCollection || change.id !== model.id) return;
     if (change.action === 'delete') {
