@@ -6,7 +6,7 @@ import { toViewField } from '../../framework/components/panel-fields';
 import type { FieldDefinition, ViewField } from '../../framework/metadata/metadata-types';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
-import type { Attributes } from '../../framework/records/model';
+import type { Attributes, SetOptions } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getFirstPanelFields, getShowableFields } from '../../ui/view-field-lists';
 import type { FormParts } from '../edit/form-parts';
@@ -69,13 +69,17 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
 
   // Changes
 
-  /** Every quote has one group without a title. */
+  /** Every quote has one group without a title. In a stored one it is no change of the user's. */
   ensureDefaultGroup(): TarvoBean {
     const present = this.groups.find((group) => group.get('default_group'));
-    return present ?? this.addGroup({ default_group: true, position: 0 });
+    const options = this.quote.isNew() ? {} : { method: 'read' as const };
+    return present ?? this.addGroup({ default_group: true, position: 0 }, options);
   }
 
-  addGroup(values: { default_group?: boolean; position?: number; name?: string } = {}): TarvoBean {
+  addGroup(
+    values: { default_group?: boolean; position?: number; name?: string } = {},
+    options: SetOptions = {},
+  ): TarvoBean {
     const { groups, quote } = this;
     const position = values.position ?? groups.length;
     const group = app.data.createRelatedBean(quote, null, GROUPS_LINK, {
@@ -88,7 +92,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     });
     groups.splice(position, 0, group);
     for (const [index, each] of groups.entries()) each.set({ position: index }, { silent: true });
-    this.#bundles?.add(group, { at: position });
+    this.#bundles?.add(group, { ...options, at: position });
     return group;
   }
 

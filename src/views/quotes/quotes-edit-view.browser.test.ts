@@ -50,6 +50,18 @@ test('the totals follow each entry', async () => {
   expect(getTotal()).toContain('350.00');
 });
 
+test('line items that the device did not have are there when the server has sent them', async () => {
+  const { bundles, ...known } = quote;
+  app.controller.navigate('Quotes/q1/edit');
+  await network.answer('Quotes/q1', known);
+  getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView())?.$el.trigger('pointerdown');
+  document.querySelector<HTMLElement>('.tab[data-tab-index="1"]')?.click();
+  expect(getInput('quantity')).toBeUndefined();
+  app.events.trigger('offline:data:updated', { module: 'Quotes', id: 'q1', action: 'update' });
+  await network.answer('Quotes/q1', quote);
+  expect(getInput('quantity')?.value).toBe('1.00');
+});
+
 test('what was entered in line items is given up by the user only, and is there again after a new sign-in', async () => {
   await open();
   app.controller.navigate('Quotes');
