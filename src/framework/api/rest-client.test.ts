@@ -77,6 +77,19 @@ function decodeBrackets(url: string): string {
   return url.replace(/%5B|%5D|%24/g, decodeURIComponent);
 }
 
+test.each([
+  ['a mark that the user sets while the record is read stays', 200, true],
+  ['a mark that the server refuses goes', 500, false],
+])('%s', async (_what, status, following) => {
+  const success = vi.fn();
+  api.records('read', 'Accounts', { id: '1' }, {}, { success });
+  const reading = network.last();
+  api.follow('Accounts', '1', true);
+  await network.last().answer({}, status);
+  await reading.answer({ id: '1', following: false });
+  expect(success).toHaveBeenCalledWith({ id: '1', following }, expect.anything());
+});
+
 test('the address of a file carries the token that an image needs, and platform: false names no platform', () => {
   const path = { module: 'Notes', id: '1', field: 'filename', fileId: '2' };
   const options = { htmlJsonFormat: false, passDownloadToken: true, forceDownload: false };

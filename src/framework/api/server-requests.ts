@@ -1,4 +1,4 @@
-import { isString, omit } from 'lodash-es';
+import { isEmpty, isString, omit } from 'lodash-es';
 import { membersOf } from '../utils/members';
 import { prepareSearchAnswer, toSearchRequest } from './global-search';
 import { HttpError } from './http-error';
@@ -19,6 +19,8 @@ import type { RestClient } from './rest-client';
 /** The record requests as the server answers them. */
 export class ServerRequests implements RecordRequests {
   readonly #client: RestClient;
+  /** Reads of single records that go on, with the marks that the user has set since they began. */
+  readonly #reads = new Set<{ id: string; marks: Record<string, boolean> }>();
 
   constructor(client: RestClient) {
     this.#client = client;
@@ -35,7 +37,8 @@ export class ServerRequests implements RecordRequests {
     if (params.recents) return this.#readRecents(omit(params, 'recents'), callbacks, options);
     const { id } = membersOf(data);
     const url = this.#client.buildURL(module, method, { id: isString(id) ? id : undefined }, params);
-    return this.#client.call(method, url, data, callbacks, options);
+    const heard = method === 'read' && isString(id) ? this.#keepMarks(id, callbacks) : callbacks;
+    return this.#client.call(method, url, data, heard, options);
   }
 
   relationships(
@@ -46,13 +49,10 @@ export class ServerRequests implements RecordRequests {
     callbacks?: RequestCallbacks,
     options?: RequestOptions,
   ): RequestHandle {
-    return this.#client.call(
-      method,
-      this.#client.buildURL(module, '', path, params),
-      related,
-      callbacks,
-      options,
-    );
+    const { relatedId } = path;
+    const url = this.#client.buildURL(module, '', path, params);
+    const heard = method === 'read' && relatedId ? this.#keepMarks(relatedId, callbacks) : callbacks;
+    return this.#client.call(method, url, related, heard, options);
   }
 
   collection(
@@ -82,7 +82,13 @@ export class ServerRequests implements RecordRequests {
   ): RequestHandle {
     const params = { fields: 'my_favorite,following', viewed: flag ? 1 : undefined };
     const url = this.#client.buildURL(module, flag ? 'favorite' : 'unfavorite', { id }, params);
-    return this.#client.call('update', url, undefined, callbacks, options);
+    return this.#client.call(
+      'update',
+      url,
+      undefined,
+      this.#mark(id, 'my_favorite', flag, callbacks),
+      options,
+    );
   }
 
   follow(
@@ -93,7 +99,37 @@ export class ServerRequests implements RecordRequests {
     options?: RequestOptions,
   ): RequestHandle {
     const url = this.#client.buildURL(module, flag ? 'subscribe' : 'unsubscribe', { id });
-    return this.#client.call(flag ? 'create' : 'delete', url, undefined, callbacks, options);
+    const heard = this.#mark(id, 'following', flag, callbacks);
+    return this.#client.call(flag ? 'create' : 'delete', url, undefined, heard, options);
+  }
+
+  /** The answer to a read can be older than a mark that the user has set meanwhile: the mark stays. */
+  #keepMarks(id: string, callbacks: RequestCallbacks = {}): RequestCallbacks {
+    const read = { id, marks: {} };
+    this.#reads.add(read);
+    return {
+      ...callbacks,
+      success: adjustAnswer(callbacks, (answer) =>
+        isEmpty(read.marks) ? answer : { ...membersOf(answer), ...read.marks },
+      ),
+      complete: (request) => {
+        this.#reads.delete(read);
+        callbacks.complete?.(request);
+      },
+    };
+  }
+
+  /** Has the reads that go on know of a mark, unless the server refuses it. */
+  #mark(id: string, name: string, flag: boolean, callbacks: RequestCallbacks = {}): RequestCallbacks {
+    const reads = [...this.#reads].filter((read) => read.id === id);
+    for (const { marks } of reads) marks[name] = flag;
+    return {
+      ...callbacks,
+      error: (error) => {
+        for (const { marks } of reads) delete marks[name];
+        callbacks.error?.(error);
+      },
+    };
   }
 
   /** Reads, stores or deletes a record's files. A refusal can come as a successful answer that speaks of an error. */
