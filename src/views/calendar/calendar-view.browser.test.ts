@@ -1,5 +1,6 @@
 import dayjs from 'dayjs';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/fake-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
@@ -148,6 +149,32 @@ test('an older server sends each kind by itself, and says which is missing', asy
   ]);
   expect(find('.calendar-list [data-id=x]')).toHaveLength(1);
   expect(find('#alerts')[0]?.textContent).toContain('Meetings');
+});
+
+test('a calendar that is switched off while another one is added stays off', async () => {
+  const [lin, max] = ['lin', 'max'].map((userId) => ({ ...own, userId, userName: userId }));
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
+  await openCalendar();
+  await network.answer('getEvents', { data: [] });
+  await press('Calendar Settings');
+  // Of the user's own calendars and of others.
+  for (const calendars of [[lin], [lin]]) await network.answer('Calendar/calendars', { calendars });
+  await press('Add Calendar');
+  await network.answer('usersAndTeams', { records: [{ id: 'max', _module: 'Users', name: 'Max' }] });
+  await press('Max');
+  await network.answer('/Calendar?', { records: [{ id: 'c1', name: 'Calls' }] });
+  await press('Calls');
+  await network.next('Calendar/calendars');
+  await press('lin Calls');
+  for (let load = 0; load < 2; load++) {
+    await network.answer('Calendar/calendars', { calendars: [lin, max] });
+  }
+  await press('Save');
+  const { userCalendars } = app.settingsStore.getCachedItem('calendar');
+  expect(userCalendars?.other_calendars.map(({ userId, selected }) => [userId, selected])).toEqual([
+    ['lin', false],
+    ['max', true],
+  ]);
 });
 
 test('what comes after the user has signed out is for nobody', async () => {

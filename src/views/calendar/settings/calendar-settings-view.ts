@@ -130,9 +130,11 @@ export class CalendarSettingsView extends SwitchContainerView {
     });
   }
 
-  async #loadGroup(group: CalendarGroup) {
+  async #loadGroup(group: CalendarGroup): Promise<{ records: object[]; next_offset: number }> {
     const stored = this.#calendars[group];
     const fromServer = (await app.calendarDataProvider?.calendars?.loadCalendars(group, stored)) ?? [];
+    // The user has chosen others meanwhile.
+    if (this.#calendars[group] !== stored) return this.#loadGroup(group);
     this.#calendars = { ...this.#calendars, [group]: mergeCalendars(fromServer, stored, group) };
     const records = this.#calendars[group].map((calendar) => ({
       ...calendar,
@@ -166,11 +168,15 @@ export class CalendarSettingsView extends SwitchContainerView {
     });
   }
 
+  /** One that has just been added may not be in the list yet: it stays selected. */
   #onSelectionChange(list: UserCalendarListView): void {
     const group = getGroup(list);
     const ids = list.getSelectedIds();
     this.#changeCalendars(group, (all) =>
-      all.map((calendar) => ({ ...calendar, selected: ids.includes(getItemId(group, calendar)) })),
+      all.map((calendar) => {
+        const id = getItemId(group, calendar);
+        return list.collection.get(id) ? { ...calendar, selected: ids.includes(id) } : calendar;
+      }),
     );
   }
 
