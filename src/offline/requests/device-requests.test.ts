@@ -85,6 +85,19 @@ test('whoever shows a list learns whether the server was asked in vain', async (
   expect(reads).toEqual([undefined, true, undefined, false]);
 });
 
+test('answers that were on their way when a record was changed bring back nothing of what was there', async () => {
+  await list();
+  server.isHolding = true;
+  await Promise.all([list(), read('a1')]);
+  server.isHolding = false;
+  const values = { id: 'a1', name: 'Mill', phone_office: '' };
+  await ask((callbacks) => app.api.records('update', 'Accounts', values, {}, callbacks));
+  server.release();
+  await settle();
+  setOnline(false);
+  expect(await read('a1')).toEqual([expect.objectContaining({ name: 'Mill' }), 'end']);
+});
+
 test('a record that the server no longer has goes, and one that nobody has is told of', async () => {
   await list();
   await server.act('DELETE Accounts/a1');

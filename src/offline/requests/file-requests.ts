@@ -56,7 +56,11 @@ export class FileRequests {
         if (id === TEMPORARY) return;
         const record = membersOf(answer.record);
         const value = record[field] ?? membersOf(answer[field]).name ?? '';
-        await this.#storage.copies.save({ module, records: [{ ...record, id, [field]: value }] });
+        await this.#storage.copies.save({
+          module,
+          records: [{ ...record, id, [field]: value }],
+          isChange: true,
+        });
       },
       writeHere: async () => {
         const place = { module, id, field };

@@ -55,15 +55,15 @@ export class RecentRecords {
               ),
             signal,
           ),
-        store: async (page) => (isServerAlone ? false : this.#store(page)),
+        store: async (page, askedAt) => (isServerAlone ? false : this.#store(page, askedAt)),
         describeChange: () => ({ module: 'Recents' }),
       },
     });
   }
 
   /** A record may have been seen here since, or on another device. */
-  async #store({ records = [] }: ServerPage): Promise<boolean> {
-    const isChanged = await this.#storage.copies.save({ module: '', records });
+  async #store({ records = [] }: ServerPage, askedAt: number): Promise<boolean> {
+    const isChanged = await this.#storage.copies.save({ module: '', records, askedAt });
     const known = await this.#storage.records.viewDates(records.map(({ id }) => String(id)));
     const views = records
       .filter(({ _last_viewed_date }) => _last_viewed_date)

@@ -64,7 +64,7 @@ export interface ListRead {
 interface ServerList {
   ask(signal: AbortSignal): Promise<ServerPage>;
   /** Tells whether anything is different now. */
-  store(page: ServerPage): Promise<boolean>;
+  store(page: ServerPage, askedAt: number): Promise<boolean>;
   /** What the screens are told when something is. */
   describeChange(page: ServerPage): Partial<OfflineChange>;
 }
@@ -101,10 +101,11 @@ export class RecordReads {
         isSupported && !wishes.skipOfflineRead ? async () => toPage(await read(), wanted, wishes) : undefined,
       server: {
         ask: (signal) => this.#ask({ module, owner }, asked, options, signal),
-        store: (page) =>
+        store: (page, askedAt) =>
           copies.save({
             module,
             records: page.records ?? [],
+            askedAt,
             owner,
             isComplete: isWhole(page, wanted),
             collectionFields,
@@ -156,10 +157,11 @@ export class RecordReads {
             (server, callbacks) => server.collection(module, { id, field }, query, callbacks, options),
             signal,
           ),
-        store: (page) =>
+        store: (page, askedAt) =>
           this.#storage.copies.save({
             module,
             records: [{ id, [field]: page }],
+            askedAt,
             isLaterPage: Object.values(offset).some((start) => start !== 0),
           }),
         describeChange: ({ next_offset }) => ({
@@ -197,8 +199,8 @@ export class RecordReads {
       server: {
         ask: (signal) =>
           this.#server.ask((server, callbacks) => server.search(query, callbacks, options), signal),
-        store: (page) =>
-          copies.save({ module: '', records: (page.records ?? []).map((record) => omit(record, '_search')) }),
+        store: ({ records: found = [] }, askedAt) =>
+          copies.save({ module: '', records: found.map((record) => omit(record, '_search')), askedAt }),
         describeChange: () => ({ requestParams: parameters }),
       },
     });
@@ -235,9 +237,11 @@ export class RecordReads {
     }
     try {
       const signal = stored ? undefined : request.signal;
+      const askedAt = copies.changeCount;
       const answer = await this.#ask<Attributes>({ module, id, owner }, query, options, signal);
       request.succeed(answer);
-      const isChanged = !wishes.skipOfflineSave && (await copies.save({ module, records: [answer], owner }));
+      const isChanged =
+        !wishes.skipOfflineSave && (await copies.save({ module, records: [answer], owner, askedAt }));
       app.events.trigger('offline:api:read:success');
       if (!isChanged || !stored) return;
       const date_modified = getTimestamp(String(answer.date_modified));
@@ -333,9 +337,10 @@ export class RecordReads {
     { ask, store }: ServerList,
   ): Promise<ServerPage | undefined> {
     const isAnswered = request.hasEnded;
+    const askedAt = this.#storage.copies.changeCount;
     const page = await ask(request.signal);
     request.succeed(page);
-    const isChanged = page.records && !wishes.skipOfflineSave && (await store(page));
+    const isChanged = page.records && !wishes.skipOfflineSave && (await store(page, askedAt));
     if (!isAnswered) return undefined;
     if (page.records && wishes.serverSyncSuccess) wishes.serverSyncSuccess(await this.#leaveOutUnsent(page));
     return isChanged ? page : undefined;

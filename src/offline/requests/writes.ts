@@ -162,7 +162,7 @@ export class Writes {
       await copies.remove(module, [id]);
       return;
     }
-    await copies.save({ module, records: [record] });
+    await copies.save({ module, records: [record], isChange: true });
     await marks.add(module, [{ id, action: 'update' }]);
     app.events.trigger('offline:data:updated', { isCollection: false, action: 'update', module });
   }
@@ -176,8 +176,8 @@ export class Writes {
   ): Promise<void> {
     const { copies, marks } = this.#storage;
     const related = membersOf(related_record);
-    await copies.save({ module, records: [membersOf(record)] });
-    await copies.save({ module: relatedModule, records: [related], owner });
+    await copies.save({ module, records: [membersOf(record)], isChange: true });
+    await copies.save({ module: relatedModule, records: [related], owner, isChange: true });
     if (related.id) await marks.add(relatedModule, [{ id: String(related.id), action: 'update' }]);
   }
 }

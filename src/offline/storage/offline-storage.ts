@@ -127,6 +127,8 @@ export interface LocalChanges {
 
 /** Records as the server has them. What a row of the log names stays as it is. */
 export interface ServerCopies {
+  /** How many changes the server has taken. */
+  readonly changeCount: number;
   /** Stores records of an answer. Tells whether anything is different now. */
   save(answer: ServerAnswer): Promise<boolean>;
   /** Removes records that the server no longer has or shows. Answers the ids of those that went. */
@@ -150,6 +152,10 @@ export interface ServerAnswer {
   collectionFields?: string[];
   /** The collection fields hold a later page: what they lack stays linked. */
   isLaterPage?: boolean;
+  /** The server has answered a change of the user with them. */
+  isChange?: boolean;
+  /** The `changeCount` when the server was asked: the answer may not know of later changes. */
+  askedAt?: number;
 }
 
 /** Changes that wait to be sent, in the order in which they were made. */

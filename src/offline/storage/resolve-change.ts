@@ -42,6 +42,7 @@ function getStatus(outcome: Outcome<'conflict' | 'gone' | 'refused'>): number {
 async function accept(update: LogUpdate, row: LogRow, { record, owner }: Outcome<'accepted'>): Promise<void> {
   const { _tx_bean_module: module, _tx_bean_id: id } = row;
   update.end(row);
+  update.session.noteChange({ ...record, id });
   if (row._tx_action === SyncActions.DELETE) {
     removeRecord(update, module, id);
     return;

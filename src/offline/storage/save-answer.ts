@@ -34,8 +34,11 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
     const before = stored.get(key);
     const columns = waiting.columnsOf(values.id);
     const present = entries.get(key)?.row ?? before;
+    // The answer can be older than what the server has said to a change since.
+    const newer = session.listFieldsChangedSince(values.id, answer.askedAt);
     // What the user has changed is read again when it was sent.
-    const row = before && columns.size ? before : mergeCopy(table, values, present, columns);
+    const row =
+      before && columns.size ? before : mergeCopy(table, values, present, new Set([...columns, ...newer]));
     entries.set(key, { table, stored: before, row });
   }
   const pairs = parts.links.map((answered, index) =>

@@ -18,10 +18,15 @@ export class SqlServerCopies implements ServerCopies {
     this.#session = session;
   }
 
+  get changeCount(): number {
+    return this.#session.changeCount;
+  }
+
   save(answer: ServerAnswer): Promise<boolean> {
     return this.#session.run(async () => {
       const statements = await planSave(this.#session, answer);
       await this.#session.write(statements);
+      if (answer.isChange) for (const record of answer.records) this.#session.noteChange(record);
       return statements.length > 0;
     });
   }

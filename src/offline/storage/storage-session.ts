@@ -1,5 +1,6 @@
 import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
 import { SerialQueue } from '../../framework/utils/serial-queue';
 import type { FileStore } from '../../plugins/local-file-store';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
@@ -21,6 +22,10 @@ export class StorageSession {
   isOutOfSpace = false;
   readonly database: DeviceDatabase;
   readonly files: FileStore;
+  /** How many changes the server has taken. */
+  changeCount = 0;
+  /** The number of the change that last gave a field its value, by record and field. */
+  readonly #lastChanges = new Map<string, Map<string, number>>();
   readonly #queue = new SerialQueue();
   #isClosed = false;
 
@@ -32,6 +37,20 @@ export class StorageSession {
   /** Lets every call end that comes from now on, and those that wait. */
   close(): void {
     this.#isClosed = true;
+  }
+
+  /** Takes down what the server has answered to a change. */
+  noteChange({ id, ...values }: Attributes): void {
+    this.changeCount += 1;
+    const fields = this.#lastChanges.get(String(id)) ?? new Map();
+    for (const name of Object.keys(values)) fields.set(name, this.changeCount);
+    this.#lastChanges.set(String(id), fields);
+  }
+
+  /** The fields of which an answer knows nothing when the server was asked before so many changes. */
+  listFieldsChangedSince(id: string, count = this.changeCount): Set<string> {
+    const fields = [...(this.#lastChanges.get(id) ?? [])];
+    return new Set(fields.filter(([, change]) => change > count).map(([name]) => name));
   }
 
   /**
