@@ -88,8 +88,8 @@ export class TarvoErrorService extends ErrorService {
   override handleMethodConflictError(): void {}
 
   /** Whether the user may not see what was asked for, or it is gone. */
-  isAccessError({ status }: HttpError): boolean {
-    return status === 403 || status === 404;
+  isAccessError({ isForbidden, isGone }: HttpError): boolean {
+    return isForbidden || isGone;
   }
 
   /** Single sign-on isn't set up on the server. */

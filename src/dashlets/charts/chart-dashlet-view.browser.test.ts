@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { type BucketRows, StoredBucket } from '../../app/stores/bucket';
-import { HttpError } from '../../framework/api/http-error';
+import { createRefusal } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
@@ -54,7 +54,7 @@ async function open(recordId: string): Promise<Sales> {
   return view;
 }
 
-const fail = (status: number) => load.mockRejectedValue(new HttpError({ xhr: { status } }));
+const fail = (status: number) => load.mockRejectedValue(createRefusal(status));
 
 test('without a connection it shows what it has kept of the record, and says how old that is', async () => {
   load.mockResolvedValue({ text: '12 won' });

@@ -104,7 +104,7 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
       if (!this.isDataEmpty(answer)) this.#keep(answer);
       return { answer };
     } catch (error) {
-      const isRefused = error instanceof HttpError && REFUSED.includes(error.status);
+      const isRefused = error instanceof HttpError && error.isFromCrm && REFUSED.includes(error.status);
       const kept = isRefused ? undefined : await this.#recall();
       if (!kept) throw error;
       // It was written from an answer of this dashlet.

@@ -75,6 +75,8 @@ function toOutcome({ contents, status_text: errorThrown = '' }: BulkAnswer): Htt
 /** One part of a bulk answer as if it had travelled alone. */
 function toResponse({ status = 200, status_text = '', headers = {}, contents }: BulkAnswer): HttpResponse {
   const lines = Object.entries(headers);
+  // The whole answer was JSON, so its parts are.
+  if (status) lines.push(['Content-Type', 'application/json']);
   return {
     readyState: 4,
     status,

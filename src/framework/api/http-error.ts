@@ -26,6 +26,8 @@ export class HttpError extends Error {
   /** Key of the text that tells the user what failed, where the sender knows a better one than the status. */
   label?: string;
   isFileUploadError?: boolean;
+  /** Only the device was asked, and it doesn't have the record: nobody knows whether there is one. */
+  isNotStored?: boolean;
 
   constructor(request: FailedRequest, textStatus: Failure = 'error', errorThrown = '') {
     super();
@@ -38,6 +40,26 @@ export class HttpError extends Error {
     this.payload = readPayload(xhr);
     if (typeof this.payload?.error === 'string') this.code = this.payload.error;
     if (typeof this.payload?.error_message === 'string') this.message = this.payload.error_message;
+  }
+
+  /**
+   * Whether the CRM itself has answered, and not something on the way to it: a proxy during an upgrade, the sign-in page
+   * of a Wi-Fi. Those say nothing of records.
+   */
+  get isFromCrm(): boolean {
+    // A file can be refused in an answer without a status, which has only the reason.
+    const isRefusedFile = !this.status && this.responseText !== '';
+    return typeof this.payload?.error === 'string' || isRefusedFile;
+  }
+
+  /** There is no such record, or no longer. */
+  get isGone(): boolean {
+    return this.status === 404 && this.isFromCrm;
+  }
+
+  /** The user may not do this, or not see it. */
+  get isForbidden(): boolean {
+    return this.status === 403 && this.isFromCrm;
   }
 
   /** The record as it is now, when the server has refused a change because somebody else was faster. */
@@ -56,6 +78,18 @@ export class HttpError extends Error {
       `message: ${this.message}`,
     ].join('\n');
   }
+}
+
+/** What the CRM says with such a status, for those who hear of it in another way than by its answer. */
+export function createRefusal(
+  status: number,
+  { params, ...answer }: Record<string, unknown> & Pick<FailedRequest, 'params'> = {},
+): HttpError {
+  const responseText = JSON.stringify({ error: 'refused', ...answer });
+  return new HttpError({
+    params,
+    xhr: { status, responseText, getResponseHeader: () => 'application/json' },
+  });
 }
 
 function readPayload(response: Partial<HttpResponse>): Record<string, unknown> | undefined {

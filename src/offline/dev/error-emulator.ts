@@ -1,5 +1,5 @@
 import { isErrorEmulationEnabled } from '../../app/utils/connection';
-import { HttpError } from '../../framework/api/http-error';
+import { createRefusal } from '../../framework/api/http-error';
 import type {
   RecordRequests,
   RequestCallbacks,
@@ -130,11 +130,6 @@ function fail(
 ): RequestHandle | undefined {
   if (status === undefined) return undefined;
   return answerRequest(callbacks, options, async () => {
-    const xhr = {
-      status,
-      responseText: '{"error":"emulated"}',
-      getResponseHeader: () => 'application/json',
-    };
-    throw new HttpError({ xhr, params: options });
+    throw createRefusal(status, { error: 'emulated', params: options });
   });
 }

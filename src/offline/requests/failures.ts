@@ -4,6 +4,11 @@ import { HttpError } from '../../framework/api/http-error';
 import type { RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 
+/** The device alone was asked for a record, and doesn't have it. */
+export function createNotStored(params?: RequestOptions): HttpError {
+  return Object.assign(createFailure(404, params), { isNotStored: true });
+}
+
 /** Neither the device nor the server could be asked. The app takes the record or list as loaded and says nothing. */
 export const NOBODY_ASKED = -100;
 
@@ -17,7 +22,10 @@ export function tellOfMissingConnection(options?: RequestOptions): void {
 }
 
 /** Nothing is wrong with such a request: it can be sent again as it is. */
-const PASSING = [0, 401, 408, 429, 433, 502, 503, 504];
+const PASSING = [0, 401, 407, 408, 429, 433, 502, 503, 504, 511];
+
+/** What a proxy without its server, or a Wi-Fi before its sign-in, says as well. From the CRM it is a refusal. */
+const AMBIGUOUS = [403, 404, 405];
 
 /** The phone's local proxy answers in the server's name when it has lost the connection. */
 const LOST_BY_PROXY = /-1005$/;
@@ -28,7 +36,8 @@ export function isConnectivityError(error: unknown): boolean {
   const { status, textStatus, code, responseText } = error;
   const isCut = textStatus === 'timeout' || textStatus === 'abort' || textStatus === 'parsererror';
   const isLostByProxy = Boolean(app.platform.ios) && LOST_BY_PROXY.test(responseText);
-  return isCut || PASSING.includes(status) || code === 'invalid_grant' || isLostByProxy;
+  const isFromStranger = AMBIGUOUS.includes(status) && !error.isFromCrm && !error.isNotStored;
+  return isCut || PASSING.includes(status) || code === 'invalid_grant' || isLostByProxy || isFromStranger;
 }
 
 /** The sign-in has ended, or the app has to catch up with the server: the user has to hear of it from somebody. */

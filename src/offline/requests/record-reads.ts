@@ -17,6 +17,7 @@ import type {
 import type { DeviceRequest } from './device-request';
 import {
   createFailure,
+  createNotStored,
   isConnectivityError,
   NOBODY_ASKED,
   reportLater,
@@ -232,7 +233,7 @@ export class RecordReads {
     const isUnsent = stored && isServerAsked && (await log.findUnsent([id])).has(id);
     if (!isServerAsked || isUnsent) {
       if (stored) app.events.trigger('offline:api:read:success');
-      else request.fail(createFailure(wishes.skipOfflineRead ? 0 : 404, options));
+      else request.fail(wishes.skipOfflineRead ? createFailure(0, options) : createNotStored(options));
       return;
     }
     try {
@@ -250,7 +251,7 @@ export class RecordReads {
       if (found && isConnectivityError(error)) request.succeed(found);
       if (request.hasEnded) reportLater(error);
       request.fail(error);
-      if (error instanceof HttpError) await this.#forgetRecord({ module, id, owner }, error.status);
+      if (error instanceof HttpError) await this.#forgetRecord({ module, id, owner }, error);
     }
   }
 
@@ -281,9 +282,9 @@ export class RecordReads {
   /** The record is gone, or no longer for this user. Behind a link, only the link is. */
   async #forgetRecord(
     { module, id, owner }: { module: string; id: string; owner?: LinkPath },
-    status: number,
+    { isGone, isForbidden, status }: HttpError,
   ): Promise<void> {
-    if (status !== 403 && status !== 404) return;
+    if (!isGone && !isForbidden) return;
     if (owner) await this.#storage.copies.unlink(owner, id);
     else await this.#storage.copies.remove(module, [id]);
     app.events.trigger('offline:data:updated', { action: 'delete', module, id, status });
@@ -349,7 +350,7 @@ export class RecordReads {
 
 /** The server can't tell: it wasn't reached, or it has yet to hear of the record that the list belongs to. */
 function isUnanswered(error: unknown): boolean {
-  return isConnectivityError(error) || (error instanceof HttpError && error.status === 404);
+  return isConnectivityError(error) || (error instanceof HttpError && error.isGone);
 }
 
 /** Whether the device has only what a list showed of the record: required values of its form are missing. */

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { HttpError } from '../../framework/api/http-error';
+import { createRefusal, HttpError } from '../../framework/api/http-error';
 import type { Failure } from '../../framework/api/http-layer';
 import { startApp } from '../../test-app';
 import { OfflineError } from '../storage/offline-error';
@@ -7,40 +7,38 @@ import { judgeRefusal } from './judge-answer';
 
 beforeAll(() => startApp());
 
-function fail(status: number, body: object = {}, textStatus: Failure = 'error'): HttpError {
-  const getResponseHeader = () => 'application/json';
-  return new HttpError(
-    { xhr: { status, responseText: JSON.stringify(body), getResponseHeader } },
-    textStatus,
-  );
-}
+/** What something on the way to the CRM says in its place. */
+const failBefore = (status: number, textStatus?: Failure) =>
+  new HttpError({ xhr: { status, responseText: '<h1>Welcome</h1>' } }, textStatus);
 
 const record = { id: 'a1', date_modified: '2026-03-02T08:00:00Z', name: 'Theirs' };
 
 test.each<[what: string, error: unknown, kind: string, detail?: object]>([
-  ['a lost connection', fail(0), 'later'],
-  ['an answer that is cut off', fail(200, {}, 'parsererror'), 'later'],
-  ['an ended sign-in', fail(401), 'later'],
-  ['an expired token', fail(400, { error: 'invalid_grant' }), 'later'],
-  ['a server that is busy or maintained', fail(503), 'later'],
-  ['a client that is too old', fail(433), 'later'],
+  ['a lost connection', failBefore(0), 'later'],
+  ['an answer that is cut off', failBefore(200, 'parsererror'), 'later'],
+  ['an ended sign-in', createRefusal(401), 'later'],
+  ['an expired token', createRefusal(400, { error: 'invalid_grant' }), 'later'],
+  ['a server that is busy or maintained', createRefusal(503), 'later'],
+  ['a client that is too old', createRefusal(433), 'later'],
   ['a failure of the device', OfflineError.OutOfSpaceError, 'later'],
-  ['a record that is gone', fail(404), 'gone'],
-  ['a newer record', fail(409, { record }), 'conflict', { record }],
-  ['a conflict with nothing', fail(409), 'refused', { status: 500 }],
+  ['a proxy without its server', failBefore(404), 'later'],
+  ['a Wi-Fi that wants a sign-in', failBefore(403), 'later'],
+  ['a record that is gone', createRefusal(404), 'gone'],
+  ['a newer record', createRefusal(409, { record }), 'conflict', { record }],
+  ['a conflict with nothing', createRefusal(409), 'refused', { status: 500 }],
   [
     'a conflict with another record',
-    fail(409, { record: { ...record, id: 'a2' } }),
+    createRefusal(409, { record: { ...record, id: 'a2' } }),
     'refused',
     { status: 500 },
   ],
   [
     'a wrong value',
-    fail(422, { error_message: 'Too long' }),
+    createRefusal(422, { error_message: 'Too long' }),
     'refused',
     { status: 422, message: 'Too long' },
   ],
-  ['other metadata', fail(412), 'refused', { status: 412 }],
+  ['other metadata', createRefusal(412), 'refused', { status: 412 }],
 ])('%s', (_what, error, kind, detail = {}) => {
   expect(judgeRefusal(error, 'a1')).toEqual({ kind, ...detail });
 });

@@ -2,7 +2,6 @@ import { HttpError } from '../../framework/api/http-error';
 import { isConnectivityError } from '../requests/failures';
 import type { PushOutcome } from '../storage/push-outcome';
 
-const NOT_FOUND = 404;
 const CONFLICT = 409;
 const SERVER_FAULT = 500;
 
@@ -11,7 +10,7 @@ export function judgeRefusal(error: unknown, changedId?: string): PushOutcome {
   // The device itself has failed: the change is as good as before.
   if (!(error instanceof HttpError) || isConnectivityError(error)) return { kind: 'later' };
   const { status, message } = error;
-  if (status === NOT_FOUND) return { kind: 'gone' };
+  if (error.isGone) return { kind: 'gone' };
   if (status !== CONFLICT) return { kind: 'refused', status, message: message || undefined };
   const { id, date_modified, ...values } = error.newerRecord ?? {};
   const isOfChange = typeof id === 'string' && id === changedId;

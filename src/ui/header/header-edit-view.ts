@@ -122,8 +122,8 @@ export class HeaderEditView extends HeaderView {
 
 /** Whether a failed request leaves nothing that could be saved. */
 function isMissing(method: RequestMethod, error: unknown): boolean {
-  const status = error instanceof HttpError ? error.status : undefined;
-  if (status === 404) return true;
   // In offline mode the record can still come from the device, unless it was the device that failed.
-  return method === 'read' && (status === 403 || status === undefined || !app.offlineEnabled);
+  if (!(error instanceof HttpError)) return method === 'read';
+  const { isGone, isNotStored, isForbidden } = error;
+  return isGone || Boolean(isNotStored) || (method === 'read' && (isForbidden || !app.offlineEnabled));
 }

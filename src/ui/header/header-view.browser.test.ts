@@ -3,7 +3,7 @@ import { icons } from '../../app/config/icons';
 import { DeviceOrientationManager, Orientation } from '../../app/device/orientation-manager';
 import { ActiveComponents } from '../../app/screens/active-components';
 import type { HeaderConfig } from '../../app/screens/header-config';
-import { HttpError } from '../../framework/api/http-error';
+import { createRefusal } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { TextDirection } from '../../framework/language/language';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -198,7 +198,7 @@ test('an open menu offers more when the values for that have come', () => {
 });
 
 const failWith = (status: number, method: string) => () =>
-  model.trigger('data:sync:error', method, {}, new HttpError({ xhr: { status } }));
+  model.trigger('data:sync:error', method, {}, createRefusal(status));
 
 const start = () => model.trigger('data:sync:start');
 const succeed = () => model.trigger('sync');

@@ -99,7 +99,8 @@ export class HeaderView extends StaticView implements ScreenHeader {
   override bindDataChange(): void {
     if (!this.model) return;
     this.listenTo(this.model, 'data:sync:error', (_method, _options, error: unknown) => {
-      this.#isRefused = error instanceof HttpError && [403, 404].includes(error.status);
+      this.#isRefused =
+        error instanceof HttpError && (Boolean(error.isNotStored) || app.error.isAccessError(error));
       this.handleOfflineDependentActions();
     });
   }

@@ -30,7 +30,7 @@ test('a record stays in the list until the server has deleted it, or has none an
   };
   (await remove('a0')).fail(500);
   expect(getItems()).toEqual(['a0', 'a1', 'a2']);
-  (await remove('a0')).fail(404);
+  (await remove('a0')).fail(404, { error: 'not_found' });
   expect(getItems()).toEqual(['a1', 'a2']);
   const deletion = await remove('a1');
   expect(getItems()).toEqual(['a1', 'a2']);
@@ -59,7 +59,7 @@ test('of a recurring event one is deleted, or the whole series', () => {
   lastRequest().answer({ id: 'c1' });
   expect(list.loadData).toHaveBeenCalledWith({ forceFetch: true });
   deleteRecord(list, call);
-  lastRequest().fail(404);
+  lastRequest().fail(404, { error: 'not_found' });
   expect(list.loadData).toHaveBeenCalledTimes(2);
 });
 

@@ -43,6 +43,6 @@ export function deleteRecord(list: ActionView, record: TarvoBean): void {
 function deleteSeries(list: ActionView, record: TarvoBean): void {
   const success = () => list.loadData?.({ forceFetch: true });
   // Somebody else was faster.
-  const error = (_record: TarvoBean, { status }: HttpError) => status === 404 && success();
+  const error = (_record: TarvoBean, { isGone }: HttpError) => isGone && success();
   record.destroy({ params: { all_recurrences: true }, wait: true, success, error });
 }

@@ -109,7 +109,7 @@ test('an escalated record is marked for as long as it is', () => {
 
 test('a record that is gone is covered; one that could not be read can be read again', () => {
   openRecord();
-  lastRequest().fail(404);
+  lastRequest().fail(404, { error: 'not_found' });
   expect(getTexts('.record-screen > .box__overlay-record')).toEqual(['LBL_RECORD_NOT_FOUND']);
   openRecord();
   lastRequest().fail(500);

@@ -29,7 +29,7 @@ export function setUpDetail(): void {
       toBulkUrl: (url: string) => url,
       bulk: (data: unknown, callbacks: RequestCallbacks) => app.api.call('create', 'bulk', data, callbacks),
     },
-    error: { ...app.error, isAccessError: ({ status }: HttpError) => status === 404 },
+    error: { ...app.error, isAccessError: ({ isGone }: HttpError) => isGone },
     lang: { ...app.lang, getModuleName: (module: string) => module },
     metadata: Object.assign(app.metadata, { fieldTypeMap: {} }),
     overlayManager: new OverlayManager(),

@@ -33,7 +33,7 @@ import { LeaveGuard } from './leave-guard';
 import { copyForDuplicate, fillNewRecord } from './new-record';
 import { OwnChanges } from './own-changes';
 import { nameAfterParent, takeFromParent } from './parent-values';
-import { type FileOperationKind, RecordFiles, wasRefused } from './record-files';
+import { type FileOperationKind, RecordFiles } from './record-files';
 import { RecordSaver } from './record-saver';
 import { runSaveSteps, type SaveOutcome, type SaveStep, type SaveStop } from './save-chain';
 
@@ -345,8 +345,8 @@ export class EditView extends RecordView implements ActionHandlers {
   override onDataSyncError(method: RequestMethod, options: SyncSettings, error: unknown): void {
     super.onDataSyncError(method, options, error);
     // The answer to a first deletion may have got lost.
-    const isGone = method === 'delete' && error instanceof HttpError && error.status === 404;
-    if (isGone && this.model) this.showRecordOverlay(this.model, error.status);
+    const isGone = method === 'delete' && error instanceof HttpError && error.isGone;
+    if (isGone && this.model) this.showRecordOverlay(this.model, error);
     // There is no record any more that could be saved.
     if (this.overlayIsShown) this.#changes?.forget();
     else this._onDataSyncComplete(method, error);
@@ -706,7 +706,7 @@ export class EditView extends RecordView implements ActionHandlers {
   /** The server deletes a new record when it refuses its file: the next save makes it again. */
   #onUploadError(error: HttpError): void {
     app.error.handleHttpError(error);
-    if (!this.isCreate || app.offlineEnabled || !wasRefused(error)) return;
+    if (!this.isCreate || app.offlineEnabled || !error.isFromCrm) return;
     this.model?.unset('id');
     this.newId = generateUUID();
   }

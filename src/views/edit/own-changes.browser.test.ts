@@ -153,7 +153,7 @@ test('nobody is asked to save a record that is found to be deleted already', () 
   const view = openStored();
   type('name', 'Mill');
   view.deleteRecord();
-  lastRequest().fail(404);
+  lastRequest().fail(404, { error: 'not_found' });
   expect([view.overlayIsShown, view.hasUnsavedChanges()]).toEqual([true, false]);
 });
 

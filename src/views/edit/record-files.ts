@@ -1,5 +1,4 @@
 import { showFileUploadAlert } from '../../app/errors/file-upload-alert';
-import type { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
@@ -130,12 +129,4 @@ function toPromise(send: (callbacks: RequestCallbacks) => RequestHandle): Promis
   return new Promise((resolve, reject) => {
     send({ success: resolve, error: reject });
   });
-}
-
-/**
- * Whether the CRM server has refused a file. One that got lost, or that a server in between didn't let pass, has left no
- * trace there.
- */
-export function wasRefused({ payload, status, responseText }: HttpError): boolean {
-  return payload !== undefined || (!status && responseText !== '');
 }

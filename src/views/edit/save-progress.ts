@@ -10,8 +10,6 @@ import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import { type RecordForm, RecordSaver } from './record-saver';
 
-const NOT_FOUND = 404;
-
 /** What is told of the save as a whole. */
 type SavingForm = Pick<RecordForm, 'syncAlert'>;
 
@@ -133,8 +131,10 @@ class Part implements RecordForm {
 }
 
 function deleteRecord(module: string, id: string): Promise<unknown> {
-  const isGone = ({ status }: HttpError) => status === NOT_FOUND;
-  return sendRequest((callbacks) => app.api.records('delete', module, { id }, undefined, callbacks), isGone);
+  return sendRequest(
+    (callbacks) => app.api.records('delete', module, { id }, undefined, callbacks),
+    ({ isGone }) => isGone,
+  );
 }
 
 /** Hands a stored record to another owner. Its own changes are not for this request. */

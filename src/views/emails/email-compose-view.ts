@@ -422,7 +422,7 @@ export class EmailComposeView extends NotesEditView {
     try {
       await stored.fetchAsync({ fields: ['state'], params: { skipOfflineRead: true } });
     } catch (error) {
-      if (error instanceof HttpError && error.status === 404) return false;
+      if (error instanceof HttpError && error.isGone) return false;
       throw error;
     }
     if (stored.get('state') !== 'Archived') return false;

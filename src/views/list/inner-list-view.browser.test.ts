@@ -212,7 +212,7 @@ describe('a list without records', () => {
 
   it('says when the user may not see it', async () => {
     list = await openList();
-    lastRequest().fail(403);
+    lastRequest().fail(403, { error: 'not_authorized' });
     expect(isShown('.error-box')).toBe(true);
     list.loadData({ forceFetch: true });
     await expect.poll(() => requests.length).toBe(2);

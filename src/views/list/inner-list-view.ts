@@ -293,8 +293,8 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   /** Records that nobody has asked for make way for the notice that the others could not be loaded. */
-  #onLoadFailed({ status }: HttpError): void {
-    if (this.disposed || status === 403 || !this.collection.length || !this.status.isOutdated) return;
+  #onLoadFailed({ isForbidden }: HttpError): void {
+    if (this.disposed || isForbidden || !this.collection.length || !this.status.isOutdated) return;
     this.context.resetLoadFlag({ resetModel: false });
     this.collection.reset();
     this.status.showNotice('list-error');
@@ -402,7 +402,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   onDataSyncError(method: string, _options: SyncOptions, error: HttpError): void {
     if (method !== 'read') return;
     this.#pages.onError();
-    if (error.status === 403) this.$el.html(app.template.render('list-not-authorized', error));
+    if (error.isForbidden) this.$el.html(app.template.render('list-not-authorized', error));
     else this.status.showNotice('list-error');
   }
 
@@ -451,7 +451,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   ): void {
     const record = collection.get(data.id);
     if (!record) return;
-    if (error ? error.status === 404 : method === 'delete') {
+    if (error ? error.isGone : method === 'delete') {
       collection.removeOutdated(record);
     } else if (!error && !isModelSynchronized(record, data)) {
       record.set(data);
@@ -694,9 +694,9 @@ export class InnerListView extends SyncView implements MenuOwner {
     const title = getRecordName(record) || undefined;
     const action = app.lang.get(isUnlink ? 'LBL_UNLINK_BUTTON' : 'LBL_DELETE_BUTTON');
     const isConfirmed = await app.dialogs.showConfirm(text, { title, action, isDestructive: true });
-    const error = (_record: TarvoBean, { status }: HttpError) => {
+    const error = (_record: TarvoBean, { isGone }: HttpError) => {
       // Somebody else was faster.
-      if (status === 404) this.collection.removeOutdated(record);
+      if (isGone) this.collection.removeOutdated(record);
     };
     // The item stays until the server has agreed.
     if (isConfirmed) record.destroy({ relate: isUnlink, wait: true, error });

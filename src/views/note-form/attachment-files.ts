@@ -12,7 +12,6 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import type { EditView } from '../edit/edit-view';
-import { wasRefused } from '../edit/record-files';
 import { SaveProgress } from '../edit/save-progress';
 
 /** Every attachment is a note, which has its file in this field. */
@@ -118,7 +117,7 @@ export class AttachmentFiles {
     const deleteIfFails = this.#form.isCreate && !app.offlineEnabled;
     const stored = await this.#upload(note, file, { deleteIfFails }).catch((error: unknown) => {
       // The server has deleted the note together with the file that it didn't want.
-      if (deleteIfFails && error instanceof HttpError && wasRefused(error)) this.#notes.delete(file);
+      if (deleteIfFails && error instanceof HttpError && error.isFromCrm) this.#notes.delete(file);
       throw error;
     });
     this.#notes.delete(file);

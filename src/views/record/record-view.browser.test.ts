@@ -18,7 +18,7 @@ beforeEach(() => {
     overlayManager: new OverlayManager(),
     syncableViewsManager: new SyncableViewsManager(),
   });
-  app.error.isAccessError = ({ status }) => status === 403 || status === 404;
+  app.error.isAccessError = ({ isForbidden, isGone }) => isForbidden || isGone;
 });
 
 const VALUES = { id: 'a1', name: 'Bakery', status: 'New', employees: 5, date_modified: '2026-01-01' };
@@ -45,7 +45,7 @@ test.each<[status: number, link: string | undefined, notice: string]>([
   view.model?.on('change:name', onNameChange);
   for (const _attempt of [1, 2]) {
     view.model?.fetch();
-    lastRequest().fail(status);
+    lastRequest().fail(status, { error: 'refused' });
   }
   expect(view.$('.box__overlay-record').text().trim()).toBe(notice);
   expect(view.model?.attributes).toEqual(notice ? { id: 'a1' } : VALUES);
@@ -61,7 +61,7 @@ test('a record that is gone is reported again when its screen is opened again', 
   for (const _visit of [1, 2]) {
     const view = open();
     view.model?.fetch();
-    lastRequest().fail(404);
+    lastRequest().fail(404, { error: 'not_found' });
     expect(view.$('.box__overlay-record')).toHaveLength(1);
     view.dispose();
   }
@@ -71,7 +71,7 @@ test('each view of a record that is gone has its own notice', () => {
   const [first, second] = [open(), open()];
   for (const view of [first, second]) {
     view.model?.fetch();
-    lastRequest().fail(404);
+    lastRequest().fail(404, { error: 'not_found' });
     expect(view.$('.box__overlay-record')).toHaveLength(1);
   }
   second.dispose();

@@ -3,9 +3,8 @@ import { isEmpty, mapValues, omitBy } from 'lodash-es';
 import { closeKeyboard } from '../../app/device/close-keyboard';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { OfflineChange } from '../../app/screens/record-events';
-import { isOnline } from '../../app/utils/connection';
 import { isModelSynchronized } from '../../app/utils/records';
-import { HttpError } from '../../framework/api/http-error';
+import { createRefusal, HttpError } from '../../framework/api/http-error';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
@@ -26,10 +25,6 @@ export interface RecordViewOptions extends TarvoViewOptions {
 export type FileFieldState = 'preparing' | 'prepared' | 'error';
 
 const FILE_TYPES = ['file', 'image'];
-
-/** What the user reads in place of a record, by the status of its request. */
-const MISSING: Record<number, string> = { 403: 'LBL_RECORD_NOT_FOUND', 404: 'LBL_RECORD_NOT_FOUND' };
-const MISSING_BEHIND_LINK: Record<number, string> = { ...MISSING, 404: 'LBL_RELATED_RECORD_NOT_FOUND' };
 
 /** A view of one record, which it keeps in step with the other views that show it. */
 export class RecordView extends SyncView {
@@ -97,20 +92,18 @@ export class RecordView extends SyncView {
   }
 
   /** Covers the view where the record is gone or not for this user; other failures leave it as it is. */
-  showRecordOverlay(record: TarvoBean, status: number): void {
+  showRecordOverlay(record: TarvoBean, error: HttpError): void {
     // The keyboard closes.
     closeKeyboard();
-    const label = (record.link ? MISSING_BEHIND_LINK : MISSING)[status];
+    const label = getMissingLabel(record, error);
     if (!label) return;
-    // Without a connection nobody but the device was asked.
-    const message = status === 404 && !isOnline() ? 'ERR_MOBILE_RECORD_NOT_STORED' : label;
     // The notice says it in the place where the record would be.
     takeFailureText();
     this.overlayIsShown = true;
     app.overlayManager.show(this.getOverlayKey(), {
       template: 'overlay-record',
       $appendTo: this.#$covered.addClass('covered-record'),
-      templateOptions: { message: app.lang.get(message) },
+      templateOptions: { message: app.lang.get(label) },
     });
   }
 
@@ -160,7 +153,7 @@ export class RecordView extends SyncView {
   /** Nobody else may go on showing a record that is gone. Failed saves are for whoever saves. */
   onDataSyncError(method: RequestMethod, _options: SyncSettings, error: unknown): void {
     if (method !== 'read' || !this.model || !(error instanceof HttpError)) return;
-    this.showRecordOverlay(this.model, error.status);
+    this.showRecordOverlay(this.model, error);
     if (!app.error.isAccessError(error)) return;
     this.publishSyncData(this.model.toJSON(), error);
     this._clearModel();
@@ -177,7 +170,7 @@ export class RecordView extends SyncView {
     if (!model?.id || change.isCollection || change.id !== model.id) return;
     if (change.action === 'delete') {
       const { status = 404 } = change;
-      this.onDataSyncError('read', {}, new HttpError({ xhr: { status } }));
+      this.onDataSyncError('read', {}, createRefusal(status));
     } else this.readStoredRecord(change);
   };
 
@@ -200,4 +193,11 @@ export class RecordView extends SyncView {
     if (this.overlayIsShown) this.hideRecordOverlay();
     super._dispose();
   }
+}
+
+/** What the user reads in place of the record; nothing when its request failed in another way. */
+function getMissingLabel(record: TarvoBean, error: HttpError): string | undefined {
+  if (error.isNotStored) return 'ERR_MOBILE_RECORD_NOT_STORED';
+  if (error.isGone && record.link) return 'LBL_RELATED_RECORD_NOT_FOUND';
+  return error.isGone || error.isForbidden ? 'LBL_RECORD_NOT_FOUND' : undefined;
 }
