@@ -57,7 +57,8 @@ interface ChartSettings<Self, Told> {
   direction: Direction;
   duration: number;
   delay: number;
-  seriesClick: (data: PreparedSeries[], event: Told, chart: Self, labels?: unknown[]) => void;
+  /** Hears of clicks, with what `describeClick` of this kind of chart adds. */
+  seriesClick: (data: unknown[], event: Told, chart: Self, detail?: unknown) => void;
 }
 
 interface ChartInputs {
@@ -89,6 +90,7 @@ export interface Chart<Self, Told, Item = ChartSeries>
 interface MainModel<Told> {
   dispatch: Dispatch<object, ElementEvents<Told>>;
   id(): string | number;
+  color(): SeriesRule;
   color(rule: SeriesRule): unknown;
   fill(rule: SeriesRule): unknown;
   classes(rule: SeriesRule): unknown;
@@ -131,8 +133,8 @@ export interface ChartKind<Self, Item, Series, Told, Flags> {
   getGravity?(event?: Told): Gravity;
   /** Adds to an event what only the chart knows, like the group of a point. */
   completeEvent?(event: Told): void;
-  /** The labels of the groups, for those who hear of clicks. */
-  getLabels?(): unknown[];
+  /** What listeners of clicks get in place of all series, and besides. */
+  describeClick?(): { data?: unknown[]; detail?: unknown };
   gradientFill?(options: ColorOptions): SeriesRule;
   /** Makes what lets series stand out; nothing when they can't. */
   activate(getData: () => ChartSeries[], getState: () => ChartState): Flags;
@@ -347,7 +349,8 @@ export function createChart<
   function click(event: Told): void {
     kind.completeEvent?.(event);
     events.call('chartClick', self());
-    settings.seriesClick(prepared.all, event, self(), kind.getLabels?.());
+    const { data = prepared.all, detail } = kind.describeClick?.() ?? {};
+    settings.seriesClick(data, event, self(), detail);
   }
 
   function closeMenus(): void {
@@ -360,10 +363,11 @@ export function createChart<
     model.color(color);
     model.fill((options.gradient && kind.gradientFill?.(options)) || color);
     model.classes(classes);
-    band.legend.color(color).classes(classes);
+    band.legend.classes(classes);
     return self();
   }
 
+  band.legend.color((entry, index) => model.color()(entry, index));
   // The suffix leaves callers free to listen to the same events.
   model.dispatch.on('elementMouseover.chart', (event) => events.call('tooltipShow', self(), event));
   model.dispatch.on('elementMousemove.chart', (event) => events.call('tooltipMove', self(), event));

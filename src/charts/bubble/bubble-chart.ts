@@ -179,6 +179,7 @@ export function bubbleChart(): BubbleChart {
       const date = settings.xValueFormat(point.x, 0, undefined, true, '%x');
       return `<h3>${escapeHtml(series.key)}</h3><p>${escapeHtml(`${point.opportunity} on ${date}`)}</p>`;
     },
+    describeClick: () => ({ data: prepared.all.flatMap(({ values }) => values) }),
     gradientFill: () => model.gradientFill,
     changeState({ disabled }) {
       if (disabled) chart.state().disabled = disabled;

@@ -55,8 +55,7 @@ const FIRST_LINE = 0.85;
 const MOST_LINES = 3;
 
 export function funnel(): FunnelModel {
-  const settings: FunnelSettings = {
-    ...createSliceSettings(),
+  const settings: FunnelSettings = Object.assign(createSliceSettings(), {
     width: 960,
     gradient: colorLinearGradient,
     wrapLabels: true,
@@ -64,7 +63,7 @@ export function funnel(): FunnelModel {
     yScale: scaleLinear(),
     yDomain: undefined,
     forceY: [0],
-  };
+  });
   const events = dispatch<object, ElementEvents<SliceEvent>>(
     'chartClick',
     'elementClick',

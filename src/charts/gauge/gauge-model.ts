@@ -63,8 +63,7 @@ export function layOutBands(all: readonly SliceSeries[]): number {
 const LABEL_GAP = 6;
 
 export function gauge(): GaugeModel {
-  const settings: GaugeSettings = {
-    ...createSliceSettings(),
+  const settings: GaugeSettings = Object.assign(createSliceSettings(), {
     gradient: colorRadialGradient,
     ringWidth: 50,
     labelInset: 10,
@@ -80,7 +79,7 @@ export function gauge(): GaugeModel {
     setPointer: 0,
     showLabels: true,
     x: undefined,
-  };
+  });
   const events = dispatch<object, ElementEvents<SliceEvent>>(
     'chartClick',
     'elementClick',

@@ -209,7 +209,7 @@ export function lineChart(): LineChart {
     completeEvent(event) {
       event.group = groups[event.groupIndex];
     },
-    getLabels: () => labels,
+    describeClick: () => ({ detail: labels }),
     getControls,
     choose({ key }) {
       const curve = INTERPOLATIONS[String(key)];

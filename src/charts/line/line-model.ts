@@ -22,7 +22,7 @@ import {
   type ScatterModel,
   scatter,
 } from '../scatter/scatter-model';
-import { type Coloured, defaultColor, type SeriesRule } from '../utility/colours';
+import { type ColorInput, type Coloured, defaultColor, getColor, type SeriesRule } from '../utility/colours';
 import { translation } from '../utility/geometry';
 import { colorLinearGradient, type GradientPlacement } from '../utility/svg-definitions';
 
@@ -55,7 +55,8 @@ interface LineSettings {
 
 interface LineInputs {
   margin: Partial<Margin>;
-  color: string | SeriesRule;
+  color: ColorInput;
+  fill: ColorInput;
   isArea: boolean | LineSettings['isArea'];
 }
 
@@ -112,7 +113,7 @@ export function line(): LineModel {
     x: ({ x }) => x,
     y: ({ y }) => y,
     color: defaultColor(),
-    fill: defaultColor(),
+    fill: (item, index) => settings.color(item, index),
     classes: (_item, index) => `fv-series fv-series-${index}`,
     interpolate: 'linear',
     defined: (point, index) => !Number.isNaN(toPlace(settings.y(point, index))),
@@ -202,7 +203,8 @@ export function line(): LineModel {
     {
       ...accessors<LineSettings, LineModel, LineInputs>(settings, () => self, {
         margin: (given) => ({ ...settings.margin, ...given }),
-        color: (given) => (typeof given === 'string' ? () => given : given),
+        color: (given) => (typeof given === 'string' ? () => given : getColor(given)),
+        fill: getColor,
         isArea: (given) => (typeof given === 'boolean' ? () => given : given),
       }),
       ...forward(points, OF_SCATTER, () => self),

@@ -93,7 +93,7 @@ it('changes between grouped and stacked bars', async () => {
   if (grouped) await userEvent.click(grouped);
   expect(isSideBySide()).toBe(true);
   expect(tellState).toHaveBeenLastCalledWith(
-    expect.objectContaining({ stacked: false, disabled: [false, false] }),
+    expect.objectContaining({ stacked: false, disabled: [false, false], active: [false, false] }),
   );
   if (stacked) await userEvent.click(stacked);
   expect(isSideBySide()).toBe(false);

@@ -1,5 +1,5 @@
 import { type Accessors, accessors, type Forwarded, forward } from '../base/accessors';
-import { activatePoints, type PointActivation } from '../base/activation';
+import { activatePoints, isActive, type PointActivation } from '../base/activation';
 import { fitAxes } from '../base/axes';
 import { type Chart, createChart, type Plot } from '../base/chart';
 import type { ChartData, ChartProperties } from '../base/chart-data';
@@ -235,7 +235,7 @@ export function multibarChart(): MultibarChart {
       model
         .disabled(prepared.all.map(({ disabled }) => Boolean(disabled)))
         .valueFormat((value, index, label) => settings.valueFormat(value, index, label, isMoney));
-      chart.state().stacked = model.stacked();
+      Object.assign(chart.state(), { stacked: model.stacked(), active: prepared.all.map(isActive) });
       return prepared;
     },
     draw,
@@ -249,7 +249,7 @@ export function multibarChart(): MultibarChart {
     completeEvent(event) {
       event.group = groups[event.groupIndex];
     },
-    getLabels: () => shownGroups.map(({ label }) => label),
+    describeClick: () => ({ detail: shownGroups.map(({ label }) => label) }),
     gradientFill:
       ({ orientation = settings.vertical ? 'vertical' : 'horizontal', position = 'middle' }) =>
       (item, index) =>

@@ -11,7 +11,14 @@ import { highlight, tellPointer } from '../base/pointer';
 import type { DrawnPoint, PointEvent } from '../base/points';
 import type { BandKey } from '../base/scales';
 import { type Drawable, keepChild, type Node, toNode } from '../base/selections';
-import { type Coloured, defaultColor, getColor, getTextContrast, type SeriesRule } from '../utility/colours';
+import {
+  type ColorInput,
+  type Coloured,
+  defaultColor,
+  getColor,
+  getTextContrast,
+  type SeriesRule,
+} from '../utility/colours';
 import { translation } from '../utility/geometry';
 import { buildLocality, type Locality, type LocalityChanges } from '../utility/locality';
 import { toBoolean } from '../utility/numbers';
@@ -75,9 +82,11 @@ interface MultibarSettings {
 }
 
 interface MultibarInputs {
+  color: ColorInput;
+  fill: ColorInput;
   margin: Partial<Margin>;
   locality: LocalityChanges;
-  barColor: string | string[] | SeriesRule;
+  barColor: ColorInput;
 }
 
 /** Draws a bar for each series in each group: on top of each other, or side by side. */
@@ -130,7 +139,7 @@ export function multibar(): MultibarModel {
     clipEdge: false,
     textureFill: false,
     color: defaultColor(),
-    fill: defaultColor(),
+    fill: (item, index) => settings.color(item, index),
     classes: (_item, index) => `fv-series fv-series-${index}`,
     gradient: colorLinearGradient,
     direction: 'ltr',
@@ -407,6 +416,8 @@ export function multibar(): MultibarModel {
       ...accessors(settings, () => self, {
         margin: (given: Partial<Margin>) => ({ ...settings.margin, ...given }),
         locality: (given: LocalityChanges) => buildLocality(given),
+        color: getColor,
+        fill: getColor,
         barColor: getColor,
       }),
       dispatch: events,

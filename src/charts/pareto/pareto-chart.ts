@@ -1,4 +1,5 @@
 import { interpolateHsl } from 'd3-interpolate';
+import { select } from 'd3-selection';
 import { type Accessors, accessors, type Forwarded, forward } from '../base/accessors';
 import { type Activation, activateSlices } from '../base/activation';
 import { fitAxes } from '../base/axes';
@@ -287,6 +288,7 @@ export function paretoChart(): ParetoChart {
       ({ orientation = 'vertical', position = 'middle' }) =>
       (item, index) =>
         bars.gradientFill(item, index, { orientation, position }),
+    describeClick: () => ({ detail: chart.container && select(chart.container) }),
     getControls: () => prepared.bars,
     getLegend: () => [...prepared.lines, ...getQuotaEntries(properties, prepared.lines.length)],
     changeState: ({ stacked }) => {
@@ -294,6 +296,7 @@ export function paretoChart(): ParetoChart {
     },
   });
   const { controls: barLegend, legend: lineLegend } = base.headers.showControls(true).showLegend(true);
+  barLegend.color((entry, index) => bars.color()(entry, index));
   barLegend.position('middle').dispatch.on('legendClick.bars', toggleBars);
   lineLegend.position('middle').selectable(false);
   lines.dispatch.on('elementMouseover.chart', (event) => chart.dispatch.call('tooltipShow', chart, event));
@@ -303,8 +306,7 @@ export function paretoChart(): ParetoChart {
   function colorData(mode: string, options: ParetoColors = {}): ParetoChart {
     const { barColor, lineColor, ...shared } = options;
     base.members.colorData(mode, { ...shared, ...barColor });
-    const { color, classes } = getColorRules(mode, { ...shared, ...barColor });
-    barLegend.color(color).classes(classes);
+    barLegend.classes(getColorRules(mode, { ...shared, ...barColor }).classes);
     const { c1, c2 } = { ...LINE_COLORS, ...lineColor };
     const mix = interpolateHsl(c1, c2);
     const getLineColor: SeriesRule = ({ color: own }, index) =>

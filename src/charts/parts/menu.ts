@@ -3,7 +3,7 @@ import { type Accessors, accessors } from '../base/accessors';
 import type { Direction, Margin } from '../base/chart-data';
 import { createId } from '../base/ids';
 import { type Drawable, toNode } from '../base/selections';
-import { type Coloured, defaultColor, getColor, type SeriesRule } from '../utility/colours';
+import { type ColorInput, type Coloured, defaultColor, getColor, type SeriesRule } from '../utility/colours';
 import { MenuPanel } from './menu-panel';
 import { language, type MenuStrings } from './strings';
 
@@ -54,7 +54,7 @@ export interface MenuSettings {
 
 interface MenuInputs {
   margin: Partial<Margin>;
-  color: string | string[] | SeriesRule;
+  color: ColorInput;
 }
 
 /** The legend or the controls of a chart: entries in rows, or a link that opens a list of them. */

@@ -90,8 +90,7 @@ const LABEL_PADDING = 5;
 const HOLE_SIZE = 50;
 
 export function pie(): PieModel {
-  const settings: PieSettings = {
-    ...createSliceSettings(),
+  const settings: PieSettings = Object.assign(createSliceSettings(), {
     gradient: colorRadialGradient,
     showLabels: true,
     pieLabelsOutside: true,
@@ -105,12 +104,12 @@ export function pie(): PieModel {
     holeFormat: drawHole,
     arcDegrees: 360,
     rotateDegrees: 0,
-    startAngle: ({ startAngle }) => toDrawnAngle(startAngle),
-    endAngle: ({ endAngle }) => toDrawnAngle(endAngle),
+    startAngle: ({ startAngle }: Angles) => toDrawnAngle(startAngle),
+    endAngle: ({ endAngle }: Angles) => toDrawnAngle(endAngle),
     minRadius: 75,
     maxRadius: 250,
     fixedRadius: () => null,
-  };
+  });
   const events = dispatch<object, ElementEvents<SliceEvent>>(
     'chartClick',
     'elementClick',

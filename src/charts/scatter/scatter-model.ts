@@ -17,7 +17,7 @@ import { createId } from '../base/ids';
 import { tellPointer } from '../base/pointer';
 import type { PointEvent } from '../base/points';
 import { type Drawable, keepChild, type Node, setBox, toNode } from '../base/selections';
-import { type Coloured, defaultColor, type SeriesRule } from '../utility/colours';
+import { type ColorInput, type Coloured, defaultColor, getColor, type SeriesRule } from '../utility/colours';
 import { translation } from '../utility/geometry';
 import { buildLocality, type Locality, type LocalityChanges } from '../utility/locality';
 import { colorRadialGradient } from '../utility/svg-definitions';
@@ -87,6 +87,8 @@ interface ScatterSettings<Point> {
 }
 
 interface ScatterInputs<Point> {
+  color: ColorInput;
+  fill: ColorInput;
   margin: Partial<Margin>;
   x: Given<Point, unknown>;
   y: Given<Point, unknown>;
@@ -162,7 +164,7 @@ export function scatter<Point extends PlottedPoint = PlottedPoint>(): ScatterMod
     shape: ({ shape }) => shape || 'circle',
     onlyCircles: true,
     color: defaultColor(),
-    fill: defaultColor(),
+    fill: (item, index) => settings.color(item, index),
     classes: (_item, index) => `fv-series fv-series-${index}`,
     gradient: colorRadialGradient,
     interactive: true,
@@ -346,6 +348,8 @@ export function scatter<Point extends PlottedPoint = PlottedPoint>(): ScatterMod
       y: toReader,
       size: toReader,
       locality: buildLocality,
+      color: getColor,
+      fill: getColor,
     },
   );
   const self: ScatterModel<Point> = Object.assign(

@@ -7,6 +7,9 @@ export interface SliceEvent {
   value: unknown;
   count: unknown;
   data: SlicePoint;
+  /** The same, and its place in its series, as points of other charts are told. */
+  point: SlicePoint;
+  index: number;
   series: SliceSeries;
   seriesIndex: number;
   e: MouseEvent;
@@ -30,6 +33,8 @@ export function describeSlice(settings: SliceReaders) {
     value: settings.getValue(data),
     count: settings.getCount(data),
     data,
+    point: data,
+    index: data.series.values.indexOf(data),
     series: data.series,
     seriesIndex: data.series.seriesIndex,
     e,

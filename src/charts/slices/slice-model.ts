@@ -1,7 +1,13 @@
 import { color as toColor } from 'd3-color';
 import type { Direction, Margin } from '../base/chart-data';
 import { createId } from '../base/ids';
-import { defaultColor, getTextContrast, type SeriesRule } from '../utility/colours';
+import {
+  type ColorInput,
+  defaultColor,
+  getColor,
+  getTextContrast,
+  type SeriesRule,
+} from '../utility/colours';
 import { buildLocality, type Locality, type LocalityChanges } from '../utility/locality';
 import { isNumeric } from '../utility/numbers';
 import type { SliceSeries } from './slice-data';
@@ -30,6 +36,8 @@ export interface SliceSettings {
 }
 
 export interface SliceInputs {
+  color: ColorInput;
+  fill: ColorInput;
   margin: Partial<Margin>;
   locality: LocalityChanges;
 }
@@ -38,7 +46,7 @@ export function createSliceSettings(): SliceSettings {
   const getKey: SliceReader = ({ series }) => series.key;
   const getValue: SliceReader = ({ series }) => series.value;
   const getCount: SliceReader = ({ series }) => series.count;
-  return {
+  const settings: SliceSettings = {
     id: createId(),
     width: 500,
     height: 500,
@@ -50,7 +58,7 @@ export function createSliceSettings(): SliceSettings {
     fmtValue: getValue,
     fmtCount: ({ series }) => (isNumeric(series.count) ? ` (${series.count})` : ''),
     color: defaultColor(),
-    fill: defaultColor(),
+    fill: (series, index) => settings.color(series, index),
     classes: (_series, index) => `fv-series fv-series-${index}`,
     textureFill: false,
     direction: 'ltr',
@@ -58,10 +66,13 @@ export function createSliceSettings(): SliceSettings {
     delay: 0,
     locality: buildLocality(),
   };
+  return settings;
 }
 
 /** What the settings of slices that take something else than they give are made from. */
 export const readSliceInputs = (settings: SliceSettings) => ({
+  color: getColor,
+  fill: getColor,
   margin: (given: Partial<Margin>) => ({ ...settings.margin, ...given }),
   locality: (given: LocalityChanges) => buildLocality(given),
 });

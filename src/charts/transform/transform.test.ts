@@ -63,6 +63,14 @@ it.each<Case>([
     ['x', 'y'],
   ],
   ['one bar for each series', 'multibar', 'grouped', { data: items([5, 0], [0, 6]) }, ['S1 0:5', 'S2 1:6']],
+  [
+    'one bar for each label',
+    'multibar',
+    'grouped',
+    { properties: { labels: ['S1', 'S2'] }, data: items([5], [6]) },
+    ['S1 1:5', 'S2 2:6'],
+    ['S1', 'S2'],
+  ],
   ['sums', 'multibar', 'basic', { data: items([1, 4], [2, 0], [3, 0]) }, ['Series 0 0:6 1:4']],
   [
     'slices',
@@ -71,7 +79,7 @@ it.each<Case>([
     {
       values: [
         { key: 'X', value: 0 },
-        { key: '', value: 3 },
+        { key: '', value: 3, values: [1] },
       ],
     },
     ['X 0 off', 'undefined 3'],

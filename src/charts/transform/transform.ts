@@ -166,8 +166,12 @@ function createSeries(type: ChartType, barType: string | undefined, prepared: Pr
   const sum = (item: Item) =>
     item.values?.reduce<number>((total, value) => total + toNumber(reader.y(value)), 0) ?? getTotal(item);
 
-  if (type === 'pie' || type === 'gauge')
-    return items.map((item) => ({ ...describe(item), value: sum(item) }));
+  if (type === 'pie' || type === 'gauge') {
+    return items.map((item) => ({
+      ...describe(item),
+      value: hasOwnAmount(item) ? getTotal(item) : sum(item),
+    }));
+  }
   if (type === 'funnel') {
     return items.toReversed().map((item) => ({ ...describe(item), values: [{ x: 0, y: sum(item) }] }));
   }
@@ -177,10 +181,10 @@ function createSeries(type: ChartType, barType: string | undefined, prepared: Pr
   if (type !== 'multibar') return series;
   if (barType === 'basic') return series.length > 1 ? [addUp(series, properties.key)] : series;
   if (!areValuesDiscrete(items, labels, reader.x, reader.y)) return series;
-  // Each series is one bar: its own value among those of all.
+  // Each series is one bar, in the group of its own: with its value among those of all, or its only one.
   return series.map((each, index) => {
     const own = each.values?.[index] ?? each.values?.[0];
-    return { ...each, values: own ? [own] : [] };
+    return { ...each, values: own ? [hasGroups ? { ...own, x: index + 1 } : own] : [] };
   });
 }
 

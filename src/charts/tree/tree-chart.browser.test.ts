@@ -10,7 +10,11 @@ const getTeam = () => ({
 
 /** Draws a tree whose cards show their ids. */
 function drawTeam() {
-  const write = vi.fn((content, { data }) => content.append('text').text(data.id));
+  const write = vi.fn((content, { data }) => {
+    const text = content.append('text').text(data.id);
+    // Long names are cut to the width of their card.
+    expect(text.node().getBBox().width).toBeGreaterThan(0);
+  });
   const chart = fravel.charts.treeChart().nodeRenderer(write);
   const element = drawOnPage(chart, getTeam());
   return { chart, element, write, getShown: () => getTexts(element, '.fv-card text').sort().join('') };

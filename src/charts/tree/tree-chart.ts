@@ -5,7 +5,7 @@ import { type Accessors, accessors } from '../base/accessors';
 import type { Margin } from '../base/chart-data';
 import { createId } from '../base/ids';
 import { type Drawable, keepChild, type Node, onPress, setBox, toNode } from '../base/selections';
-import { defaultColor, type SeriesRule } from '../utility/colours';
+import { type ColorInput, defaultColor, getColor, type SeriesRule } from '../utility/colours';
 import { translation } from '../utility/geometry';
 import { optionsFunc } from '../utility/options';
 import { findNode, fitInto, layOutTree, type TreeData, type TreeNode, toggle, unfold } from './tree-layout';
@@ -35,13 +35,15 @@ interface TreeSettings {
   nodeImgPath: string;
 }
 
+type TreeInputs = Record<'color' | 'fill', ColorInput>;
+
 type TreeEvents = Record<
   'chartClick' | 'elementClick' | 'elementDblClick' | 'elementMouseover' | 'elementMouseout',
   []
 >;
 
 /** Shows a hierarchy as cards, which can be folded, moved and zoomed. */
-export interface TreeChart extends Accessors<TreeSettings, TreeChart> {
+export interface TreeChart extends Accessors<TreeSettings, TreeChart, TreeInputs> {
   (elements: Drawable<SVGSVGElement, TreeData>): void;
   dispatch: Dispatch<object, TreeEvents>;
   options(options?: Record<string, unknown>): TreeChart;
@@ -81,7 +83,7 @@ export function treeChart(): TreeChart {
     height: undefined,
     showLabels: true,
     color: defaultColor(),
-    fill: defaultColor(),
+    fill: (item, index) => settings.color(item, index),
     useClass: false,
     nodeImgPath: '../img/',
   };
@@ -164,7 +166,7 @@ export function treeChart(): TreeChart {
         const card = enter.append('g').attr('class', 'fv-card');
         card.append('rect').attr('class', 'fv-card-box').attr('fill', '#fff').attr('rx', 4);
         card.each(function (node) {
-          this.append(getContent(node).node() ?? '');
+          putContent(this, node);
         });
         const button = card
           .append('g')
@@ -206,17 +208,20 @@ export function treeChart(): TreeChart {
     cards.each((node) => nodeCallback(node));
   }
 
-  function getContent(node: TreeNode): Node {
+  /** Shows what belongs on a card. It is in the page before it is drawn, so that its texts can be measured. */
+  function putContent(card: SVGGElement, node: TreeNode): void {
     const { nodeRenderer, nodeSize, radius } = settings;
     const known = contents.get(getKey(node));
-    if (known) return known;
-    const element = document.createElementNS('http://www.w3.org/2000/svg', 'g');
-    const content = toNode(element)
+    if (known) {
+      card.append(known.node() ?? '');
+      return;
+    }
+    const content: Node = toNode(card)
+      .append('g')
       .attr('class', 'fv-tree-node-content')
       .attr('transform', translation(radius - nodeSize.width / 2, radius - nodeSize.height / 2));
     contents.set(getKey(node), content);
     nodeRenderer(content, node, nodeSize.width - 2 * radius, nodeSize.height - 3 * radius);
-    return content;
   }
 
   function resize(): void {
@@ -248,7 +253,10 @@ export function treeChart(): TreeChart {
       });
     },
     {
-      ...accessors(settings, () => self, {}),
+      ...accessors<TreeSettings, TreeChart, TreeInputs>(settings, () => self, {
+        color: getColor,
+        fill: getColor,
+      }),
       dispatch: events,
       options(options?: Record<string, unknown>) {
         optionsFunc.call(self, options);

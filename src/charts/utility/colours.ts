@@ -40,8 +40,11 @@ export function defaultColor(): SeriesRule {
   return ({ color }, index) => color || fromPalette(index);
 }
 
+/** What a colour can be set to. */
+export type ColorInput = string | string[] | SeriesRule;
+
 /** Makes the rule that a list of colours, one colour or nothing stands for. */
-export function getColor(colors?: string | string[] | SeriesRule): SeriesRule {
+export function getColor(colors?: ColorInput): SeriesRule {
   if (typeof colors === 'function') return colors;
   if (!colors || colors.length === 0) return defaultColor();
   if (typeof colors === 'string') return ({ color }) => color || `#${colors.replace('#', '')}`;

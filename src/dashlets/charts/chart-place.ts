@@ -82,6 +82,7 @@ export class ChartPlace {
 
 /** A phone on its side has no room for a high legend. */
 function getLegendRows(): number {
-  const { orientation } = app.deviceOrientationManager;
-  return orientation === app.Orientation.LANDSCAPE && !app.isTablet ? 1 : LEGEND_ROWS;
+  // The app hears that it was turned a while after the chart has got its new size.
+  const isLying = matchMedia('(orientation: landscape)').matches;
+  return isLying && !app.isTablet ? 1 : LEGEND_ROWS;
 }

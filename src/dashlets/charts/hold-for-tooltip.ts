@@ -6,8 +6,8 @@ const STILL = 10;
 const PARTS = '.fv-slice, .fv-bar, [class*="fv-path-"], .fv-point';
 
 /**
- * Shows the tooltip of what a finger is held on, as there is no pointer that hovers. The tap that the touch would be
- * in the end is dropped: it would lead away.
+ * Shows the tooltip of what a finger is held on, until the next touch, as there is no pointer that hovers. The tap that
+ * the touch would be in the end is dropped: it would lead away.
  */
 export function holdForTooltip(chart: HTMLElement): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -26,6 +26,8 @@ export function holdForTooltip(chart: HTMLElement): void {
     timer = setTimeout(() => {
       isHeld = true;
       part.dispatchEvent(new MouseEvent('mouseover', { bubbles: true, ...start }));
+      const leave = () => part.dispatchEvent(new MouseEvent('mouseout', { bubbles: true }));
+      document.addEventListener('touchstart', leave, { capture: true, once: true });
     }, HOLD_TIME);
   });
   chart.addEventListener(

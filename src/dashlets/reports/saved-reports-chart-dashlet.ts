@@ -1,8 +1,9 @@
 import { isEmpty, isNumber, pickBy } from 'lodash-es';
 import { checkConnection } from '../../app/utils/connection';
-import type { ChartData, Direction, Margin, PreparedSeries } from '../../charts/base/chart-data';
+import type { ChartData, Direction, Margin } from '../../charts/base/chart-data';
 import type { StringChanges } from '../../charts/parts/strings';
 import type { SliceReader } from '../../charts/slices/slice-events';
+import type { LocalityChanges } from '../../charts/utility/locality';
 import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
@@ -44,7 +45,8 @@ interface ReportChart<Self> extends DrawnChart {
   colorData(mode: string): Self;
   direction(direction: Direction): Self;
   strings(texts: StringChanges): Self;
-  seriesClick(handle: (data: PreparedSeries[], event: PartEvent) => void): Self;
+  locality(changes: LocalityChanges): Self;
+  seriesClick(handle: (data: unknown[], event: PartEvent) => void): Self;
 }
 
 /** What the charts with axes have in common. */
@@ -160,7 +162,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
         const chart = charts.lineChart().clipEdge(false);
         this.#setAxes(chart);
         chart.controls.key(getOptionName);
-        this.#draw(chart.locality(locality), data, open);
+        this.#draw(chart, data, open);
       },
       bar: () => {
         const chart = charts
@@ -175,7 +177,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
           .reduceXTicks(this.#isChosen('reduceXTicks', false));
         this.#setAxes(chart);
         chart.controls.key(getOptionName);
-        this.#draw(chart.locality(locality), data, open);
+        this.#draw(chart, data, open);
       },
     };
   }
@@ -199,6 +201,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
       .margin(pickBy(membersOf(this.#chartSettings.margin), isNumber))
       .colorData(String(this.#chartSettings.colorData ?? 'default'))
       .direction(app.lang.direction)
+      .locality(getChartLocality())
       .strings(getChartTexts())
       .seriesClick((_data, event) => open?.(event));
     this.chartPlace.draw(this.charts, chart, data);
