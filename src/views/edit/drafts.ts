@@ -3,6 +3,8 @@ import { MixedBeanCollection } from '../../framework/records/mixed-bean-collecti
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
+import type { FileOperation } from './unsaved-form';
+import type { SentSave } from './unsaved-record';
 
 declare module '../../framework/app' {
   interface Services {
@@ -17,6 +19,10 @@ export interface Draft {
   before: Attributes;
   /** The id that a new record may have been sent with. */
   newId: string;
+  /** What the next save does with files, by field. */
+  files: [field: string, operation: FileOperation][];
+  /** Saves of which nobody knows how they ended. */
+  unanswered: SentSave[];
   /** What was entered beside the record, in the form's own way. */
   parts?: unknown;
 }
@@ -50,7 +56,7 @@ export class Drafts<Kept = Draft> {
 }
 
 /** Enters the values of a draft into its record. */
-export function enterAgain(record: TarvoBean, { values }: Draft): void {
+export function enterAgain(record: TarvoBean, values: Attributes): void {
   const lists = record.getCollectionFields(values);
   record.set(omit(values, Object.keys(lists)), { isDraft: true });
   for (const [name, list] of Object.entries(lists)) chooseAgain(record.get(name), membersOf(list).records);

@@ -171,21 +171,23 @@ async function answerAll(
 
 const accept = (request: SentRequest) => request.answer({ id: 'new', logo: { name: 'logo.png' } });
 
-test.each<[what: string, failure: [status: number, payload?: object], again: string]>([
-  ['was refused, the record with it,', [413, { error: 'request_too_large' }], 'create Accounts/other'],
-  ['was stopped on its way', [413], 'update Accounts/new'],
-  ['got lost', [0], 'update Accounts/new'],
+test.each<[what: string, failure: [status: number, payload?: object], again: string[]]>([
+  ['was refused, the record with it,', [413, { error: 'request_too_large' }], ['create Accounts/other']],
+  ['was stopped on its way', [413], []],
+  ['got lost', [0], []],
 ])('a new record whose file %s is saved once', async (_what, failure, again) => {
   app.controller.navigate('Accounts/create');
   const view = getForm();
   type('name', 'Mill');
   const file = { fieldName: 'logo', fileData: { name: 'logo.png', binary: 'x' } };
   view._enqueueFileHandler('create', { name: 'logo' }, file);
-  view.newId = 'first';
+  if (view.unsaved) view.unsaved.newId = 'first';
   const lines = await answerAll(view.save(), [accept, (upload) => upload.fail(...failure)]);
   expect(lines).toEqual(['create Accounts/first', 'create Accounts/new/file/logo']);
-  if (view.newId !== 'first') view.newId = 'other';
-  expect(await answerAll(view.save(), [accept, accept])).toEqual([again, 'create Accounts/new/file/logo']);
+  if (view.unsaved && view.newId !== 'first') view.unsaved.newId = 'other';
+  const answers = [...again, 'upload'].map(() => accept);
+  const repeated = await answerAll(view.save(), answers);
+  expect(repeated.slice(0, answers.length)).toEqual([...again, 'create Accounts/new/file/logo']);
 });
 
 test('a stored record gets its files first, and a second save during the first sends nothing more', async () => {

@@ -1,4 +1,4 @@
-import { difference, isEmpty, isString, omit, sortBy, union } from 'lodash-es';
+import { difference, isEmpty, isString, omit } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
@@ -15,27 +15,24 @@ import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes, Model } from '../../framework/records/model';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { generateUUID, getTimestamp } from '../../framework/utils';
-import { OfflineError } from '../../offline/storage/offline-error';
+import { getTimestamp } from '../../framework/utils';
 import type { ActionHandlers, ComponentActions } from '../../ui/component-actions';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { ScreenData } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
-import { updateComposedName } from './composed-name';
 import { confirmDuplicates } from './duplicate-check';
-import { tidyEmailAddresses } from './email-addresses';
-import { describeHiddenErrors, readRefusal, revealFirstError } from './field-errors';
+import { describeHiddenErrors, dismissValueAlerts, readRefusal, revealFirstError } from './field-errors';
 import { getFieldsToValidate } from './fields-to-validate';
 import { FormDraft } from './form-draft';
 import type { FormParts } from './form-parts';
+import { FormSaver } from './form-saver';
 import { LeaveGuard } from './leave-guard';
 import { copyForDuplicate, fillNewRecord } from './new-record';
-import { OwnChanges } from './own-changes';
 import { nameAfterParent, takeFromParent } from './parent-values';
-import { type FileOperationKind, RecordFiles } from './record-files';
-import { RecordSaver } from './record-saver';
-import { runSaveSteps, type SaveOutcome, type SaveStep, type SaveStop } from './save-chain';
+import { RecordFiles } from './record-files';
+import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from './save-chain';
+import { type FileOperationKind, UnsavedForm } from './unsaved-form';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -62,13 +59,6 @@ type EditScreenData = ScreenData & {
   byActionButton?: boolean;
 };
 
-export interface SaveRequest {
-  /** The caller itself tells the user how the save ended, and goes on. */
-  skipResultHandling?: boolean;
-  /** Sends the values of the record in place of the form, also when none has changed, after all else is saved. */
-  sendRecord?: (values: Attributes) => Promise<unknown>;
-}
-
 interface SyncAlertRequest {
   /** One alert stands for everything until the next call. */
   pause?: boolean;
@@ -88,9 +78,6 @@ interface CompositeField extends Field {
 /** Guests are invited with a new record: of those that one has already a form is not told. */
 const INVITATION_FIELDS = ['invitees', 'send_invites'];
 
-/** Alerts that speak of what is entered here. */
-const OWN_ALERTS = ['validation_error', 'changes_merged'];
-
 const FAILED = 'edit--failed';
 const PARENT_FIELDS = ['parent_id', 'parent_type', 'parent_name'];
 
@@ -108,10 +95,8 @@ export class EditView extends RecordView implements ActionHandlers {
   /** Fields of the link through which the record was opened, such as a contact's role. */
   relationshipFields: ViewField[] = [];
 
-  /** The record as the server has it; none for a new one. */
-  _modelBackup: Attributes | null = null;
-  /** The id that a new record gets. */
-  newId = generateUUID();
+  /** What the server doesn't have yet of what is entered here. */
+  unsaved?: UnsavedForm;
   /** False: what is entered is checked, but sent by somebody else. */
   serverSync = true;
   /** Whoever opened the screen closes it after a save. */
@@ -122,21 +107,15 @@ export class EditView extends RecordView implements ActionHandlers {
   parts?: FormParts;
 
   readonly #leaveGuard = new LeaveGuard(this);
-  #changes?: OwnChanges;
   #draft?: FormDraft;
   #files?: RecordFiles;
-  #saver?: RecordSaver;
-  #saving?: Promise<SaveOutcome>;
-  #sendRecord?: SaveRequest['sendRecord'];
-  /** The last save has failed on its way: the next one goes on, even when nothing of the record is left to send. */
-  #isHalfSaved = false;
-  #uploadCount = 0;
+  #saver?: FormSaver;
   #isParentTaken = false;
   #isLoading = false;
   #hasWarnedOfLocks = false;
 
   override events(own?: DomEvents): DomEvents {
-    const begin = () => this.#changes?.begin();
+    const begin = () => this.unsaved?.begin();
     return super.events({
       pointerdown: begin,
       // All that a tap with a screen reader gives.
@@ -167,12 +146,13 @@ export class EditView extends RecordView implements ActionHandlers {
     this.listenTo(this.model, 'error:validation', this.onValidationError);
     this.listenTo(app.events, 'offline:data:updated', this.onStoredRecordChange);
     this.trackFormChange(this.model);
-    this.#changes = new OwnChanges(this.model, (method) => this.#getKeptFields(method));
-    this.listenTo(this.model, 'default:taken', (name: string) => this.#changes?.leaveOut([name]));
-    this.#files = new RecordFiles(this, this.model);
-    this.#saver = new RecordSaver(this, this.model);
+    const unsaved = new UnsavedForm(this, this.model);
+    this.listenTo(this.model, 'default:taken', (name: string) => unsaved.leaveOut([name]));
+    this.unsaved = unsaved;
+    this.#files = new RecordFiles(this, unsaved);
+    this.#saver = new FormSaver(this, { unsaved, files: this.#files, leaveGuard: this.#leaveGuard });
     if (options.isPart) return;
-    this.#draft = new FormDraft(this, this.model, this.#changes);
+    this.#draft = new FormDraft(unsaved);
     this.#leaveGuard.start();
   }
 
@@ -285,13 +265,13 @@ export class EditView extends RecordView implements ActionHandlers {
   #fillFromParent(parent: Attributes, parentModule: string, link: string): void {
     const { defaultFieldsValues = {} } = this.options.data ?? {};
     // The parent's answer can come when the user has begun already.
-    const entered = this.#changes?.values ?? {};
+    const entered = this.unsaved?.enteredValues ?? {};
     if (this.model && !this.context.get('duplicate')) nameAfterParent(this.model, parent);
     if (!PARENT_FIELDS.every((name) => name in defaultFieldsValues)) {
       this._populateParentInfo(parent, parentModule, link);
     }
     this.model?.set(entered);
-    this.#changes?.leaveOut(difference(this.#changes.names, Object.keys(entered)));
+    this.unsaved?.leaveOut(difference(this.unsaved.enteredFields, Object.keys(entered)));
   }
 
   /** Fills a new record from the one that it belongs to. */
@@ -301,11 +281,14 @@ export class EditView extends RecordView implements ActionHandlers {
 
   // Reading the record
 
-  /** Keeps a copy of the record as the server has it; what differs from it is saved. */
-  backupModel(attributes: Attributes = this.#changes?.getServerValues() ?? {}): void {
-    this._modelBackup = attributes;
-    this.context.set('_modelBackup', attributes);
-    this.#changes?.countFrom(attributes);
+  /** The record as the server has it; none for a new one. */
+  get _modelBackup(): Attributes | null {
+    return this.unsaved?.stored ?? null;
+  }
+
+  /** Notes that the server has the record like this; what differs from it is saved. */
+  backupModel(attributes?: Attributes): void {
+    this.unsaved?.noteStored(attributes);
   }
 
   /** There is no record to change, and the form says so. */
@@ -348,7 +331,7 @@ export class EditView extends RecordView implements ActionHandlers {
     const isGone = method === 'delete' && error instanceof HttpError && error.isGone;
     if (isGone && this.model) this.showRecordOverlay(this.model, error);
     // There is no record any more that could be saved.
-    if (this.overlayIsShown) this.#changes?.forget();
+    if (this.overlayIsShown) this.unsaved?.forget();
     else this._onDataSyncComplete(method, error);
   }
 
@@ -361,7 +344,7 @@ export class EditView extends RecordView implements ActionHandlers {
       this.backupModel();
       this.#closeComingFields();
       // Changes that the screen was opened with, unless the user has decided otherwise.
-      model.set(omit(this.options.data?.updateFields, this.#changes?.names ?? []));
+      model.set(omit(this.options.data?.updateFields, this.unsaved?.enteredFields ?? []));
       this.#draft?.take();
     }
     if (this.isReadOnly || this.isReadOnly !== !model.hasEditAccess()) this.render();
@@ -379,7 +362,7 @@ export class EditView extends RecordView implements ActionHandlers {
   /** Reading another version leaves alone what the user has entered, unless that is given up. */
   override async readStoredRecord(change: OfflineChange): Promise<void> {
     // A save finds out by itself, and asks the same. The first read brings more than the device has.
-    if (this.#saving || this.#isFirstRead) return;
+    if (this.#saver?.isRunning || this.#isFirstRead) return;
     if (this.#isOtherVersion(change.date_modified) && this.hasUnsavedChanges()) {
       const isMerged = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_MERGE_DATA_CONFIRM'), {
         buttonLabels: [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_MOBILE_MERGE')],
@@ -398,14 +381,13 @@ export class EditView extends RecordView implements ActionHandlers {
   // What the user has entered
 
   hasUnsavedChanges(): boolean {
-    const isChanged = this.#changes?.names.length || this.#getTypingFields().length;
-    return Boolean(isChanged || this.parts?.hasChanges());
+    return this.unsaved?.hasChanges() ?? false;
   }
 
   /** The user no longer wants what was entered, nor what is being typed. */
   discardChanges(): void {
-    this.#endTyping();
-    this.#changes?.forget();
+    this.endTyping();
+    this.unsaved?.forget();
     this.parts?.discardChanges();
   }
 
@@ -414,23 +396,17 @@ export class EditView extends RecordView implements ActionHandlers {
     else this.#leaveGuard.answer(question);
   }
 
+  /** The id that a new record gets. */
+  get newId(): string {
+    return this.unsaved?.newId ?? '';
+  }
+
   get separateFields(): string[] {
     return this.parts?.separateFields ?? [];
   }
 
-  /** An answer of the server leaves alone what is being typed, and the name of a chosen file until that is there. */
-  #getKeptFields(method: unknown): string[] {
-    const isRead = method === 'read';
-    const hasParts = isRead && !this.parts?.hasChanges();
-    return [
-      ...(isRead ? this.#getTypingFields() : []),
-      ...(hasParts ? [] : this.separateFields),
-      ...(this.#files?.names ?? []),
-    ];
-  }
-
   /** The record learns what is typed only when the user leaves the input. */
-  #getTypingFields(): string[] {
+  getTypingFields(): string[] {
     const input = document.activeElement;
     const isText = input instanceof HTMLInputElement || input instanceof HTMLTextAreaElement;
     if (!isText || input.value === input.defaultValue) return [];
@@ -444,7 +420,7 @@ export class EditView extends RecordView implements ActionHandlers {
   }
 
   /** Has the record learn what is being typed. */
-  #endTyping(): void {
+  endTyping(): void {
     const { activeElement } = document;
     if (activeElement instanceof HTMLElement && this.el.contains(activeElement)) activeElement.blur();
   }
@@ -462,65 +438,13 @@ export class EditView extends RecordView implements ActionHandlers {
   }
 
   /** Saves the record. The extra fields go along with every save that sends anything. */
-  save(extraFields: string[] = [], request: SaveRequest = {}): Promise<SaveOutcome> {
-    this.#saving ??= this.#save(extraFields, request).finally(() => {
-      this.#saving = undefined;
-    });
-    return this.#saving;
-  }
-
-  async #save(extraFields: string[], { skipResultHandling, sendRecord }: SaveRequest): Promise<SaveOutcome> {
-    this.#sendRecord = sendRecord;
-    this.#endTyping();
-    this.#dismissAlerts();
-    this.#uploadCount = 0;
-    if (this.model && this._getChangedFields().includes('email')) tidyEmailAddresses(this.model);
-    const steps = this._getSavingTasks(extraFields);
-    const outcome = await runSaveSteps(sendRecord ? sortBy(steps, ({ name }) => name === 'record') : steps);
-    this.#isHalfSaved = outcome.result === 'error' || (outcome.result === 'invalid' && this.#isHalfSaved);
-    this.#leaveGuard.setBusy(false);
-    app.syncAlertManager.hideOverlay();
-    if (outcome.result === 'invalid') this.trigger('form:invalid');
-    // A session that has run out takes the screen with it; the alert still has to end.
-    if (this.disposed) this.syncAlert({ err: outcome.result });
-    else if (skipResultHandling) return outcome;
-    else if (outcome.result === 'saved') this.handleSaveSuccess();
-    else this.handleSaveError(outcome);
-    return outcome;
+  async save(extraFields: string[] = [], request: SaveRequest = {}): Promise<SaveOutcome> {
+    return this.#saver?.save(extraFields, request) ?? { result: 'unchanged' };
   }
 
   /** The steps of a save in their order. A module's own screen adds to them. */
   _getSavingTasks(extraFields: string[]): SaveStep[] {
-    const changed = this.getFieldsToSave();
-    const needsParent = this._sendParentId || changed.includes('parent_id');
-    const fields = changed.length ? union(changed, extraFields, needsParent ? PARENT_FIELDS : []) : [];
-    const record: SaveStep = { name: 'record', run: () => this._saveRecord(fields) };
-    const files: SaveStep = { name: 'files', run: () => this._syncFieldFiles() };
-    return [
-      { name: 'validation', run: () => this._validateRecord() },
-      { name: 'alert', run: () => this.#announce() },
-      { name: 'duplicates', run: () => this._checkDuplicates() },
-      { name: 'attachments', run: () => this._syncAttachments() },
-      // A file needs a record that it can belong to.
-      ...(this.isCreate ? [record, files] : [files, record]),
-      { name: 'parts', run: () => this.#saveParts() },
-    ];
-  }
-
-  async #saveParts(): Promise<undefined> {
-    if (!this.serverSync || !this.parts) return;
-    if (this.#sendRecord) {
-      await this.parts.save();
-      return;
-    }
-    // When something goes wrong from here on, the record itself is not sent again. The answers speak of it too.
-    this.backupModel();
-    await this.parts.save().finally(() => this.backupModel());
-  }
-
-  async #announce(): Promise<undefined> {
-    this.#leaveGuard.setBusy(true);
-    this.syncAlert({ pause: true });
+    return this.#saver?.getSteps(extraFields) ?? [];
   }
 
   /** Names of the fields that a save sends. */
@@ -532,7 +456,7 @@ export class EditView extends RecordView implements ActionHandlers {
   }
 
   _getChangedFields(): string[] {
-    return Object.keys(this.model?.getChangeDiff(this._modelBackup ?? {}) ?? {});
+    return this.unsaved?.changedFields ?? [];
   }
 
   onBeforeValidate(): void {
@@ -544,13 +468,7 @@ export class EditView extends RecordView implements ActionHandlers {
   }
 
   async _validateRecord(): Promise<SaveStop | undefined> {
-    this.onBeforeValidate();
-    const isValid = await this.model?.doValidateAsync(this.getFieldsToValidate());
-    const arePartsValid = await (this.parts?.isValid() ?? true);
-    if (!isValid || !arePartsValid) return 'invalid';
-    const isDue =
-      this.#sendRecord || this.getFieldsToSave().length || this.parts?.hasChanges() || this.#isHalfSaved;
-    return isDue ? undefined : 'unchanged';
+    return this.#saver?.validate();
   }
 
   /** Asks the server whether it has the new record already, and the user what that means. */
@@ -567,64 +485,23 @@ export class EditView extends RecordView implements ActionHandlers {
   }
 
   async _saveRecord(fields: string[]): Promise<undefined> {
-    if (!this.model) return;
-    this.syncAlert({ isDefaultMsg: true });
-    const files = ['file', 'image'].flatMap((type) => this.model?.fieldsOfType(type) ?? []);
-    const sent = difference(
-      union(fields, updateComposedName(this.model, fields)),
-      files.map(({ name }) => name),
-    );
-    const { model } = this;
-    if (this.#sendRecord) {
-      await this.#sendRecord(app.data.getEditableFields(model, model._filterOutCalculatedFields(sent)));
-    } else if (sent.length) await this._saveModel(sent);
+    await this.#saver?.sendRecord(fields);
   }
 
   async _saveModel(fields: string[]): Promise<undefined> {
-    if (this.serverSync) await this.#saver?.save(fields);
+    await this.#saver?.sendFields(fields);
   }
 
   getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
     return { relate: this.context.has('link'), fields, modelBackup: this._modelBackup, viewed: true };
   }
 
-  // How a save ended
-
   handleSaveSuccess(): void {
-    const { model, context, options } = this;
-    if (!model) return;
-    this.#changes?.forget();
-    this.backupModel();
-    const isOpenedByAction = Boolean(options.data?.byActionButton);
-    const { parentModelId: id, parentModule: module, isParentRecurrence } = context.attributes;
-    this.propagateComponentAction({
-      name: 'edit:view:save',
-      options: {
-        model,
-        parentModel: id && module ? { id, module } : undefined,
-        isCreate: this.isCreate,
-        isParentRecurrence: Boolean(isParentRecurrence),
-        skipNavigation: isOpenedByAction || this.skipNavigationAfterSave,
-      },
-    });
-    this.syncAlert();
-    this.#files?.tellOfFailures();
-    if (isOpenedByAction) app.controller.goUp();
+    this.#saver?.finish();
   }
 
-  /** The screen stays as it is, so that the user can go on. */
   handleSaveError(outcome: SaveOutcome): void {
-    if (outcome.result === 'unchanged' && !this.skipNavigationAfterSave) app.controller.goUp();
-    if (outcome.result === 'duplicate') this.syncAlert({ err: outcome.result });
-    if (outcome.result !== 'error') return;
-    const { error } = outcome;
-    this.syncAlert({ err: error });
-    // The user has heard why nothing can be stored here, and the form keeps what was entered.
-    if (error instanceof OfflineError) return;
-    if (!(error instanceof HttpError)) throw error;
-    // The user hears of all others from the error service.
-    if (error.isFileUploadError) this.#onUploadError(error);
-    else if (error.status === 422) this.showRefusal(error);
+    this.#saver?.stop(outcome);
   }
 
   /** Drives the one alert that tells of the whole save. */
@@ -641,11 +518,6 @@ export class EditView extends RecordView implements ActionHandlers {
   }
 
   // What is wrong with the values
-
-  /** Takes away what was said of the values: they are changed or left. */
-  #dismissAlerts(): void {
-    for (const key of OWN_ALERTS) app.alert.dismiss(key);
-  }
 
   /** Shows the way to the first wrong value, and says what no field can say. */
   onValidationError(error: ValidationErrors | { responseText: string }): void {
@@ -678,12 +550,12 @@ export class EditView extends RecordView implements ActionHandlers {
 
   /** Has the next save store or delete the file of a field. */
   _enqueueFileHandler(kind: FileOperationKind, { name = '' }: ViewField, file?: FileUpload): void {
-    this.#files?.add(kind, name, file);
+    this.unsaved?.files.set(name, { kind, file });
   }
 
   /** What the user has chosen for a field, as long as it isn't saved. */
   getChosenFile(field: string): FileUpload | undefined {
-    return this.#files?.getFile(field);
+    return this.unsaved?.files.get(field)?.file;
   }
 
   async _syncFieldFiles(): Promise<undefined> {
@@ -692,23 +564,11 @@ export class EditView extends RecordView implements ActionHandlers {
 
   /** How many files the save sends; a module's own screen adds to them. */
   getUploadsCount(): number {
-    return this.#files?.names.length ?? 0;
+    return this.unsaved?.files.size ?? 0;
   }
 
   showFileUploadProgress(): void {
-    const total = this.getUploadsCount();
-    if (!total) return;
-    this.#uploadCount += 1;
-    const label = total > 1 ? 'LBL_FILE_UPLOAD_MANY' : 'LBL_FILE_UPLOAD_ONE';
-    this.syncAlert({ newMessage: app.lang.get(label, undefined, { index: this.#uploadCount, total }) });
-  }
-
-  /** The server deletes a new record when it refuses its file: the next save makes it again. */
-  #onUploadError(error: HttpError): void {
-    app.error.handleHttpError(error);
-    if (!this.isCreate || app.offlineEnabled || !error.isFromCrm) return;
-    this.model?.unset('id');
-    this.newId = generateUUID();
+    this.#saver?.showUploadProgress();
   }
 
   // Deleting
@@ -726,7 +586,7 @@ export class EditView extends RecordView implements ActionHandlers {
       params,
       success: (record) => {
         this.#leaveGuard.setBusy(false);
-        this.#changes?.forget();
+        this.unsaved?.forget();
         success?.(record);
       },
       complete: () => this.#leaveGuard.setBusy(false),
@@ -736,15 +596,15 @@ export class EditView extends RecordView implements ActionHandlers {
   // Leaving the page
 
   override onDetachFromDom(): void {
-    this.#endTyping();
-    this.#dismissAlerts();
+    this.endTyping();
+    dismissValueAlerts();
     super.onDetachFromDom();
   }
 
   protected override _dispose(): void {
     this.#leaveGuard.end();
     this.#draft?.keep();
-    this.#changes?.end();
+    this.unsaved?.end();
     super._dispose();
   }
 }

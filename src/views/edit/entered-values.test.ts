@@ -56,7 +56,7 @@ test('records that were chosen and removed are so again', () => {
   const people = getPeople(record);
   people?.remove('c1');
   people?.add(guests.slice(1));
-  enterAgain(later, { values: copyAttributes({ people }), before: {}, newId: '' });
+  enterAgain(later, copyAttributes({ people }));
   expect(getPeople(later)?.getDelta()).toEqual({
     contacts: { create: [], add: [{ id: 'c2' }], delete: ['c1'] },
   });

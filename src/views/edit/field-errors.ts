@@ -7,6 +7,14 @@ import type { TarvoView } from '../../ui/tarvo-view';
 
 const CONTROLS = 'input, select, textarea, button, a[href]';
 
+/** Alerts that speak of what is entered in a form. */
+const VALUE_ALERTS = ['validation_error', 'changes_merged'];
+
+/** Takes away what was said of the values: they are changed or left. */
+export function dismissValueAlerts(): void {
+  for (const key of VALUE_ALERTS) app.alert.dismiss(key);
+}
+
 /** Brings the first field with an error into view, ready to be corrected. */
 export function revealFirstError(form: HTMLElement): void {
   const field = form.querySelector('.field.error');

@@ -5,14 +5,7 @@ import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { FileFieldState } from '../record/record-view';
 import type { EditView } from './edit-view';
-
-/** What a save does with the file of a field. */
-export type FileOperationKind = 'create' | 'delete';
-
-interface FileOperation {
-  kind: FileOperationKind;
-  file?: FileUpload;
-}
+import type { FileOperation, UnsavedForm } from './unsaved-form';
 
 const OVERLAY = 'preparing_image';
 const PREPARING = 'upload_mask';
@@ -20,31 +13,17 @@ const PREPARING = 'upload_mask';
 /** What the files need of their form. */
 type FilesForm = Pick<EditView, '_enqueueFileHandler' | 'getField' | 'render' | 'showFileUploadProgress'>;
 
-/** The files that the user has chosen or removed on an edit screen, until the record is saved. */
+/** Takes the files that the user chooses or removes on an edit screen, and stores them with the record. */
 export class RecordFiles {
   readonly #form: FilesForm;
+  readonly #unsaved: UnsavedForm;
   readonly #record: TarvoBean;
-  readonly #operations = new Map<string, FileOperation>();
   #failures: { field: string; fileName: string; error: unknown }[] = [];
 
-  constructor(form: FilesForm, record: TarvoBean) {
+  constructor(form: FilesForm, unsaved: UnsavedForm) {
     this.#form = form;
-    this.#record = record;
-  }
-
-  /** Names of the fields with a file to store or to delete. */
-  get names(): string[] {
-    return [...this.#operations.keys()];
-  }
-
-  /** The file that the next save stores in a field. */
-  getFile(field: string): FileUpload | undefined {
-    return this.#operations.get(field)?.file;
-  }
-
-  /** The last thing that the user has done with a field counts. */
-  add(kind: FileOperationKind, field: string, file?: FileUpload): void {
-    this.#operations.set(field, { kind, file });
+    this.#unsaved = unsaved;
+    this.#record = unsaved.record;
   }
 
   /** Follows a file from the user's choice until it is ready to be sent. */
@@ -90,12 +69,14 @@ export class RecordFiles {
     });
   }
 
-  /** Stores and deletes the files one after the other. All stay noted: a repeated save has to do it again. */
+  /** Stores and deletes the files one after the other, those that the server hasn't got yet. */
   async save(deleteIfFails: boolean): Promise<void> {
     this.#failures = [];
-    for (const [field, operation] of this.#operations) {
+    for (const [field, operation] of this.#unsaved.files) {
+      if (operation.isDone) continue;
       try {
         await this.#carryOut(field, operation, deleteIfFails);
+        operation.isDone = true;
       } catch (error) {
         // Where records are kept on the device, one doesn't have to wait for its files.
         if (!app.offlineEnabled) throw error;

@@ -4,12 +4,12 @@ import { type Fault, FaultyNetwork } from '../../framework/api/faulty-network';
 import { RestClient } from '../../framework/api/rest-client';
 import { createMemoryStore } from '../../framework/api/tokens';
 import { app } from '../../framework/app';
-import { copyAttributes } from '../../framework/records/bean-changes';
+import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { setUpApp } from '../../framework/records/test-app';
-import { generateUUID } from '../../framework/utils';
 import { type RecordForm, RecordSaver } from './record-saver';
+import { UnsavedForm } from './unsaved-form';
 
 let server: TestServer;
 let colleague: TestClient;
@@ -40,23 +40,24 @@ beforeEach(async () => {
 
 /** A record on an edit screen, without the screen. */
 class Form implements RecordForm {
-  _modelBackup: Attributes | null = null;
-  newId = generateUUID();
   readonly record: TarvoBean;
+  readonly context = new Context();
+  readonly #unsaved: UnsavedForm;
   readonly #saver: RecordSaver;
 
   constructor(attributes?: Attributes) {
     this.record = app.data.createBean('Accounts', attributes);
-    if (attributes) this.backupModel(copyAttributes(attributes));
-    this.#saver = new RecordSaver(this, this.record);
+    this.#unsaved = new UnsavedForm(this, this.record);
+    if (attributes) this.#unsaved.noteStored();
+    this.#saver = new RecordSaver(this, this.#unsaved);
   }
 
-  backupModel(attributes: Attributes): void {
-    this._modelBackup = attributes;
+  getTypingFields(): string[] {
+    return [];
   }
 
   _getChangedFields(): string[] {
-    return Object.keys(this.record.getChangeDiff(this._modelBackup ?? {}));
+    return this.#unsaved.changedFields;
   }
 
   getModelSaveOptions(fields: string[]) {

@@ -1,3 +1,12 @@
+import type { Attributes } from '../../framework/records/model';
+
+export interface SaveRequest {
+  /** The caller itself tells the user how the save ended, and goes on. */
+  skipResultHandling?: boolean;
+  /** Sends the values of the record in place of the form, also when none has changed, after all else is saved. */
+  sendRecord?: (values: Attributes) => Promise<unknown>;
+}
+
 /** Why a save ended early although nothing went wrong. */
 export type SaveStop = 'unchanged' | 'invalid' | 'duplicate' | 'offline' | 'cancelled';
 

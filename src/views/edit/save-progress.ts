@@ -1,4 +1,4 @@
-import { omit } from 'lodash-es';
+import { omit, union } from 'lodash-es';
 import type { HttpError } from '../../framework/api/http-error';
 import type { RequestCallbacks } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -9,6 +9,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import { type RecordForm, RecordSaver } from './record-saver';
+import { UnsavedRecord } from './unsaved-record';
 
 /** What is told of the save as a whole. */
 type SavingForm = Pick<RecordForm, 'syncAlert'>;
@@ -30,7 +31,7 @@ type SavingForm = Pick<RecordForm, 'syncAlert'>;
 export class SaveProgress {
   readonly #form: SavingForm;
   readonly #answers = new Map<unknown, unknown>();
-  readonly #parts = new WeakMap<TarvoBean, Part>();
+  readonly #parts = new WeakMap<TarvoBean, PartSaver>();
 
   constructor(form: SavingForm) {
     this.#form = form;
@@ -47,7 +48,7 @@ export class SaveProgress {
 
   /** Stores a new record through its link, or what has changed in a stored one. */
   async save(record: TarvoBean): Promise<void> {
-    const part = this.#parts.get(record) ?? new Part(record, this.#form);
+    const part = this.#parts.get(record) ?? new PartSaver(record, this.#form);
     this.#parts.set(record, part);
     await part.save();
   }
@@ -80,35 +81,47 @@ export function getUnsavedFields(record: TarvoBean): string[] {
 }
 
 /** A record that is saved together with the one of a form. It knows itself what the server has of it. */
-class Part implements RecordForm {
-  readonly #record: TarvoBean;
-  readonly #form: SavingForm;
-  readonly #saver: RecordSaver;
-  readonly newId: string;
-  readonly separateFields: string[];
+class UnsavedPart extends UnsavedRecord {
+  override readonly newId: string;
+  override readonly separateFields: string[];
 
-  constructor(record: TarvoBean, form: SavingForm) {
-    this.#record = record;
-    this.#form = form;
-    this.#saver = new RecordSaver(this, record);
+  constructor(record: TarvoBean) {
+    super(record);
     this.newId = assignId(record);
     this.separateFields = record.fieldsOfType('collection').map(({ name }) => name);
   }
 
-  get _modelBackup(): Attributes | null {
-    return this.#record.isNew() ? null : this.#record.getSynced();
+  override get stored(): Attributes | null {
+    return this.record.isNew() ? null : this.record.getSynced();
   }
 
-  backupModel(attributes: Attributes): void {
-    this.#record.setSyncedAttributes(attributes);
+  override noteStored(values: Attributes): void {
+    this.record.setSyncedAttributes(values);
+  }
+
+  override get changedFields(): string[] {
+    return union(getUnsavedFields(this.record), this.unansweredFields);
+  }
+}
+
+/** Saves such a record. */
+class PartSaver implements RecordForm {
+  readonly #unsaved: UnsavedPart;
+  readonly #form: SavingForm;
+  readonly #saver: RecordSaver;
+
+  constructor(record: TarvoBean, form: SavingForm) {
+    this.#unsaved = new UnsavedPart(record);
+    this.#form = form;
+    this.#saver = new RecordSaver(this, this.#unsaved);
   }
 
   _getChangedFields(): string[] {
-    return getUnsavedFields(this.#record);
+    return this.#unsaved.changedFields;
   }
 
   getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
-    return { relate: Boolean(this.#record.link?.isNew), fields };
+    return { relate: Boolean(this.#unsaved.record.link?.isNew), fields };
   }
 
   syncAlert(request: { pause: true }): void {
@@ -116,14 +129,14 @@ class Part implements RecordForm {
   }
 
   async save(): Promise<void> {
-    const { id, link } = this.#record;
-    if (id && link?.isNew) await linkRecord(this.#record, link);
+    const { record, separateFields } = this.#unsaved;
+    const { id, link } = record;
+    if (id && link?.isNew) await linkRecord(record, link);
     const fields = this._getChangedFields();
     if (!fields.length) return;
-    const record = this.#record;
     const { parse } = record;
     // An answer brings the records of its lists along, of which some are still to be saved.
-    record.parse = (...answer) => omit(membersOf(parse.apply(record, answer)), this.separateFields);
+    record.parse = (...answer) => omit(membersOf(parse.apply(record, answer)), separateFields);
     await this.#saver.save(fields).finally(() => {
       record.parse = parse;
     });

@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
-import { EditView, type SaveRequest } from './edit-view';
-import type { SaveOutcome } from './save-chain';
+import { EditView } from './edit-view';
+import type { SaveOutcome, SaveRequest } from './save-chain';
 
 /** The edit screen of activities: they always show what they belong to. */
 export class TasksEditView extends EditView {

@@ -1,0 +1,207 @@
+import { difference, sortBy, union } from 'lodash-es';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import { OfflineError } from '../../offline/storage/offline-error';
+import { updateComposedName } from './composed-name';
+import type { EditView } from './edit-view';
+import { tidyEmailAddresses } from './email-addresses';
+import { dismissValueAlerts } from './field-errors';
+import type { LeaveGuard } from './leave-guard';
+import type { RecordFiles } from './record-files';
+import { RecordSaver } from './record-saver';
+import { runSaveSteps, type SaveOutcome, type SaveRequest, type SaveStep, type SaveStop } from './save-chain';
+import type { UnsavedForm } from './unsaved-form';
+
+/** What the saver works with. */
+interface Collaborators {
+  unsaved: UnsavedForm;
+  files: RecordFiles;
+  leaveGuard: LeaveGuard;
+}
+
+const PARENT_FIELDS = ['parent_id', 'parent_type', 'parent_name'];
+
+/**
+ * Takes a form through the steps of a save. The form has a method for each step, which a module's own screen can replace;
+ * what they do by default is here.
+ */
+export class FormSaver {
+  readonly #form: EditView;
+  readonly #unsaved: UnsavedForm;
+  readonly #files: RecordFiles;
+  readonly #leaveGuard: LeaveGuard;
+  readonly #recordSaver: RecordSaver;
+  #running?: Promise<SaveOutcome>;
+  #sendRecord?: SaveRequest['sendRecord'];
+  /** The last save has failed on its way: the next one goes on, even when nothing of the record is left to send. */
+  #isHalfSaved = false;
+  #uploadCount = 0;
+
+  constructor(form: EditView, { unsaved, files, leaveGuard }: Collaborators) {
+    this.#form = form;
+    this.#unsaved = unsaved;
+    this.#files = files;
+    this.#leaveGuard = leaveGuard;
+    this.#recordSaver = new RecordSaver(form, unsaved);
+  }
+
+  get isRunning(): boolean {
+    return this.#running !== undefined;
+  }
+
+  /** A second save during the first is the same one. */
+  save(extraFields: string[], request: SaveRequest): Promise<SaveOutcome> {
+    this.#running ??= this.#save(extraFields, request).finally(() => {
+      this.#running = undefined;
+    });
+    return this.#running;
+  }
+
+  async #save(extraFields: string[], { skipResultHandling, sendRecord }: SaveRequest): Promise<SaveOutcome> {
+    const form = this.#form;
+    this.#sendRecord = sendRecord;
+    form.endTyping();
+    dismissValueAlerts();
+    this.#uploadCount = this.#unsaved.files.size - this.#unsaved.waitingFiles.length;
+    if (form._getChangedFields().includes('email')) tidyEmailAddresses(this.#unsaved.record);
+    const steps = form._getSavingTasks(extraFields);
+    const outcome = await runSaveSteps(sendRecord ? sortBy(steps, ({ name }) => name === 'record') : steps);
+    this.#isHalfSaved = outcome.result === 'error' || (outcome.result === 'invalid' && this.#isHalfSaved);
+    this.#leaveGuard.setBusy(false);
+    app.syncAlertManager.hideOverlay();
+    if (outcome.result === 'invalid') form.trigger('form:invalid');
+    // A session that has run out takes the screen with it; the alert still has to end.
+    if (form.disposed) form.syncAlert({ err: outcome.result });
+    else if (skipResultHandling) return outcome;
+    else if (outcome.result === 'saved') form.handleSaveSuccess();
+    else form.handleSaveError(outcome);
+    return outcome;
+  }
+
+  // The steps
+
+  getSteps(extraFields: string[]): SaveStep[] {
+    const form = this.#form;
+    const changed = form.getFieldsToSave();
+    const needsParent = form._sendParentId || changed.includes('parent_id');
+    const fields = changed.length ? union(changed, extraFields, needsParent ? PARENT_FIELDS : []) : [];
+    const record: SaveStep = { name: 'record', run: () => this.#saveRecord(fields) };
+    const files: SaveStep = { name: 'files', run: () => form._syncFieldFiles() };
+    return [
+      { name: 'validation', run: () => form._validateRecord() },
+      { name: 'alert', run: () => this.#announce() },
+      { name: 'duplicates', run: () => form._checkDuplicates() },
+      { name: 'attachments', run: () => form._syncAttachments() },
+      // A file needs a record that it can belong to.
+      ...(form.isCreate ? [record, files] : [files, record]),
+      { name: 'parts', run: () => this.#saveParts() },
+    ];
+  }
+
+  async validate(): Promise<SaveStop | undefined> {
+    const form = this.#form;
+    form.onBeforeValidate();
+    const isValid = await this.#unsaved.record.doValidateAsync(form.getFieldsToValidate());
+    const arePartsValid = await (form.parts?.isValid() ?? true);
+    if (!isValid || !arePartsValid) return 'invalid';
+    const isDue =
+      this.#sendRecord ||
+      form.getFieldsToSave().length ||
+      this.#unsaved.waitingFiles.length ||
+      form.parts?.hasChanges() ||
+      this.#isHalfSaved;
+    return isDue ? undefined : 'unchanged';
+  }
+
+  async #announce(): Promise<undefined> {
+    this.#leaveGuard.setBusy(true);
+    this.#form.syncAlert({ pause: true });
+  }
+
+  async #saveRecord(fields: string[]): Promise<undefined> {
+    await this.#form._saveRecord(fields);
+    // When something goes wrong from here on, the record itself is not sent again.
+    if (this.#form.serverSync && !this.#sendRecord) this.#form.backupModel();
+  }
+
+  /** Files have requests of their own. */
+  async sendRecord(changed: string[]): Promise<void> {
+    const { record } = this.#unsaved;
+    this.#form.syncAlert({ isDefaultMsg: true });
+    const files = ['file', 'image'].flatMap((type) => record.fieldsOfType(type)).map(({ name }) => name);
+    const fields = difference(union(changed, updateComposedName(record, changed)), files);
+    if (this.#sendRecord) {
+      await this.#sendRecord(app.data.getEditableFields(record, record._filterOutCalculatedFields(fields)));
+    } else if (fields.length) await this.#form._saveModel(fields);
+  }
+
+  async sendFields(fields: string[]): Promise<void> {
+    if (this.#form.serverSync) await this.#recordSaver.save(fields);
+  }
+
+  async #saveParts(): Promise<undefined> {
+    const { parts, serverSync } = this.#form;
+    if (!serverSync || !parts) return;
+    // Their answers speak of the record too.
+    await parts.save().finally(() => {
+      if (!this.#sendRecord) this.#form.backupModel();
+    });
+  }
+
+  // How it ends
+
+  finish(): void {
+    const form = this.#form;
+    const { context, options } = form;
+    this.#unsaved.forget();
+    form.backupModel();
+    const isOpenedByAction = Boolean(options.data?.byActionButton);
+    const { parentModelId: id, parentModule: module, isParentRecurrence } = context.attributes;
+    form.propagateComponentAction({
+      name: 'edit:view:save',
+      options: {
+        model: this.#unsaved.record,
+        parentModel: id && module ? { id, module } : undefined,
+        isCreate: form.isCreate,
+        isParentRecurrence: Boolean(isParentRecurrence),
+        skipNavigation: isOpenedByAction || form.skipNavigationAfterSave,
+      },
+    });
+    form.syncAlert();
+    this.#files.tellOfFailures();
+    if (isOpenedByAction) app.controller.goUp();
+  }
+
+  /** The screen stays as it is, so that the user can go on. */
+  stop(outcome: SaveOutcome): void {
+    const form = this.#form;
+    if (outcome.result === 'unchanged' && !form.skipNavigationAfterSave) app.controller.goUp();
+    if (outcome.result === 'duplicate') form.syncAlert({ err: outcome.result });
+    if (outcome.result !== 'error') return;
+    const { error } = outcome;
+    form.syncAlert({ err: error });
+    // The user has heard why nothing can be stored here, and the form keeps what was entered.
+    if (error instanceof OfflineError) return;
+    if (!(error instanceof HttpError)) throw error;
+    // The user hears of all others from the error service.
+    if (error.isFileUploadError) this.#onUploadError(error);
+    else if (error.status === 422) form.showRefusal(error);
+  }
+
+  /** The server deletes a new record when it refuses its file. */
+  #onUploadError(error: HttpError): void {
+    app.error.handleHttpError(error);
+    if (this.#form.isCreate && !app.offlineEnabled && error.isFromCrm) this.#unsaved.startAgain();
+  }
+
+  // Progress
+
+  showUploadProgress(): void {
+    const total = this.#form.getUploadsCount();
+    if (!total) return;
+    this.#uploadCount += 1;
+    const label = total > 1 ? 'LBL_FILE_UPLOAD_MANY' : 'LBL_FILE_UPLOAD_ONE';
+    const newMessage = app.lang.get(label, undefined, { index: this.#uploadCount, total });
+    this.#form.syncAlert({ newMessage });
+  }
+}
