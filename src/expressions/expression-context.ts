@@ -55,8 +55,9 @@ export class ExpressionContext {
     return 's f l';
   }
 
-  /** A value as the user reads it. */
+  /** A value as the user reads it. What has no result, such as the logarithm of 0, is nothing to read. */
   toText(value: Value): string {
+    if (typeof value === 'number' && !Number.isFinite(value)) return '';
     return value instanceof Date ? this.formatUserDate(value) : String(value ?? '');
   }
 

@@ -34,7 +34,7 @@ const FITS: Record<ExpressionType, (value: Value) => boolean> = {
   number: (value) => typeof value === 'number' || isNumeric(value),
   boolean: (value) => ['true', 'false', '1', '0', '', 1, 0].some((accepted) => accepted === value),
   date: isDateText,
-  time: isDateText,
+  time: (value) => isDateText(value) || (value instanceof Date && value.kind === 'datetime'),
   relate: () => true,
   generic: () => true,
   // Only what is made as a list is one.

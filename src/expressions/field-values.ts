@@ -4,6 +4,14 @@ import { type DateValue, toBoolean } from './values.ts';
 
 const NUMBER_TYPES = ['int', 'integer', 'decimal', 'float', 'double'];
 
+type DateKind = NonNullable<DateValue['kind']>;
+
+const DATE_KINDS = new Map<string, DateKind>([
+  ['date', 'date'],
+  ['datetime', 'datetime'],
+  ['datetimecombo', 'datetime'],
+]);
+
 /**
  * What a field holds, as a part of an expression. A text stays one even when it looks like a number: a postal code
  * keeps its zeros. Functions that ask for a number read it as one.
@@ -15,12 +23,13 @@ export function toExpression(value: unknown, fieldType = ''): Expression {
   if (Array.isArray(value)) return new ValueExpression('enum', value);
   const text = typeof value === 'string' ? value.replaceAll('\n', '') : '';
   if (text.trim() === '') return new ValueExpression('string', '');
-  if (fieldType === 'date' || fieldType === 'datetime') return toDate(text, fieldType);
+  const dateKind = DATE_KINDS.get(fieldType);
+  if (dateKind) return toDate(text, dateKind);
   const isNumber = NUMBER_TYPES.includes(fieldType) && Number.isFinite(Number(text));
   return isNumber ? new ValueExpression('number', Number(text)) : new ValueExpression('string', text);
 }
 
-function toDate(text: string, kind: 'date' | 'datetime'): Expression {
+function toDate(text: string, kind: DateKind): Expression {
   // A day is the same everywhere, whatever time and zone a server adds.
   const date: DateValue = dayjs(kind === 'date' ? text.slice(0, 10) : text).toDate();
   if (Number.isNaN(date.getTime())) return new ValueExpression('string', text);

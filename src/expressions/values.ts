@@ -28,8 +28,9 @@ export function isNumeric(value: Value): boolean {
   return number !== undefined && Number.isFinite(number.toNumber());
 }
 
-/** Texts equal the numbers that they read as; lists and dates are compared by their texts, or are the same object. */
+/** Texts equal the numbers that they read as; lists and dates are compared by their texts, or are the same. */
 export function isEqualLoosely(a: Value, b: Value): boolean {
+  if (a instanceof Date && b instanceof Date) return a.getTime() === b.getTime();
   if (a === undefined || b === undefined || typeof a === typeof b) return a === b;
   if (typeof a !== 'number' && typeof b !== 'number') return String(a) === String(b);
   return !(a instanceof Date || b instanceof Date) && Number(a) === Number(b);

@@ -4,8 +4,9 @@ import { app } from '../../framework/app';
 import type { FieldNotes } from '../../framework/components/field-states';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { assignToUser } from './assign-to-user';
-import { ValueMissing } from './related-values';
+import { membersOf } from '../../framework/utils/members';
+import { askUser } from './questions';
+import { AnswerMissing, ServerAnswers } from './server-answers';
 
 /** What an action works with. */
 export interface ActionRun {
@@ -13,7 +14,7 @@ export interface ActionRun {
   /** The field that the action is for. */
   target: string;
   evaluate(formula: unknown): Value;
-  /** Whether the rule may now change the field's value: looking at a record doesn't. */
+  /** Whether the rule may now change the field's value: looking at a record doesn't, and a newer value stays. */
   canSetValue(): boolean;
   setValue(value: Value): void;
   note(notes: FieldNotes): void;
@@ -32,12 +33,7 @@ export const ACTIONS = new Map<string, (run: ActionRun, params: Params) => void>
   ['SetRequired', (run, { value }) => run.note({ isRequired: isTruthy(run.evaluate(value)) })],
   ['ReadOnly', (run, { value }) => run.note({ isLocked: run.evaluate(value) === 'true' })],
   ['SetOptions', setOptions],
-  [
-    'AssignTo',
-    (run, { value }) => {
-      if (run.canSetValue()) assignToUser(run.record, String(run.evaluate(value)));
-    },
-  ],
+  ['AssignTo', assignToUser],
   // The app's forms are one panel, and have styles of their own.
   ['SetPanelVisibility', ({ target }) => console.log(`unable to find panel ${target}`)],
   ['Style', () => {}],
@@ -48,9 +44,18 @@ function setValue(run: ActionRun, { value, errorValue }: Params): void {
   try {
     run.setValue(run.evaluate(value));
   } catch (error) {
-    if (error instanceof ValueMissing) throw error;
+    if (error instanceof AnswerMissing) throw error;
     if (errorValue !== undefined && errorValue !== null) run.setValue(String(errorValue));
   }
+}
+
+/** Hands the record over to the user with a user name. */
+function assignToUser({ record, canSetValue, evaluate }: ActionRun, { value }: Params): void {
+  if (!canSetValue() || !record.has('assigned_user_id') || !record.has('assigned_user_name')) return;
+  const userName = String(evaluate(value));
+  const user = membersOf(ServerAnswers.of(record).get(`user ${userName}`, () => askUser(userName)));
+  if (!user.id || user.id === record.get('assigned_user_id')) return;
+  record.set({ assigned_user_id: user.id, assigned_user_name: user.full_name });
 }
 
 /** Leaves some of the choices. A value that can't be changed now can be kept in any case. */

@@ -1,4 +1,4 @@
-import { isEqual } from 'lodash-es';
+import { isEqual, uniqueId } from 'lodash-es';
 import {
   ExpressionError,
   ExpressionParser,
@@ -15,9 +15,9 @@ import type { SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { ACTIONS, type ActionRun } from './actions';
-import { type Dependency, getFormulas, isEditing, readDependency } from './dependency';
+import { type ActionDefinition, type Dependency, getFormulas, isEditing, readDependency } from './dependency';
 import { getCollectionFieldOf, RecordFormulas } from './record-formulas';
-import { ValueMissing } from './related-values';
+import { AnswerMissing, ServerAnswers } from './server-answers';
 import { toStoredValue } from './stored-value';
 
 const parser = new ExpressionParser();
@@ -37,12 +37,16 @@ export class DorvaneExpressionContext {
   readonly #record?: TarvoBean;
   readonly #collection?: BeanCollection;
   readonly #isEditing: boolean;
+  /** Tells what these rules wait for from what those of other views do for the same record. */
+  readonly #id = uniqueId('rules');
   /** Hears of changes for as long as the context lives. */
   readonly #listener = new Emitter();
   #dependencies: Dependency[] = [];
   #questions: RelatedFieldRequest[] = [];
   /** The fields that a rule is writing right now: rules that set each other end there. */
   readonly #writing = new Set<string>();
+  /** The fields of which rules have said something that the view doesn't show yet. */
+  readonly #noted = new Set<string>();
   /** What went wrong is told once, not for each record and change. */
   readonly #reported = new Set<string>();
 
@@ -122,41 +126,75 @@ export class DorvaneExpressionContext {
   // What the rules do
 
   #fire(dependency: Dependency, record: TarvoBean, cause: Cause): void {
-    if (this.#view.disposed) return;
-    const { condition, actions, notActions } = dependency;
-    const changed = new Set<string>();
-    try {
-      const isMet = this.#evaluate(condition, record, '');
-      const due = isMet === 'true' ? actions : isMet === 'false' ? notActions : [];
-      for (const { action, params } of due) {
-        const target = action === 'AssignTo' ? 'assigned_user_name' : String(params.target);
-        ACTIONS.get(action)?.(this.#createRun(record, target, cause, changed), params);
+    this.#attempt(record, `rule ${this.#dependencies.indexOf(dependency)} ${cause}`, () => {
+      for (const action of this.#getDueActions(dependency, record)) {
+        this.#act(action, record, cause, () => this.#getDueActions(dependency, record).includes(action));
       }
+    });
+    this.#showStates(record);
+  }
+
+  #getDueActions({ condition, actions, notActions }: Dependency, record: TarvoBean): ActionDefinition[] {
+    const isMet = this.#evaluate(condition, record, '');
+    if (isMet === 'true') return actions;
+    return isMet === 'false' ? notActions : [];
+  }
+
+  #act(
+    { action, params }: ActionDefinition,
+    record: TarvoBean,
+    cause: Cause,
+    isStillDue: () => boolean,
+  ): void {
+    const target = action === 'AssignTo' ? 'assigned_user_name' : String(params.target);
+    const run = this.#createRun(record, target, cause);
+    const act = () => ACTIONS.get(action)?.(run, params);
+    this.#attempt(record, `${action} ${target} ${cause}`, act, () => {
+      if (isStillDue()) act();
+    });
+  }
+
+  /**
+   * Does one thing that a rule wants. When the server has to be asked for it, the rule goes on later, unless something
+   * newer is wanted for the same purpose. What fails ends nothing else.
+   */
+  #attempt(record: TarvoBean, purpose: string, act: () => void, actLater = act): void {
+    if (this.#view.disposed) return;
+    const answers = ServerAnswers.of(record);
+    const key = `${this.#id} ${purpose}`;
+    answers.stopWaiting(key);
+    try {
+      act();
     } catch (error) {
-      if (error instanceof ValueMissing) this.#tryAgain(error, () => this.#fire(dependency, record, cause));
-      else this.#report(error);
+      if (!(error instanceof AnswerMissing)) this.#report(error);
+      else if (error.arrival) {
+        answers.wait(key, error.arrival, () => {
+          this.#attempt(record, purpose, actLater);
+          this.#showStates(record);
+        });
+      }
     }
-    // An item of a list is being drawn just now.
-    if (changed.size && this.#record) this.#view.onFieldStatesChange(record, [...changed]);
   }
 
-  /** The rule waits for what it needs to know. Where that can't be had, everything stays as it is. */
-  #tryAgain({ arrival }: ValueMissing, fire: () => void): void {
-    arrival?.then(fire, () => {});
-  }
-
-  #createRun(record: TarvoBean, target: string, cause: Cause, changed: Set<string>): ActionRun {
-    const states = this.#view.fieldStates;
+  #createRun(record: TarvoBean, target: string, cause: Cause): ActionRun {
+    const before = record.get(target);
     return {
       record,
       target,
       evaluate: (formula) => this.#evaluate(formula, record, target),
-      canSetValue: () => this.#canSetValue(record, target, cause),
+      canSetValue: () => isEqual(record.get(target), before) && this.#canSetValue(record, target, cause),
       setValue: (value) => this.#setValue(record, target, value),
       note: (notes) => {
-        if (states?.note(record, target, notes)) changed.add(target);
+        if (this.#view.fieldStates?.note(record, target, notes)) this.#noted.add(target);
       },
     };
+  }
+
+  #showStates(record: TarvoBean): void {
+    const names = [...this.#noted];
+    this.#noted.clear();
+    // An item of a list is being drawn just now.
+    if (names.length && this.#record) this.#view.onFieldStatesChange(record, names);
   }
 
   #evaluate(formula: unknown, record: TarvoBean, target: string): Value {

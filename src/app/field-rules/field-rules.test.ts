@@ -5,6 +5,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { startApp } from '../../test-app';
 import { DorvaneExpressionContext, type RuledView } from './dorvane-expression-context';
+import { ServerAnswers } from './server-answers';
 
 let network: FakeNetwork;
 const log = vi.spyOn(console, 'error');
@@ -142,11 +143,16 @@ test('rules that set each other come to an end, and a broken one costs a line in
   ]);
 });
 
+const sally = { assigned_user_id: 'sally', assigned_user_name: 'Sally Brandt' };
+const assign = (trigger: string, userName: string) => ({
+  trigger,
+  actions: [action('AssignTo', '', `"${userName}"`)],
+});
+const urgent = assign('equal($priority, "P1")', 'kwame');
+
 test('a record is assigned to the user that a rule names, unless that fails', async () => {
-  const sally = { assigned_user_id: 'sally', assigned_user_name: 'Sally Brandt' };
   const ticket = app.data.createBean('Cases', { id: '1', ...sally });
-  const rule = { trigger: 'equal($priority, "P1")', actions: [action('AssignTo', '', '"kwame"')] };
-  follow(ticket, [rule]);
+  follow(ticket, [urgent]);
   ticket.set('priority', 'P1');
   await network.last('user_name').answer({}, 500);
   expect(app.alert.show).toHaveBeenCalledWith('server-error', expect.anything());
@@ -156,21 +162,62 @@ test('a record is assigned to the user that a rule names, unless that fails', as
   expect(ticket.get('assigned_user_name')).toBe('Kwame Mensah');
 });
 
-test('a value of the related record follows the choice, and stays when that record cannot be read', async () => {
+test.each<[what: string, change: Attributes, assignee: string]>([
+  ['the rule of a newer change names somebody else', { type: 'Invoice' }, 'ina'],
+  ['the user has chosen somebody', { assigned_user_id: 'max', assigned_user_name: 'Max Ober' }, 'max'],
+  ['the rule no longer applies', { priority: 'P2' }, 'sally'],
+])('the answer to an earlier question counts for nothing when %s', async (_what, change, assignee) => {
+  const ticket = app.data.createBean('Cases', { id: '1', ...sally });
+  follow(ticket, [urgent, assign('equal($type, "Invoice")', 'ina')]);
+  ticket.set('priority', 'P1').set(change);
+  for (const name of ['ina', 'kwame']) {
+    const request = network.sent.find(({ url }) => url.includes(name));
+    await request?.answer({ records: [{ id: name, full_name: name }] });
+  }
+  expect(ticket.get('assigned_user_id')).toBe(assignee);
+});
+
+/** Sets a field whenever another account is chosen. */
+const onAccount = (target: string, value: string) => ({
+  ...always,
+  triggerFields: ['accounts'],
+  actions: [setValue(target, value)],
+});
+
+test('values of the related record follow the choice, and stay when that record cannot be read', async () => {
   const contact = app.data.createBean('Contacts', { id: '1', account_id: 'a', service_level: 'Basic' });
   const value = 'concat($accounts.service_level, related($accounts, "service_level"))';
-  follow(contact, [{ ...always, triggerFields: ['accounts'], actions: [setValue('description', value)] }]);
+  follow(contact, [onAccount('description', value), onAccount('department', '$accounts.industry')]);
   const choose = (id: string) => contact.set({ account_id: id, accounts: { id } });
   choose('b');
   await network.last('Accounts/b').answer({}, 500);
   expect(contact.has('description')).toBe(false);
   choose('c');
-  expect(network.last('Accounts/c').url).toContain('fields=service_level');
-  await network.last('Accounts/c').answer({ id: 'c', service_level: 'Plus' });
-  expect(contact.get('description')).toBe('PlusPlus');
+  expect(network.last('Accounts/c').url).toContain('fields=service_level%2Cindustry');
+  await network.last('Accounts/c').answer({ id: 'c', service_level: 'Plus', industry: 'Health' });
+  expect(contact.attributes).toMatchObject({ description: 'PlusPlus', department: 'Health' });
+  contact.set('accounts', { id: 'c', again: true });
+  expect(contact.attributes).toMatchObject({ description: 'PlusPlus', department: 'Health' });
   expect(network.sent.filter(({ url }) => url.includes('Accounts/c'))).toHaveLength(1);
   choose('');
   expect(contact.get('description')).toBe('');
+});
+
+test('a save can wait for all that rules still ask, also after what another one has set', async () => {
+  const contact = app.data.createBean('Contacts', { id: '1', account_id: 'a', ...sally });
+  const byTitle = assign('equal($title, "Health")', 'kwame');
+  follow(contact, [onAccount('title', '$accounts.industry'), byTitle]);
+  const answers = ServerAnswers.of(contact);
+  await answers.whenComplete();
+
+  const onComplete = vi.fn();
+  contact.set({ account_id: 'b', accounts: { id: 'b' } });
+  const complete = answers.whenComplete().then(onComplete);
+  await network.last('Accounts/b').answer({ id: 'b', industry: 'Health' });
+  expect(onComplete).not.toHaveBeenCalled();
+  await network.last('user_name').fail('timeout');
+  await complete;
+  expect(contact.attributes).toMatchObject({ title: 'Health', ...sally });
 });
 
 const rollups = [
@@ -211,6 +258,32 @@ test.each([
     });
   },
 );
+
+test('what cannot be had, or worked out, ends nothing but itself', async () => {
+  const deal = app.data.createBean('Opportunities', { id: '1', amount: '20.00', next_step: '' });
+  const actions = [
+    action('SetVisibility', 'description', 'guess()'),
+    setValue('amount', 'rollupSum($revenuelineitems, "likely_case")'),
+    setValue('best_case', 'rollupMax($revenuelineitems, "likely_case")'),
+    setValue('description', '$next_step'),
+  ];
+  follow(deal, [{ triggerFields: ['next_step'], actions }]);
+  deal.set('next_step', 'Call');
+  expect(deal.get('description')).toBe('Call');
+  deal.set('best_case', '7');
+  await network.last('related').answer({ revenuelineitems: { rollupMax: { likely_case: 9 } } });
+  expect(deal.attributes).toMatchObject({ amount: '20.00', best_case: '7' });
+});
+
+test('moments are those that the form shows, and no result is an empty field', () => {
+  vi.stubEnv('TZ', 'America/New_York');
+  const task = app.data.createBean('Tasks', { date_due: '2026-12-30T01:30:00+00:00' });
+  const formula = 'concat(addDays($date_due, 1), " ", hourOfDay($date_due), ln(0), monthofyear($date_start))';
+  follow(task, [{ triggerFields: ['name'], actions: [setValue('description', formula)] }]);
+  task.set('name', 'Call');
+  expect(task.get('description')).toBe('2026-12-30 20');
+  vi.unstubAllEnvs();
+});
 
 test('the totals of a new record are made of what is added to it', () => {
   const deal = app.data.createBean('Opportunities', { currency_id: 'usd' });

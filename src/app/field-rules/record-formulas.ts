@@ -1,4 +1,4 @@
-import { isEmpty } from 'lodash-es';
+import { isEmpty, union } from 'lodash-es';
 import {
   combineValues,
   type Expression,
@@ -18,7 +18,9 @@ import { getLinkNames } from '../../framework/records/link-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { getNameFormat } from '../../framework/utils/names';
-import { RelatedValues, ValueMissing } from './related-values';
+import { isOnline } from '../utils/connection';
+import { askFields, askRelatedValues } from './questions';
+import { AnswerMissing, ServerAnswers } from './server-answers';
 
 /** What formulas may ask of the server. */
 export interface FormulaQuestions {
@@ -61,40 +63,50 @@ export class RecordFormulas extends ExpressionContext {
     const record = this.#record;
     const { bean: parent } = record.link ?? {};
     const isParent = parent?.module.toLowerCase() === link;
-    const known = [isParent ? parent?.get(name) : undefined, readMember(record.get(link), name)];
+    const known = [isParent ? parent?.get(name) : undefined, lookUp(membersOf(record.get(link)), name)];
     const value = known.find((candidate) => !isEmpty(candidate) || typeof candidate === 'number');
-    if (value !== undefined) return toExpression(value).evaluate();
+    const module = app.data.getRelatedModule(record.module, link) || '';
+    if (value !== undefined) return toValue(value, module, name);
     const field = record.fieldsOfType('relate').find((each) => each.link === link && each.id_name);
-    if (field) return this.#getValueBehind(field, name);
+    if (field) return this.#getFieldBehind(field, link, name);
     const [first] = this.#findLoaded(link) ?? [];
     if (first) return readValue(first, name);
-    if (record.isNew()) return '';
-    return toValue(this.#getFromServer(() => RelatedValues.of(record).get(link, 'related', name)));
+    return record.isNew() ? '' : toValue(this.#getFromServer(link, 'related', name), module, name);
   }
 
-  #getValueBehind({ module = '', id_name = '' }: FieldDefinition, name: string): Value {
-    const id = this.#record.get(id_name);
-    if (!id || !this.#options.canAsk) return '';
-    const related = RelatedValues.of(this.#record);
-    const loading = related.loadRecord(module, String(id), [name]);
-    if (loading) throw new ValueMissing(loading);
-    const record = related.getRecord(module, String(id));
-    return record ? readValue(record, name) : '';
+  /** All that rules read of the other record is asked for at once. */
+  #getFieldBehind({ module = '', id_name = '' }: FieldDefinition, link: string, name: string): Value {
+    const id = String(this.#record.get(id_name) ?? '');
+    const { questions, canAsk } = this.#options;
+    if (!id || !canAsk) return '';
+    const read = questions.filter((question) => question.type === 'related' && question.link === link);
+    const fields = union(
+      read.map(({ relate }) => String(relate)),
+      [name],
+    );
+    const ask = () => askFields(module, id, fields);
+    const values = ServerAnswers.of(this.#record).get(`${module}/${id} ${fields}`, ask);
+    return toValue(lookUp(membersOf(values), name), module, name);
   }
 
   override getRollup(rollup: Rollup): Value {
     const { kind, link, field = '' } = rollup;
     const loaded = this.#findLoaded(link);
     if (loaded) return this.#rollUp(rollup, loaded);
-    const name = kind === 'countConditional' ? this.#target : field;
-    return toValue(this.#getFromServer(() => RelatedValues.of(this.#record).get(link, kind, name)));
+    return toValue(this.#getFromServer(link, kind, kind === 'countConditional' ? this.#target : field));
   }
 
-  #getFromServer<Answer>(read: () => Answer | undefined): Answer | undefined {
-    const known = read();
-    if (known !== undefined || !this.#options.canAsk) return known;
-    // Without an answer a saved total stays as it is.
-    throw new ValueMissing(RelatedValues.of(this.#record).ask(this.#options.questions));
+  /** A count of all records has no name. Without an answer a saved total stays as it is. */
+  #getFromServer(link: string, kind: string, name: string): unknown {
+    const { questions, canAsk } = this.#options;
+    if (!canAsk) return '';
+    if (!isOnline()) throw new AnswerMissing();
+    const ask = () => askRelatedValues(this.#record, questions);
+    const answer = ServerAnswers.of(this.#record).get(`related ${JSON.stringify(questions)}`, ask);
+    const values = lookUp(membersOf(lookUp(membersOf(answer), link)), kind);
+    const value = name ? lookUp(membersOf(values), name) : values;
+    if (value === undefined) throw new AnswerMissing();
+    return value;
   }
 
   /** The records behind a link, when all of them are on the device. */
@@ -157,16 +169,14 @@ export function getCollectionFieldOf(record: Bean, link: string): FieldDefinitio
   return record.fieldsOfType('collection').find((field) => getLinkNames(field.links).includes(link));
 }
 
-function readMember(value: unknown, name: string): unknown {
-  return lookUp(membersOf(value), name);
-}
-
 function readValue(record: TarvoBean, name: string): Value {
   return toExpression(record.get(name), record.getFieldDefinition(name)?.type).evaluate();
 }
 
-function toValue(value: unknown): Value {
-  return toExpression(value).evaluate();
+/** A value as the field of its module has it; one that was worked out is of no field. */
+function toValue(value: unknown, module = '', name = ''): Value {
+  const field = module ? app.metadata.getField({ module, name }) : undefined;
+  return toExpression(value, field?.type).evaluate();
 }
 
 function getCurrency(record: TarvoBean): string {

@@ -1,0 +1,57 @@
+import { isEqual, uniqWith } from 'lodash-es';
+import type { RelatedFieldRequest } from '../../expressions/index';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { versionCompare } from '../../framework/utils/versions';
+
+/** Values are asked for, and answered, by the first name of their function. */
+const FIRST_NAMES: Record<string, string> = { rollupCurrencySum: 'rollupSum', rollupAvg: 'rollupAve' };
+
+/** Servers before this one read the questions from the address. */
+const POST_VERSION = '10.0';
+
+/** Asks for totals and other values of related records: `{ link: { rollupSum: { amount: '15.00' }, count: 1 } }`. */
+export function askRelatedValues(
+  { module, id }: TarvoBean,
+  questions: RelatedFieldRequest[],
+): Promise<unknown> {
+  const named = questions.map((each) => ({ ...each, type: FIRST_NAMES[each.type] ?? each.type }));
+  const fields = uniqWith(named, isEqual);
+  const isPost = versionCompare(app.metadata.getServerInfo().version, POST_VERSION, '>=');
+  const query = isPost ? undefined : { module, fields: JSON.stringify(fields) };
+  const url = app.api.buildURL('ExpressionEngine', 'related', { id }, query);
+  return isPost
+    ? app.api.callAsync('create', url, { id, action: 'related', module, fields })
+    : app.api.callAsync('read', url);
+}
+
+/** Asks for fields of another record. */
+export async function askFields(module: string, id: string, fields: string[]): Promise<Attributes> {
+  const record = app.data.createBean(module, { id });
+  await record.fetchAsync({ fields, backgroundSync: true });
+  return record.attributes;
+}
+
+/** Asks who has a user name; nothing when nobody has it. */
+export function askUser(userName: string): Promise<Attributes | undefined> {
+  return new Promise((resolve, reject) => {
+    app.data.createBeanCollection('Users').fetch({
+      fields: ['full_name'],
+      limit: 1,
+      filter: [{ user_name: userName }],
+      backgroundSync: true,
+      success: ({ models: [user] }) => resolve(user?.attributes),
+      error: (_users, error) => {
+        app.alert.show('server-error', {
+          level: 'error',
+          title: app.lang.get('ERR_GENERIC_TITLE'),
+          messages: app.lang.get('ERR_ASSIGNTO_ACTION'),
+        });
+        reject(error);
+      },
+      // A request that is given up tells neither.
+      complete: () => reject(new DOMException('The user was not loaded.', 'AbortError')),
+    });
+  });
+}
