@@ -35,15 +35,23 @@ export function describeFailure(label: string, error?: HttpError): string {
 export function showSystemError(error: HttpError, options: AlertOptions = {}): void {
   const label = 'ERR_MOBILE_INTERNAL';
   showErrorAlert('system_error', label, error, {
-    uid: `${label}_${error.status}`,
+    uid: isRead(error) ? `${label}_${error.status}` : undefined,
     pageHash: getPageHash(error),
     ...options,
   });
 }
 
 export function showTimeout(error: HttpError): void {
-  const uid = 'ERR_MOBILE_TIMEOUT';
-  showErrorAlert('system_error', chooseLabel(error, uid), error, { uid, pageHash: getPageHash(error) });
+  const label = 'ERR_MOBILE_TIMEOUT';
+  showErrorAlert('system_error', chooseLabel(error, label), error, {
+    uid: isRead(error) ? label : undefined,
+    pageHash: getPageHash(error),
+  });
+}
+
+/** Of a read that fails again the user has heard. What they wanted to save or send is another thing each time. */
+function isRead({ request }: HttpError): boolean {
+  return (request.params?.type ?? 'GET') === 'GET';
 }
 
 export function showNotFound(error: HttpError): void {

@@ -47,6 +47,7 @@ interface Details {
   message?: string;
   pageHash?: string;
   aborted?: boolean;
+  type?: string;
 }
 
 function fail(
@@ -55,8 +56,8 @@ function fail(
   record?: object,
   options?: Record<string, unknown>,
 ): void {
-  const { textStatus, url = `${API}/Accounts`, pageHash, aborted, ...answer } = details;
-  const error = new HttpError({ xhr: { status }, params: { url, pageHash }, aborted }, textStatus);
+  const { textStatus, url = `${API}/Accounts`, pageHash, aborted, type, ...answer } = details;
+  const error = new HttpError({ xhr: { status }, params: { url, pageHash, type }, aborted }, textStatus);
   service.handleHttpError(Object.assign(error, answer), record, options);
 }
 
@@ -93,6 +94,15 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
   expect(getAlerts()).toEqual([[key, text, 'error']]);
   expect(login).toHaveBeenCalledTimes(leadsToLogin ? 1 : 0);
 });
+
+test.each<[status: number, textStatus?: Failure]>([[500], [503], [0, 'timeout']])(
+  'of each save that ends with status %i the user hears, of such reads once',
+  (status, textStatus) => {
+    for (const type of ['PUT', 'GET']) fail(status, { type, textStatus });
+    const uids = vi.mocked(app.alert.show).mock.calls.map(([, options]) => options?.uid);
+    expect(uids).toEqual([undefined, expect.any(String)]);
+  },
+);
 
 test('a filter of the user that the server does not understand leads to no login', () => {
   fail(400, {}, undefined, { hasOwnFilter: true });

@@ -330,9 +330,17 @@ export abstract class RequestSender {
   #failWaiting(error: HttpError): void {
     const requests = [...this.#waiting];
     this.#waiting.clear();
-    for (const request of requests) this.reportError(error, request.callbacks);
+    for (const request of requests) this.reportError(describeFor(request, error), request.callbacks);
     for (const request of requests) this.#complete(request);
   }
+}
+
+/** The same failure as that of another request: who hears of it wants to know what has failed. */
+function describeFor(
+  { uid, params }: HttpRequest,
+  { request, textStatus, errorThrown }: HttpError,
+): HttpError {
+  return new HttpError({ uid, params, xhr: request.xhr }, textStatus, errorThrown);
 }
 
 function isSignInAddress(url: string): boolean {

@@ -98,3 +98,33 @@ test('the whole app hears the stages of a request; a failure is reported before 
   lastRequest().fail(500);
   expect(heard).toEqual(['read bean:Calls/c1', 'reported', 'error', 'told', 'complete']);
 });
+
+test('reads that began before a save bring nothing back, unless somebody else was later', () => {
+  const [shown, saved] = [1, 2].map(() => app.data.createBean('Accounts', { id: 'a1', name: 'Lime' }));
+  const list = app.data.createBeanCollection('Accounts');
+  const later = app.data.createBean('Accounts', { id: 'a1' });
+  const start = (read: () => unknown) => {
+    read();
+    return lastRequest();
+  };
+  const reads = [shown, list].map((target) => start(() => target?.fetch()));
+  const laterRead = start(() => later.fetch());
+  start(() => saved?.save({ name: 'Lemon' }, { fields: ['name'] })).answer({
+    id: 'a1',
+    name: 'Lemon',
+    status: 'New',
+    date_modified: '2026-01-02',
+  });
+  const old = { id: 'a1', name: 'Lime', date_modified: '2026-01-01' };
+  reads[0]?.answer(old);
+  reads[1]?.answer({ records: [old, { id: 'a2', name: 'Fig' }], next_offset: -1 });
+  laterRead.answer({ id: 'a1', name: 'Melon', date_modified: '2026-01-03' });
+  expect([shown?.attributes, list.pluck('name'), later.get('name')]).toEqual([
+    { id: 'a1', name: 'Lemon', date_modified: '2026-01-02' },
+    ['Lemon', 'Fig'],
+    'Melon',
+  ]);
+  shown?.fetch();
+  lastRequest().answer(old);
+  expect(shown?.get('name')).toBe('Lime');
+});

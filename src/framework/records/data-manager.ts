@@ -14,6 +14,7 @@ import { type AsyncRequest, syncAsync } from './sync/async-request';
 import { chooseRequest } from './sync/choose-request';
 import { noteSync } from './sync/note-sync';
 import { type SyncTarget, toParameters } from './sync/query-parameters';
+import { RunningReads } from './sync/running-reads';
 import { createSyncCallbacks } from './sync/sync-callbacks';
 import { announceSync, SYNC_EVENTS } from './sync/sync-events';
 import type { SyncCallbacks, SyncOptions, SyncResult } from './sync-options';
@@ -43,6 +44,9 @@ export class DataManager extends Emitter {
 
   /** Names of the views whose fields the server can be asked for. */
   readonly dataView = { LIST: 'list', DETAIL: 'detail', EDIT: 'edit', RECORD: 'record' } as const;
+
+  /** Every load that is on its way. */
+  readonly runningReads = new RunningReads();
 
   readonly #models = new Map<string, BeanClass>();
   readonly #collections = new Map<string, CollectionClass>();

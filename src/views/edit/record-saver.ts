@@ -91,7 +91,7 @@ export class RecordSaver {
   }
 }
 
-/** Whether the server can have done what a failed request asked for. An answer that can't be read says nothing. */
+/** Whether the server can have done what a failed request asked for. Only its own refusal says that it hasn't. */
 export function mayBeCarriedOut(error: unknown): boolean {
-  return error instanceof HttpError && (error.status < 400 || error.status >= 500);
+  return error instanceof HttpError && !(error.isFromCrm && error.status < 500);
 }

@@ -70,6 +70,7 @@ function applyFileAnswer(
   // Two pictures can have the same name. The record's own value tells them apart.
   const value = membersOf(answer.record)[field] ?? membersOf(answer[field]).name;
   if (answer.record) record.set('date_modified', membersOf(answer.record).date_modified);
+  app.data.runningReads.noteSaved(answer.record);
   // Comes last: whoever hears of the file asks whether this has changed.
   record.set(field, value, { silent: isSilent });
 }

@@ -10,6 +10,7 @@ import type { Attributes } from '../model';
 import type { Offset } from '../offsets';
 import type { AbortedRequest, SyncCallbacks, SyncOptions } from '../sync-options';
 import type { SyncTarget } from './query-parameters';
+import type { RunningRead } from './running-reads';
 import { announceSync } from './sync-events';
 
 /** What happens to a record or collection when its request ends, one way or the other. */
@@ -18,6 +19,7 @@ export function createSyncCallbacks(
   target: SyncTarget,
   options: SyncOptions,
 ): SyncCallbacks {
+  const read = method === 'read' ? app.data.runningReads.start() : undefined;
   const abort = (request: AbortedRequest) => {
     if (target instanceof BeanCollection) keepCriteria(target, options);
     announceSync('data:sync:abort', method, target, options, request);
@@ -33,7 +35,8 @@ export function createSyncCallbacks(
       }
       target.inSync = true;
       try {
-        const answer = readAnswer(method, target, options, data);
+        const answer = readAnswer(method, target, options, read ? renewAnswer(read, target, data) : data);
+        if (!read) noteSaved(target, options, data);
         target.dataFetched = true;
         options.success?.(answer);
         announceSync('data:sync:success', method, target, options, request);
@@ -55,11 +58,26 @@ export function createSyncCallbacks(
     },
 
     complete(request) {
+      read?.end();
       announceSync('data:sync:complete', method, target, options, request);
       options.complete?.(request);
       delete options.previousModels;
     },
   };
+}
+
+/** Has the answer to a read know of the saves since the read began. */
+function renewAnswer(read: RunningRead, target: SyncTarget, data: unknown): unknown {
+  if (!(target instanceof BeanCollection)) return read.renew(data);
+  const page = membersOf(data);
+  return Array.isArray(page.records) ? { ...page, records: page.records.map(read.renew) } : data;
+}
+
+/** An answer about a link holds both records. */
+function noteSaved(target: SyncTarget, { relate }: SyncOptions, data: unknown): void {
+  const { record, related_record } = membersOf(data);
+  const records = relate && target.link ? [record, related_record] : [data];
+  for (const each of records) app.data.runningReads.noteSaved(each);
 }
 
 /** Takes from the answer what is not for the record's or collection's own handler, and gives it the rest. */
