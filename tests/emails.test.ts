@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { signInAt } from '../server/test-client.ts';
 import { enter, getTitle, journey } from './journey.ts';
 
 journey('a mail is answered: first as a draft, which is then sent', async ({ page }) => {
@@ -21,17 +22,34 @@ journey('a mail is answered: first as a draft, which is then sent', async ({ pag
   await page.getByText('It was a pleasure').waitFor();
 });
 
-journey('who answers a mail gives nothing away to its sender', async ({ page }) => {
-  const asked: string[] = [];
-  await page.context().route('https://tracker.example/**', (route) => {
-    asked.push(route.request().url());
-    return route.abort();
-  });
-  await enter(page, 'sally');
-  await page.goto('/#Emails');
-  await page.getByText('Urgent: your account').click();
-  await page.getByRole('button', { name: 'Reply', exact: true }).click();
-  await page.getByRole('button', { name: 'Edit: Message' }).click();
-  await page.frameLocator('.html-editor__text').getByText('From:').waitFor();
-  expect(asked).toEqual([]);
-});
+/** What an attacker writes: nothing of it may run, load, or take the place of the app. */
+const hostileMail = {
+  name: '<img src=x onerror="document.title = \'hacked\'"> Urgent: your account',
+  state: 'Archived',
+  description_html: `<style>body { display: none }</style><p onclick="document.title = 'hacked'">Locked</p>
+    <script>document.title = 'hacked'</script><iframe src="https://attacker.example/"></iframe>
+    <img src="https://attacker.example/pixel.gif" onerror="document.title = 'hacked'">
+    <a href="https://attacker.example/" target="_top" style="-webkit-user-modify: read-only">Unlock now</a>`,
+};
+
+journey(
+  'a hostile mail can be answered: it learns nothing, and the app stays where it is',
+  async ({ app, page }) => {
+    const asked: string[] = [];
+    await page.context().route('https://attacker.example/**', (route) => {
+      asked.push(route.request().url());
+      return route.abort();
+    });
+    await (await signInAt(app.address, 'sally')).send('POST Emails', { body: hostileMail });
+    await enter(page, 'sally');
+    await page.goto('/#Emails');
+    await page.getByText('Urgent: your account').click();
+    await page.getByRole('button', { name: 'Reply', exact: true }).click();
+    await page.getByRole('button', { name: 'Edit: Message' }).click();
+    const text = page.frameLocator('.html-editor__text');
+    await text.getByText('From:').waitFor();
+    await text.getByText('Unlock now').click();
+    await text.getByText('From:').click();
+    expect([asked, await page.title()]).toEqual([[], expect.not.stringContaining('hacked')]);
+  },
+);

@@ -79,7 +79,7 @@ export const emails: ModuleDefinition = {
   filters: moduleFilters({ search: ['name'], fields: ['name', 'date_sent', 'state', 'parent_name'] }),
   labels: {
     LBL_ATTACHMENTS: attachments,
-    LBL_EMAIL_BODY: texts('Text', 'Text'),
+    LBL_EMAIL_BODY: texts('Message', 'Nachricht'),
     LBL_EMAIL_COMPOSE_NO_SUBJECT: texts(
       'Send this email without a subject?',
       'Diese E-Mail ohne Betreff senden?',

@@ -1,6 +1,7 @@
 /** Choosing records, and the fields that hold the chosen ones. */
 export const pickers = {
   LBL_DONE_BUTTON_LABEL: 'Done',
+  LBL_MOBILE_CLOSE: 'Close',
   LBL_CHOOSE_ITEMS: 'Choose',
   LBL_CLEAR: 'Clear',
   LBL_MOBILE_ADD: 'Add',

@@ -18,6 +18,7 @@ export const general = {
   LBL_ERROR: texts('Error', 'Fehler'),
   LBL_SAVE_BUTTON_LABEL: texts('Save', 'Speichern'),
   LBL_DONE_BUTTON_LABEL: texts('Done', 'Fertig'),
+  LBL_MOBILE_CLOSE: texts('Close', 'Schließen'),
   LBL_APPLY_BUTTON_LABEL: texts('Apply', 'Anwenden'),
   LBL_CREATE_BUTTON_LABEL: texts('Create', 'Anlegen'),
   LBL_NEXT_BUTTON_LABEL: texts('Next', 'Weiter'),

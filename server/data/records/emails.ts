@@ -5,15 +5,6 @@ import type { World } from './world.ts';
 
 const sally = 'user-sally';
 
-/** What an attacker would write: nothing of it may run or load when the email is shown or answered. */
-const hostileText = `<style>body { display: none }</style>
-<p onclick="document.title = 'hacked'">Your <b>account</b> is locked.</p>
-<script>document.title = 'hacked'</script>
-<img src="https://tracker.example/pixel.gif" onerror="document.title = 'hacked'" alt="">
-<iframe src="https://login.example/"></iframe>
-<form action="https://login.example/"><input name="password"><button>Unlock</button></form>
-<a href="javascript:document.title = 'hacked'">Unlock now</a>`;
-
 interface Mail {
   name: string;
   text: string;
@@ -32,13 +23,6 @@ const mails: Mail[] = [
   },
   { name: 'Our offer', text: '<p>Here is the offer that we talked about.</p>', state: 'Archived', age: 2 },
   { name: 'Visit next week', text: '<p>Would Tuesday suit you?</p>', state: 'Draft', age: 0 },
-  {
-    name: '<img src=x onerror="document.title = \'hacked\'"> Urgent: your account',
-    text: hostileText,
-    state: 'Archived',
-    age: 3,
-    isReceived: true,
-  },
 ];
 
 /** Adds what Sally and the first contact have written to each other, with templates and signatures. */

@@ -48,6 +48,12 @@ export class HtmlEditableField extends TextareaField {
 
   override onAfterRender(): void {
     if (this.#canEdit) this.appendIframePreview();
+    else super.onAfterRender();
+  }
+
+  /** The plain text lacks what isn't written in words. */
+  protected override hasMore(text: Element): boolean {
+    return super.hasMore(text) || /<(img|a|table)\b/i.test(this.html);
   }
 
   onAfterShow(): void {
@@ -91,7 +97,7 @@ export class HtmlEditableField extends TextareaField {
       view,
       context: new Context({ html: this.fixEmbeddedFilesUrl() }),
       isDynamic: true,
-      headerConfig: { title, save: !this.isDisabled(), saveLabel: 'LBL_DONE_BUTTON_LABEL', cancel: true },
+      headerConfig: { title, cancel: true, cancelLabel: 'LBL_MOBILE_CLOSE' },
     });
   }
 

@@ -34,7 +34,12 @@ export class TextareaField extends TarvoField {
   }
 
   #offerRest(text: Element): void {
-    this.$('.field-text__more').prop('hidden', text.scrollHeight - text.clientHeight < 2);
+    this.$('.field-text__more').prop('hidden', !this.hasMore(text));
+  }
+
+  /** Whether there is more to see than what stands on the screen. */
+  protected hasMore(text: Element): boolean {
+    return text.scrollHeight - text.clientHeight >= 2;
   }
 
   toggleTextarea(): void {

@@ -1,6 +1,7 @@
 import { compact, without } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { checkConnection } from '../../app/utils/connection';
+import { formatMoment } from '../../fields/date/date-text';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -120,7 +121,8 @@ export class EmailComposeView extends NotesEditView {
   prepareReply(mail: TarvoBean, source: TarvoBean): void {
     if (!this.isForward) mail.set('reply_to_id', source.id);
     mail.set('name', `${this.isForward ? 'FW' : 'Re'}: ${source.get('name') ?? ''}`);
-    const { date_sent: date, name: subject, description_html: html } = source.attributes;
+    const { date_sent, name: subject, description_html: html } = source.attributes;
+    const date = formatMoment(date_sent);
     const [from, to] = [getPeople(source, 'from_collection'), getPeople(source, 'to_collection')];
     mail.set('description_html', appendQuote(this.html, { from, to, date, subject, html }));
   }

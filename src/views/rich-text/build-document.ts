@@ -3,10 +3,17 @@ import { cleanHtml } from './clean-html';
 
 const HEAD = '<!doctype html><meta charset="utf-8"><meta name="referrer" content="no-referrer">';
 
+/** Texts come with sizes of their own: a frame grows as a whole with the letters of the app. */
+function writeStyles(css: string): string {
+  const size = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+  const { fontSizes } = app.config.ui;
+  return `<style>${css} html { zoom: ${size / fontSizes.normal} }</style>`;
+}
+
 /** A document for a frame that shows foreign HTML. A link in it opens outside of the frame. */
 export function buildDocument(html: string, css: string, policy = ''): string {
   const { styles, body } = cleanHtml(html);
-  return `${HEAD}${writePolicy(policy)}<base target="_blank"><style>${css}</style>${styles}<body>${body}`;
+  return `${HEAD}${writePolicy(policy)}<base target="_blank">${writeStyles(css)}${styles}<body>${body}`;
 }
 
 /** The same for a text in a form. */
@@ -34,5 +41,5 @@ export function buildEditorDocument(html: string, css: string, scriptUrl: string
   const script = document.createElement('script');
   Object.assign(script, { src: new URL(scriptUrl, document.baseURI).href, nonce });
   script.setAttribute('nonce', nonce);
-  return `${HEAD}${writePolicy(policy)}<style>${css}</style>${script.outerHTML}<body>`;
+  return `${HEAD}${writePolicy(policy)}${writeStyles(css)}${script.outerHTML}<body>`;
 }

@@ -1,3 +1,4 @@
+import $ from 'jquery';
 import type Squire from 'squire-rte';
 import squireUrl from 'squire-rte/dist/squire.js?url';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
@@ -62,6 +63,8 @@ export class HtmlEditorView extends StaticView {
     const { Squire: Editor }: EditorWindow = contentWindow ?? window;
     if (!Editor || !contentDocument) return;
     const { styles, body } = cleanHtml(this.#givenHtml);
+    // Foreign markup can exempt a link from being edited: a tap would open it in place of the text.
+    $(contentDocument).on('click', 'a, area', (event) => event.preventDefault());
     contentDocument.head.insertAdjacentHTML('beforeend', styles);
     this.#styles = styles;
     this.#editor = new Editor(contentDocument.body, {

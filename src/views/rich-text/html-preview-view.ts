@@ -1,4 +1,3 @@
-import { app } from '../../framework/app';
 import { StaticView } from '../../ui/static-view';
 import { buildDocument } from './build-document';
 
@@ -20,11 +19,5 @@ export class HtmlPreviewView extends StaticView {
 
   get page(): string {
     return buildDocument(String(this.context.get('html') ?? ''), STYLES);
-  }
-
-  /** There is nothing to save: the user has read enough. */
-  onHeaderSaveClick(): boolean {
-    app.controller.goBack();
-    return true;
   }
 }
