@@ -1,4 +1,4 @@
-import { isEqual, uniqueId } from 'lodash-es';
+import { isEqual, isNil, uniqueId } from 'lodash-es';
 import {
   ExpressionError,
   ExpressionParser,
@@ -213,7 +213,7 @@ export class DorvaneExpressionContext {
   /** Looking at a record changes nothing in it. */
   #canSetValue(record: TarvoBean, target: string, cause: Cause): boolean {
     const isNew = record.isNew();
-    const isDue = this.#isEditing && (isNew || cause === 'change');
+    const isDue = this.#isEditing && (cause === 'change' || (isNew && !isGiven(record, target)));
     return isDue && app.acl.hasAccessToModel(isNew ? 'create' : 'edit', record, target);
   }
 
@@ -238,6 +238,14 @@ export class DorvaneExpressionContext {
     this.#reported.add(message);
     console.error(message);
   }
+}
+
+/** Whether a new record begins with a value that people may enter themselves, as the copy of a deal with its amount. */
+function isGiven(record: TarvoBean, name: string): boolean {
+  const { calculated, enforced } = record.getFieldDefinition(name) ?? {};
+  const value = record.get(name);
+  const isEntered = !isNil(value) && value !== '' && !isEqual(value, record.getDefault()[name]);
+  return Boolean(calculated) && !enforced && isEntered;
 }
 
 /** Whether the records behind a link are entered together with the record. */

@@ -50,6 +50,22 @@ test('line items begin with the customer, add up to the amount, and are there ag
   expect(document.querySelectorAll('.line-item')).toHaveLength(2);
 });
 
+test('without line items the amount stays as it was typed, in the copy of a deal too', async () => {
+  const network = start();
+  const { deal } = await open();
+  const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  deal.set({ name: 'Two ovens', account_id: 'a1', account_name: 'Bakery', date_closed: '2027-01-31' });
+  deal.set('amount', '5000');
+  form?.save();
+  const { body } = await network.next('/Opportunities');
+  expect(JSON.parse(String(body))).toMatchObject({ amount: '5000' });
+
+  app.controller.clean({ disposeAll: true });
+  const sourceModel = app.data.createBean('Opportunities', { amount: 700, total_revenue_line_items: 0 });
+  const copy = await openForm('Opportunities', { duplicate: true, sourceModel });
+  expect(copy?.model?.get('amount')).toBe(700);
+});
+
 test('whoever needs a line item hears that there is none', async () => {
   start();
   const options = { isRliRequired: true, serverSync: false };

@@ -1,5 +1,7 @@
 import { union, without } from 'lodash-es';
-import { EditView } from '../edit/edit-view';
+import { app } from '../../framework/app';
+import { TarvoBean } from '../../framework/records/tarvo-bean';
+import { EditView, type EditViewOptions } from '../edit/edit-view';
 import type { RliCollectionEditView } from './rli-collection-edit-view';
 
 /** The link to the line items. A new opportunity brings them along. */
@@ -8,6 +10,17 @@ export const LINE_ITEMS = 'revenuelineitems';
 /** The form of an opportunity's own fields. */
 export class OpportunityProfileEditView extends EditView {
   declare parts?: RliCollectionEditView;
+
+  /** A copy has no line items. Where the original has none either, its amount was typed, and is the copy's too. */
+  override _setDuplicateOptions(options: EditViewOptions): void {
+    super._setDuplicateOptions(options);
+    const { model, sourceModel } = options.context?.attributes ?? {};
+    if (!model || !(sourceModel instanceof TarvoBean)) return;
+    const isTyped = String(sourceModel.get('total_revenue_line_items')) === '0';
+    if (isTyped && app.acl.hasAccessToModel('create', model, 'amount')) {
+      model.set('amount', sourceModel.get('amount'));
+    }
+  }
 
   /** A stored opportunity gets its line items one by one. */
   override _getChangedFields(): string[] {
@@ -20,7 +33,8 @@ export class OpportunityProfileEditView extends EditView {
       await super._saveRecord(fields);
       return;
     }
-    model.set(LINE_ITEMS, { create: parts.describeItems() });
+    // The line items are as they were: no rule has to follow, and the amount stays as it was typed.
+    model.set(LINE_ITEMS, { create: parts.describeItems() }, { silent: true });
     await super._saveRecord(union(fields, [LINE_ITEMS]));
     // Where the server had the opportunity already, nobody knows which line items it has.
     if (this.serverSync && !this._modelBackup) parts.noteStored();
