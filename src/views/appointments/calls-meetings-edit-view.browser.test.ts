@@ -19,6 +19,7 @@ beforeEach(() => {
 const stored = {
   id: 'm1',
   name: 'Tasting',
+  repeat_parent_id: 'm0',
   date_start: '2026-07-01T09:00:00Z',
   date_end: '2026-07-01T11:00:00Z',
   invitees: { records: [{ id: 'u1', _module: 'Users', _link: 'users', name: 'Ann' }], next_offset: {} },
@@ -47,6 +48,21 @@ test('the guests of a meeting are invited to its copy', async () => {
   await expect
     .poll(() => getForm().model?.toJSON({ fields: ['invitees'] }))
     .toMatchObject({ users: { add: [{ id: 'u1' }] } });
+  expect(getForm().model?.has('repeat_parent_id')).toBe(false);
+});
+
+test('what is changed after the invitations to a new series failed counts for all its meetings', async () => {
+  app.controller.navigate('Meetings/create');
+  await expect.poll(getForm).toBeDefined();
+  const form = getForm();
+  form.model?.set({ name: 'Round', repeat_type: 'Weekly', repeat_count: 3, send_invites: true });
+  const save = form.save();
+  await network.answer('Meetings', { id: 'm2', name: 'Round', repeat_type: 'Weekly' });
+  await network.answer('Meetings/m2', {}, 500);
+  await save;
+  form.model?.set('location', 'Room 2');
+  form.save();
+  expect((await network.next('Meetings/m2')).url).toContain('all_recurrences=true');
 });
 
 test('a monthly rule waits until it says on which day', async () => {

@@ -49,6 +49,8 @@ export class CallsMeetingsEditView extends TasksEditView {
   override _setDuplicateOptions(options: EditViewOptions): void {
     super._setDuplicateOptions(options);
     const { model, sourceModel } = options.context?.attributes ?? {};
+    // The copy of a later event begins a series of its own.
+    model?.unset('repeat_parent_id');
     if (model && sourceModel instanceof TarvoBean) inviteGuestsOf(sourceModel, model);
   }
 
@@ -114,8 +116,11 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   // Saving
 
+  /** What is saved counts for all events of a series. A new one can be stored already, and only its invitations failed. */
   get #isSeries(): boolean {
-    return Boolean(this.context.get('isParentRecurrence'));
+    const { model, isCreate, context } = this;
+    const isStoredSeries = isCreate && model && !model.isNew() && isInSeries(model);
+    return Boolean(context.get('isParentRecurrence') || isStoredSeries);
   }
 
   /** A series can only be changed where it is kept. */
