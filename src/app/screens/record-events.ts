@@ -1,5 +1,5 @@
 import { compact } from 'lodash-es';
-import type { QueryParams } from '../../framework/api/record-requests';
+import type { QueryParams, RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { Bean } from '../../framework/records/bean';
 import type { Offset } from '../../framework/records/offsets';
@@ -12,6 +12,12 @@ export interface OfflineChange {
   /** Missing for a list of several modules. */
   module?: string;
   isCollection?: boolean;
+  /** The link behind which the list is. */
+  relationsData?: { module: string; id: string; link: string };
+  /** The list has records of several modules. */
+  mixedCollection?: boolean;
+  /** What was asked for: a collection field, or the record that is gone. */
+  data?: { id: string; field?: string; link?: string; relatedId?: string };
   /** The list that was read, its request, and where the server's next page starts. */
   cid?: string;
   requestParams?: QueryParams;
@@ -23,8 +29,26 @@ export interface OfflineChange {
   status?: number;
 }
 
+/**
+ * What the server has done for a list. Unless it has answered, there may be more than the device knows. It is "missing"
+ * without a connection, and "not asked" where the device's own records were wanted.
+ */
+export type ServerPart = 'answered' | 'failed' | 'missing' | 'not asked';
+
+/** A read of a list, or of a part of one, goes on after the device has answered. Lists show that it does. */
+export interface CollectionRead {
+  status: 'start' | 'finish';
+  apiOptions: RequestOptions;
+  isSearchRequest?: boolean;
+  /** At the end. */
+  server?: ServerPart;
+  /** The server had something new: who shows the list reads it again from the device. */
+  isDataUpdated?: boolean;
+}
+
 declare module '../../framework/event-hub' {
   interface AppEvents {
+    'offline:collection:read': [read: CollectionRead];
     'offline:data:updated': [change: OfflineChange];
   }
 }

@@ -77,12 +77,12 @@ test('people whom the device knows only from lists stand in order among those it
 
 test('whoever shows a list learns whether the server was asked in vain', async () => {
   const reads: unknown[] = [];
-  app.events.on('offline:collection:read', ({ isServerLost }) => reads.push(isServerLost));
+  app.events.on('offline:collection:read', ({ server: part }) => reads.push(part));
   server.isReachable = false;
   expect(await list()).toEqual([page(), 'end']);
   server.isReachable = true;
   await list();
-  expect(reads).toEqual([undefined, true, undefined, false]);
+  expect(reads).toEqual([undefined, 'failed', undefined, 'answered']);
 });
 
 test('answers that were on their way when a record was changed bring back nothing of what was there', async () => {
@@ -102,22 +102,30 @@ test('a record that the server no longer has goes, and one that nobody has is to
   await list();
   await server.act('DELETE Accounts/a1');
   expect(await read('a1')).toEqual([expect.objectContaining({ name: 'Bakery' }), 'end']);
-  expect(changes).toContainEqual({ action: 'delete', module: 'Accounts', id: 'a1', status: 404 });
+  expect(changes).toContainEqual({
+    action: 'delete',
+    module: 'Accounts',
+    id: 'a1',
+    status: 404,
+    data: { id: 'a1' },
+  });
   expect(await read('a1')).toEqual([404, 'end']);
   setOnline(false);
   expect(await read('a1')).toEqual([404, 'end']);
 });
 
-test('a form waits for the rest of a record that only a list has shown', async () => {
-  await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
-  await ask((callbacks) => app.api.records('read', 'Contacts', {}, { fields: 'name' }, callbacks));
+test('somebody whose name alone is known is waited for; who was seen can be edited without a connection', async () => {
+  const person = { id: 'c1', first_name: 'Ann', last_name: 'Lee' };
+  await server.act('POST Contacts', person);
+  await phone.layers.storage.copies.save({ module: 'Contacts', records: [{ id: 'c1', name: 'Ann Lee' }] });
   const open = () =>
-    ask((callbacks) => app.api.records('read', 'Contacts', { id: 'c1' }, { view: 'edit' }, callbacks));
-  // There is no more to be had just now.
-  server.isReachable = false;
-  expect(await open()).toEqual([expect.objectContaining({ name: 'Lee', last_name: null }), 'end']);
-  server.isReachable = true;
-  expect(await open()).toEqual([expect.objectContaining({ last_name: 'Lee' }), 'end']);
+    ask((callbacks) => app.api.records('read', 'Contacts', { id: 'c1' }, { fields: 'name' }, callbacks));
+  setOnline(false);
+  expect(await open()).toEqual([404, 'end']);
+  setOnline(true);
+  expect(await open()).toEqual([expect.objectContaining(person), 'end']);
+  setOnline(false);
+  expect(await open()).toEqual([expect.objectContaining(person), 'end']);
 });
 
 test('a contact stays with its first account when it is linked to another one', async () => {

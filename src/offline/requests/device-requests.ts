@@ -16,6 +16,8 @@ import { membersOf } from '../../framework/utils/members';
 import type { OfflineStorage } from '../storage/offline-storage';
 import { answerRequest } from './device-request';
 import { FileRequests } from './file-requests';
+import { ListAnswers } from './list-answers';
+import { ListReads } from './list-reads';
 import { RecentRecords } from './recent-records';
 import { RecordReads } from './record-reads';
 import { RecordWrites, type Write } from './record-writes';
@@ -31,7 +33,8 @@ import { Writes } from './writes';
 export class DeviceRequests implements RecordRequests {
   readonly #storage: OfflineStorage;
   readonly #server: RecordRequests;
-  readonly #reads: RecordReads;
+  readonly #recordReads: RecordReads;
+  readonly #listReads: ListReads;
   readonly #recents: RecentRecords;
   readonly #changes: UnsentChanges;
   readonly #queue: RecordWrites;
@@ -41,9 +44,11 @@ export class DeviceRequests implements RecordRequests {
   constructor(storage: OfflineStorage, server: RecordRequests, calls: ServerCalls) {
     this.#storage = storage;
     this.#server = server;
-    this.#reads = new RecordReads(storage, calls);
-    this.#recents = new RecentRecords(storage, calls, this.#reads);
-    this.#changes = new UnsentChanges(storage, this.#reads);
+    const answers = new ListAnswers(storage);
+    this.#recordReads = new RecordReads(storage, calls);
+    this.#listReads = new ListReads(storage, calls, answers);
+    this.#recents = new RecentRecords(storage, calls, answers);
+    this.#changes = new UnsentChanges(storage, answers);
     this.#queue = new RecordWrites(storage, calls);
     this.#writes = new Writes(storage);
     this.#files = new FileRequests(storage, calls);
@@ -69,8 +74,8 @@ export class DeviceRequests implements RecordRequests {
     if (method === 'read') {
       return answerRequest(callbacks, options, (request) =>
         id
-          ? this.#reads.readRecord(request, { module, id }, params, options)
-          : this.#reads.readList(request, { module }, params, options),
+          ? this.#recordReads.read(request, { module, id }, params, options)
+          : this.#listReads.read(request, { module }, params, options),
       );
     }
     const write = this.#writes.ofRecord(method, module, values, { query, options });
@@ -95,8 +100,8 @@ export class DeviceRequests implements RecordRequests {
     if (method === 'read') {
       return answerRequest(callbacks, options, (request) =>
         relatedId
-          ? this.#reads.readRecord(request, { module: relatedModule, id: relatedId, owner }, params, options)
-          : this.#reads.readList(request, { module: relatedModule, owner }, params, options),
+          ? this.#recordReads.read(request, { module: relatedModule, id: relatedId, owner }, params, options)
+          : this.#listReads.read(request, { module: relatedModule, owner }, params, options),
       );
     }
     const related: Attributes = membersOf(path.related);
@@ -117,7 +122,7 @@ export class DeviceRequests implements RecordRequests {
       return this.#server.collection(module, path, takeWishes(params).query, callbacks, options);
     }
     return answerRequest(callbacks, options, (request) =>
-      this.#reads.readCollectionField(request, module, path, params, options),
+      this.#listReads.readCollectionField(request, module, path, params, options),
     );
   }
 
@@ -126,7 +131,7 @@ export class DeviceRequests implements RecordRequests {
     if (modules.length && !modules.some((module) => this.#storage.records.isKept(module))) {
       return this.#server.search(takeWishes(params).query, callbacks, options);
     }
-    return answerRequest(callbacks, options, (request) => this.#reads.search(request, params, options));
+    return answerRequest(callbacks, options, (request) => this.#listReads.search(request, params, options));
   }
 
   favorite(

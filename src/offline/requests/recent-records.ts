@@ -5,7 +5,7 @@ import { app } from '../../framework/app';
 import { getTimestamp, versionCompare } from '../../framework/utils';
 import type { OfflineStorage } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
-import type { RecordReads } from './record-reads';
+import type { ListAnswers } from './list-answers';
 import { type ServerPage, takeWishes, toNames } from './request-wishes';
 import type { ServerCalls } from './server-calls';
 
@@ -16,12 +16,12 @@ const LAST_WITH_OWN_ORDER = '10';
 export class RecentRecords {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
-  readonly #reads: RecordReads;
+  readonly #answers: ListAnswers;
 
-  constructor(storage: OfflineStorage, server: ServerCalls, reads: RecordReads) {
+  constructor(storage: OfflineStorage, server: ServerCalls, answers: ListAnswers) {
     this.#storage = storage;
     this.#server = server;
-    this.#reads = reads;
+    this.#answers = answers;
   }
 
   read(request: DeviceRequest, parameters: QueryParams = {}, options: RequestOptions = {}): Promise<void> {
@@ -37,7 +37,7 @@ export class RecentRecords {
       ),
       next_offset: -1,
     });
-    return this.#reads.run(request, {
+    return this.#answers.answer(request, {
       wishes,
       options,
       readStored: isServerAlone ? undefined : readStored,

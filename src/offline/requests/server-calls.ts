@@ -1,8 +1,23 @@
 import { HttpError } from '../../framework/api/http-error';
-import type { RecordRequests, RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
+import type {
+  QueryParams,
+  RecordRequests,
+  RequestCallbacks,
+  RequestHandle,
+  RequestOptions,
+} from '../../framework/api/record-requests';
 import { OfflineError } from '../storage/offline-error';
+import type { LinkPath } from '../storage/offline-storage';
 
 type Send = (server: RecordRequests, callbacks: RequestCallbacks) => RequestHandle;
+
+/** Where records are: in their module, or behind the link of another one. */
+export interface RecordsPlace {
+  module: string;
+  owner?: LinkPath;
+  /** For a single one. */
+  id?: string;
+}
 
 /** Asks the server for something small, such as its time. */
 export type Ping = (action: string, callbacks: RequestCallbacks) => RequestHandle;
@@ -29,6 +44,20 @@ export class ServerCalls {
    */
   ask<Answer = unknown>(send: Send, signal?: AbortSignal): Promise<Answer> {
     return this.#wait((callbacks) => send(this.#server, callbacks), signal);
+  }
+
+  /** Asks for a record, or for all that are in a place. */
+  askRecords<Answer>(
+    { module, id, owner }: RecordsPlace,
+    query: QueryParams,
+    options: RequestOptions,
+    signal?: AbortSignal,
+  ): Promise<Answer> {
+    return this.ask((server, callbacks) => {
+      if (!owner) return server.records('read', module, { id }, query, callbacks, options);
+      const path = { id: owner.id, link: owner.link, relatedId: id };
+      return server.relationships('read', owner.module, path, query, callbacks, options);
+    }, signal);
   }
 
   /** The server's time, as it writes dates itself. */

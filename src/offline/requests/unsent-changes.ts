@@ -2,16 +2,16 @@ import type { QueryParams, RequestOptions } from '../../framework/api/record-req
 import { app } from '../../framework/app';
 import type { OfflineStorage } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
-import type { RecordReads } from './record-reads';
+import type { ListAnswers } from './list-answers';
 
 /** Reads the changes that wait to be sent as a list of records. No server knows them. */
 export class UnsentChanges {
   readonly #storage: OfflineStorage;
-  readonly #reads: RecordReads;
+  readonly #answers: ListAnswers;
 
-  constructor(storage: OfflineStorage, reads: RecordReads) {
+  constructor(storage: OfflineStorage, answers: ListAnswers) {
     this.#storage = storage;
-    this.#reads = reads;
+    this.#answers = answers;
   }
 
   read(request: DeviceRequest, parameters: QueryParams = {}, options: RequestOptions = {}): Promise<void> {
@@ -26,6 +26,6 @@ export class UnsentChanges {
         next_offset: end < totalTransactions ? end : -1,
       };
     };
-    return this.#reads.run(request, { wishes: { skipServerSync: true }, options, readStored });
+    return this.#answers.answer(request, { wishes: { skipServerSync: true }, options, readStored });
   }
 }

@@ -1,7 +1,6 @@
-import type { OfflineChange } from '../../app/screens/record-events';
+import type { CollectionRead, OfflineChange } from '../../app/screens/record-events';
 import type { RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
-import type { CollectionRead } from '../../offline/requests/record-reads';
 import type { InnerListView } from './inner-list-view';
 
 /** What this needs of its list. */
@@ -58,7 +57,7 @@ export class DeviceUpdates {
     });
   }
 
-  #follow({ status, isDataUpdated, isServerLost, isSearchRequest, apiOptions }: CollectionRead): void {
+  #follow({ status, isDataUpdated, server, isSearchRequest, apiOptions }: CollectionRead): void {
     const { collection } = this.#list;
     if (!this.#isOwn(apiOptions)) return;
     if (status === 'start') {
@@ -68,7 +67,7 @@ export class DeviceUpdates {
     // With new records it ends when they are read.
     if (isDataUpdated && !isSearchRequest) return;
     this.end();
-    if (isServerLost && !collection.length) this.#list.status.showNotice('list-error');
+    if (server === 'failed' && !collection.length) this.#list.status.showNotice('list-error');
     else this.#list.setNoRecLabelVisible(!collection.length);
   }
 

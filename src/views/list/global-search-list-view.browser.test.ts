@@ -1,6 +1,7 @@
 import '../../styles';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import type { ServerPart } from '../../app/screens/record-events';
 import { createBucket } from '../../app/stores/test-bucket';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
@@ -108,11 +109,11 @@ test('a phone that keeps nothing yet is not the last word: the server is asked n
   screen.bindGlobalEvents();
   const isShown = (notice: string) =>
     screen.$(`.view__list-ptr-container:not(.hide) .${notice}:not(.hide)`).length > 0;
-  const tell = (status: 'start' | 'finish', isServerLost = false) =>
+  const tell = (status: 'start' | 'finish', server: ServerPart = 'answered') =>
     app.events.trigger('offline:collection:read', {
       status,
       isDataUpdated: false,
-      isServerLost,
+      server,
       isSearchRequest: false,
       apiOptions: { cid: screen.context.get('collection')?.cid },
     });
@@ -122,7 +123,7 @@ test('a phone that keeps nothing yet is not the last word: the server is asked n
   tell('finish');
   expect(isShown('no-records-found')).toBe(true);
   tell('start');
-  tell('finish', true);
+  tell('finish', 'failed');
   expect([isShown('no-records-found'), isShown('list-error')]).toEqual([false, true]);
 });
 

@@ -1,0 +1,195 @@
+import { mapValues, omit } from 'lodash-es';
+import type { QueryParams, RequestOptions } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
+import type { OfflineStorage, RecordListParameters, StoredRecord } from '../storage/offline-storage';
+import type { DeviceRequest } from './device-request';
+import { addFormFields } from './known-values';
+import type { ListAnswers, Page } from './list-answers';
+import { type RequestWishes, type ServerPage, takeWishes, toNames } from './request-wishes';
+import { highlight } from './search-highlights';
+import type { RecordsPlace, ServerCalls } from './server-calls';
+
+/** Reads lists of records, by module, link, collection field or search. */
+export class ListReads {
+  readonly #storage: OfflineStorage;
+  readonly #server: ServerCalls;
+  readonly #answers: ListAnswers;
+
+  constructor(storage: OfflineStorage, server: ServerCalls, answers: ListAnswers) {
+    this.#storage = storage;
+    this.#server = server;
+    this.#answers = answers;
+  }
+
+  /** One page of a module's records, or of those behind a link. */
+  read(
+    request: DeviceRequest,
+    place: RecordsPlace,
+    parameters: QueryParams | undefined,
+    options: RequestOptions = {},
+  ): Promise<void> {
+    const { module, owner } = place;
+    const { wishes, query } = takeWishes(parameters);
+    const { records, copies } = this.#storage;
+    const collectionFields = toNames(options.collectionFields);
+    const wanted = toListParameters(query, collectionFields);
+    const { isSupported, fields } = records.checkFilter(module, wanted);
+    const read = () => (owner ? records.listRelated(owner, wanted) : records.list(module, wanted));
+    // The device has to be able to filter and order what the server sends.
+    const asked = addFormFields(module, query, isSupported ? fields : []);
+    return this.#answers.answer(request, {
+      wishes,
+      options,
+      readStored:
+        isSupported && !wishes.skipOfflineRead ? async () => toPage(await read(), wanted, wishes) : undefined,
+      server: {
+        ask: (signal) => this.#server.askRecords(place, asked, options, signal),
+        store: (page, askedAt) =>
+          copies.save({
+            module,
+            records: page.records ?? [],
+            askedAt,
+            owner,
+            isComplete: isWhole(page, wanted),
+            collectionFields,
+          }),
+        describeChange: ({ next_offset }) => ({
+          module,
+          relationsData: owner,
+          serverNextOffset: next_offset,
+          requestParams: parameters,
+        }),
+      },
+    });
+  }
+
+  /** Records of one collection field of one record. Each of its links has an offset of its own. */
+  readCollectionField(
+    request: DeviceRequest,
+    module: string,
+    { id, field }: { id: string; field: string },
+    parameters: QueryParams | undefined,
+    options: RequestOptions = {},
+  ): Promise<void> {
+    const { wishes, query } = takeWishes(parameters);
+    const offset = toOffsets(query.offset);
+    const max_num = toNumber(query.max_num) ?? app.config.maxQueryResult;
+    const links = this.#storage.records.getCollectionLinks(module, field);
+    const readStored = async (): Promise<Page> => {
+      const records = await this.#storage.records.listCollection(module, id, field, { offset, max_num });
+      const counts = Object.fromEntries(
+        links.map((link) => [link, records.filter(({ _link }) => _link === link).length]),
+      );
+      const isLast = (count: number, link: string) =>
+        records.length < max_num ||
+        toOffsets(wishes.serverNextOffset)[link] === -1 ||
+        (!count && offset[link] === -1);
+      return {
+        records,
+        next_offset: mapValues(counts, (count, link) =>
+          isLast(count, link) ? -1 : (offset[link] ?? 0) + count,
+        ),
+      };
+    };
+    return this.#answers.answer(request, {
+      wishes,
+      options,
+      readStored: wishes.skipOfflineRead ? undefined : readStored,
+      server: {
+        ask: (signal) =>
+          this.#server.ask(
+            (server, callbacks) => server.collection(module, { id, field }, query, callbacks, options),
+            signal,
+          ),
+        store: (page, askedAt) =>
+          this.#storage.copies.save({
+            module,
+            records: [{ id, [field]: page }],
+            askedAt,
+            isLaterPage: Object.values(offset).some((start) => start !== 0),
+          }),
+        describeChange: ({ next_offset }) => ({
+          module,
+          mixedCollection: true,
+          data: { id, field },
+          serverNextOffset: next_offset,
+          requestParams: parameters,
+        }),
+      },
+    });
+  }
+
+  /** What the user searches for, in one module or several. */
+  search(request: DeviceRequest, parameters: QueryParams, options: RequestOptions = {}): Promise<void> {
+    const { wishes, query } = takeWishes(parameters);
+    const { records, copies } = this.#storage;
+    const names = toNames(query.available_modules ?? query.module_list);
+    const modules = names.filter((module) => records.isKept(module));
+    const wanted = toListParameters(query);
+    const { max_num = app.config.maxQueryResult, offset = 0 } = wanted;
+    const readStored = async (): Promise<Page> => {
+      const found = await records.search(modules, wanted);
+      const marked = found.map((record) =>
+        highlight(record, records.getSearchFields(record._module), wanted.q),
+      );
+      if (modules.length < 2) return toPage(marked, wanted, wishes);
+      // Every module has given its newest records: the page is cut from all of them.
+      marked.sort((a, b) => String(b._client_date_modified).localeCompare(String(a._client_date_modified)));
+      return toPage(marked.slice(offset, offset + max_num), wanted, wishes);
+    };
+    return this.#answers.answer(request, {
+      wishes,
+      options,
+      isSearchRequest: true,
+      readStored: modules.length && !wishes.skipOfflineRead ? readStored : undefined,
+      server: {
+        ask: (signal) =>
+          this.#server.ask((server, callbacks) => server.search(query, callbacks, options), signal),
+        store: ({ records: found = [] }, askedAt) =>
+          copies.save({ module: '', records: found.map((record) => omit(record, '_search')), askedAt }),
+        describeChange: () => ({ mixedCollection: true, requestParams: parameters }),
+      },
+    });
+  }
+}
+
+/** The part of a request's parameters that the device understands. */
+function toListParameters(query: QueryParams, collectionFields?: string[]): RecordListParameters {
+  const { filter, my_items, favorites, q, order_by } = query;
+  return {
+    filter,
+    my_items,
+    favorites,
+    q: q ? String(q) : undefined,
+    order_by: order_by ? String(order_by) : undefined,
+    offset: toNumber(query.offset),
+    max_num: toNumber(query.max_num),
+    collectionFields,
+  };
+}
+
+function toPage(
+  records: StoredRecord[],
+  wanted: RecordListParameters,
+  { serverNextOffset }: RequestWishes,
+): Page {
+  const { offset = 0, max_num = app.config.maxQueryResult } = wanted;
+  const isLast = records.length < max_num || serverNextOffset === -1;
+  return { records, next_offset: isLast ? -1 : offset + records.length };
+}
+
+/** Whether the page has every record that there is. */
+function isWhole(
+  { next_offset }: ServerPage,
+  { filter, my_items, favorites, q, offset }: RecordListParameters,
+): boolean {
+  return next_offset === -1 && !offset && !filter && !my_items && !favorites && !q;
+}
+
+const toNumber = (value: unknown) => (value === undefined || value === null ? undefined : Number(value));
+
+/** Each link of a collection field starts at 0 until it has an offset. */
+function toOffsets(offset: unknown): Record<string, number> {
+  return mapValues(membersOf(offset), Number);
+}
