@@ -182,7 +182,6 @@ export class PushNotifications {
       app.user.updatePreferences(preferences, (error) => (error ? reject(error) : resolve()));
     });
     await new Promise<void>((resolve) => app.user.load(() => resolve()));
-    app.userCache.saveUser();
   }
 
   showLocalNotification({ title = '', body = '', data, id = '', delay = 0 }: LocalNotification): void {

@@ -20,18 +20,18 @@ const FIELD_RIGHTS: Record<string, string> = {
   edit: 'write',
 };
 
-/** Lays a record's own rights over those of its module, action by action and field by field. */
-export function overlayEntry(module: AccessEntry = {}, record: AccessEntry = {}): AccessEntry {
-  return { ...module, ...record, fields: { ...module.fields, ...record.fields } };
+/** Whether the user may do the action at all. A record's own rights go over those of its module, one by one. */
+export function allowsAction(action: string, module: AccessEntry = {}, record: AccessEntry = {}): boolean {
+  return ['access', action].every((name) => (record[name] ?? module[name]) !== 'no');
 }
 
-/** Whether the entry lets the user do the action at all. */
-export function allowsAction(entry: AccessEntry, action: string): boolean {
-  return entry.access !== 'no' && entry[action] !== 'no';
-}
-
-/** Whether the entry lets the user do the action with the field. */
-export function allowsField(entry: AccessEntry, action: string, field: string): boolean {
+/** The same for a field. */
+export function allowsField(
+  action: string,
+  field: string,
+  module: AccessEntry = {},
+  record: AccessEntry = {},
+): boolean {
   const right = FIELD_RIGHTS[action] ?? action;
-  return entry.fields?.[field]?.[right] !== 'no';
+  return (record.fields?.[field]?.[right] ?? module.fields?.[field]?.[right]) !== 'no';
 }

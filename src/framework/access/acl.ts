@@ -1,6 +1,6 @@
 import { isPlainObject } from 'lodash-es';
 import { app } from '../app';
-import { type AccessEntry, allowsAction, allowsField, overlayEntry } from './access-map';
+import { type AccessEntry, allowsAction, allowsField } from './access-map';
 
 declare module '../app' {
   interface Services {
@@ -34,11 +34,11 @@ export class Acl {
     field = options?.field,
     acls = options?.acls,
   ): boolean {
-    const moduleEntry = app.user.getAcls()[module];
-    if (!moduleEntry && !acls) return true;
-    const entry = overlayEntry(moduleEntry, acls);
-    if (!allowsAction(entry, action)) return false;
-    return !field || (allowsField(entry, action, field) && allowsGroup(entry, action, module, field));
+    const entry = app.user.getAcls()[module];
+    if (!allowsAction(action, entry, acls)) return false;
+    // A field that belongs to a group, such as one line of an address, is also bound by the group's rights.
+    const group = field && app.metadata.getField({ module, name: field })?.group;
+    return [field, group].every((name) => !name || allowsField(action, name, entry, acls));
   }
 
   /** The same for a record or one of its fields. Editing a record that isn't stored yet means creating it. */
@@ -67,10 +67,4 @@ export class Acl {
 function toEntry(acl: unknown): AccessEntry {
   // What the server says of rights has this form.
   return isPlainObject(acl) ? (acl as AccessEntry) : {};
-}
-
-/** A field that belongs to a group, such as one line of an address, is also bound by the group's rights. */
-function allowsGroup(entry: AccessEntry, action: string, module: string, field: string): boolean {
-  const group = app.metadata.getField({ module, name: field })?.group;
-  return !group || allowsField(entry, action, group);
 }

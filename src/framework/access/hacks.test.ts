@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { startApp } from '../../test-app';
 import { app } from '../app';
 import type { AccessMap } from './access-map';
 import { hacks } from './hacks';
@@ -34,4 +35,31 @@ test('everybody may read tags, nobody may delete colleagues or administer the sh
     Users: { delete: 'no', fields: { status: { create: 'no', write: 'no' } } },
     zulo_Inbox: { create: 'no', admin: 'no' },
   });
+});
+
+test('every answer about the user is corrected, whoever has asked, and kept for the next start', async () => {
+  const network = startApp();
+  const saveUser = vi.fn();
+  Object.assign(app, { hacks, userCache: { saveUser }, isSynced: true });
+  const acl = { Users: { delete: 'yes' }, Forums: { view: 'yes' }, zulo_Inbox: {} };
+  const current_user = { acl, module_list: ['Accounts', 'Forums'], _hash: 'a' };
+  const getRights = () => [
+    app.user.get('module_list'),
+    app.acl.hasAccess('delete', 'Users'),
+    app.acl.hasAccess('view', 'Forums'),
+  ];
+  const corrected = [['Accounts', 'zulo_Inbox', 'Tags'], false, false];
+
+  app.user.load();
+  await network.last('me').answer({ current_user });
+  expect(getRights()).toEqual(corrected);
+  app.user.updateProfile({ phone: '1' });
+  await network.last('me').answer({ current_user: { ...current_user, _hash: 'b' } });
+  expect(getRights()).toEqual(corrected);
+  app.user.updatePreferences({ datepref: 'd.m.Y' });
+  await network.last('me/preferences').answer({ datepref: 'd.m.Y', timepref: 'H:i', _hash: 'c' });
+  expect(app.user.attributes).toMatchObject({ _hash: 'c', preferences: { datepref: 'd.m.Y' } });
+  expect(app.cache.get('userpref:hash')).toBe('c');
+  expect(saveUser).toHaveBeenCalledTimes(3);
+  Object.assign(app, { isSynced: false });
 });

@@ -28,7 +28,7 @@ const TAGS_ONLY_READ: AccessEntry = {
   ...deny(ACTIONS.filter((name) => !READING_TAGS.includes(name))),
 };
 
-/** Corrects the user's modules and rights after a sync where the server's don't fit a phone. */
+/** Corrects the user's modules and rights where those that the server has sent don't fit a phone. */
 export const hacks = { hackModuleList, hackAcls };
 
 /** Keeps the modules that the metadata knows; the shared inbox counts only for a user with rights on it. */

@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es';
+import { pick, pickBy } from 'lodash-es';
 import type { RequestCallbacks, RequestMethod } from '../api/record-requests';
 import { app } from '../app';
 import { type Attributes, Model } from '../records/model';
@@ -99,8 +99,11 @@ export class User extends Model<UserAttributes> {
       callback?.();
       return;
     }
-    const takeAnswer = (answer: UserPreferences = {}) =>
-      this.#takePreferences(Object.keys(preferences), answer);
+    const takeAnswer = ({ _hash, ...answer }: UserPreferences & Pick<UserAttributes, '_hash'> = {}) => {
+      // What the answer leaves empty stays as it is until the user is loaded again.
+      const changes = pickBy(pick(answer, Object.keys(preferences)));
+      this.#take({ _hash, preferences: { ...this.get('preferences'), ...changes } });
+    };
     const url = app.api.buildURL('me', 'preferences');
     app.api.call('update', url, preferences, report(callback, takeAnswer));
   }
@@ -135,20 +138,19 @@ export class User extends Model<UserAttributes> {
 
   #takeUser(callback?: UserCallback): RequestCallbacks {
     return report(callback, (answer?: { current_user?: UserAttributes }) => {
-      const user = answer?.current_user;
-      if (!user) return;
-      if (user._hash) app.cache.set(HASH_KEY, user._hash);
-      this.set(user);
+      if (answer?.current_user) this.#take(answer.current_user);
     });
   }
 
-  #takePreferences(names: string[], answer: UserPreferences): void {
-    if (answer._hash) {
-      app.cache.set(HASH_KEY, answer._hash);
-      this.set({ _hash: String(answer._hash) });
-    }
-    // What the answer leaves empty stays as it is until the user is loaded again.
-    for (const name of names) if (answer[name]) this.setPreference(name, answer[name]);
+  /** Takes over whatever the server says of the user, and keeps it for the next start. */
+  #take(values: UserAttributes): void {
+    if (values._hash) app.cache.set(HASH_KEY, values._hash);
+    this.set(pickBy(values, (value) => value !== undefined));
+    // The end of a sync does the same, when the metadata is there as well.
+    if (!app.isSynced) return;
+    app.hacks.hackModuleList();
+    app.hacks.hackAcls();
+    app.userCache.saveUser();
   }
 
   /** Some customers must not set cookies before the user has agreed, once for each server and user name. */

@@ -4,7 +4,7 @@ import { createConfig } from '../../app/config/config';
 import { SupportedFeaturesDetector } from '../../app/supported-features';
 import { builtInLabels, keptLabels } from '../../strings/built-in-labels';
 import { Acl } from '../access/acl';
-import { User } from '../access/user';
+import { User, type UserCallback } from '../access/user';
 import { HttpError } from '../api/http-error';
 import type { RequestCallbacks } from '../api/record-requests';
 import { app } from '../app';
@@ -105,10 +105,17 @@ test('loads the labels of another language though nothing else has changed', asy
 
 test("gives the server's language to a user whose language it lacks", async () => {
   app.user.set({ id: 'ann', preferences: { language: 'fr_FR' } });
-  const updateLanguage = vi.spyOn(app.user, 'updateLanguage');
-  await sync();
+  let finish: UserCallback | undefined;
+  const updateLanguage = vi.spyOn(app.user, 'updateLanguage').mockImplementation((_language, callback) => {
+    finish = callback;
+  });
+  const end = sync();
+  await expect.poll(() => updateLanguage).toHaveBeenCalledWith('en_us', expect.anything());
+  // Requests that go out before the server has answered would carry an old hash.
+  expect(app.metadata.isSyncing()).toBe(true);
+  finish?.();
+  expect(await end).toBeUndefined();
   expect(app.lang.getLanguage()).toBe('en_us');
-  expect(updateLanguage).toHaveBeenCalledWith('en_us');
 });
 
 test('an answer without anything is no answer of an old server', async () => {

@@ -17,7 +17,7 @@ export function requestMetadata(request: Omit<MetadataRequest, 'callbacks'>): Pr
 /** Reads the labels in the user's language, which becomes the language of the app. */
 export async function requestLabels(metadata: Metadata, wanted?: string): Promise<LabelFile> {
   const files = metadata.ordered_labels ?? metadata.labels ?? {};
-  const language = chooseLanguage(files, wanted);
+  const language = await chooseLanguage(files, wanted);
   const file = lookUp(files, language);
   if (!file) throw SYNC_FAILED;
   const labels = await app.api.callAsync<LabelFile>('read', buildUrl(file)).catch(failSync);
@@ -26,11 +26,14 @@ export async function requestLabels(metadata: Metadata, wanted?: string): Promis
   return labels;
 }
 
-function chooseLanguage(files: Record<string, string>, wanted?: string): string {
+async function chooseLanguage(files: Record<string, string>, wanted?: string): Promise<string> {
   const { default: fallback = '' } = files;
   app.lang.setDefaultLanguage(fallback);
   const language = [wanted, app.user.getLanguage()].find((code) => code && lookUp(files, code));
-  if (!language && fallback && app.user.id) app.user.updateLanguage(fallback);
+  // The answer brings the hash that later requests carry. A failure is reported, and ends no sync.
+  if (!language && fallback && app.user.id) {
+    await new Promise((resolve) => app.user.updateLanguage(fallback, resolve));
+  }
   return language || fallback;
 }
 

@@ -37,7 +37,6 @@ export class UsersEditView extends EditView {
   /** The app goes on with the user as the server has them now. What can't be read has been reported, and is saved. */
   override async _saveModel(fields: string[]): Promise<undefined> {
     await super._saveModel(fields);
-    const error = await new Promise((resolve) => app.user.load(resolve));
-    if (!error) app.userCache.saveUser();
+    await new Promise((resolve) => app.user.load(resolve));
   }
 }
