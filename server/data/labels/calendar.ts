@@ -24,6 +24,18 @@ export const calendar = {
     'Failed to load Calendars.',
     'Die Kalender konnten nicht geladen werden.',
   ),
+  LBL_MOBILE_CALENDAR_NEEDS_CONNECTION: texts(
+    'The calendar needs a connection.',
+    'Der Kalender braucht eine Verbindung.',
+  ),
+  LBL_MOBILE_CALENDAR_MAY_HAVE_CHANGED: texts(
+    'No connection: activities may have changed.',
+    'Keine Verbindung: Termine können sich geändert haben.',
+  ),
+  LBL_MOBILE_CALENDAR_DAY_NEEDS_CONNECTION: texts(
+    'Shown when there is a connection',
+    'Wird angezeigt, sobald es eine Verbindung gibt',
+  ),
   LBL_MOBILE_CALENDAR_INCOMPLETE: texts(
     'Some activities could not be loaded: {{{modules}}}',
     'Nicht alles konnte geladen werden: {{{modules}}}',

@@ -40,6 +40,8 @@ export function isDashletClass(cmp: ComponentClass): cmp is DashletClass {
 }
 
 const HOME = 'Home';
+/** Under this name the calendar keeps its days beside the data of dashlets. */
+export const CALENDAR_KEY = 'calendar';
 const CACHE_KEY = 'dashboards';
 
 /** A dashboard that the server no longer shows this user is gone; any other failure may pass. */
@@ -203,7 +205,7 @@ export class DashboardsManager {
     app.cache.cut(CACHE_KEY);
   }
 
-  /** Holds what dashlets have loaded, by their ids. */
+  /** Holds what dashlets have loaded, by their ids, and the days of the calendar. */
   get cacheDashletStore(): AsyncBucket | undefined {
     return app.tarvo.stores.dashlets;
   }
@@ -217,7 +219,8 @@ export class DashboardsManager {
     const store = this.cacheDashletStore;
     if (!store) return;
     const stored = Object.keys(await store.getAll());
-    const used = new Set(this.getDashboards().flatMap(({ id }) => map(this.getDashboardDashlets(id), 'id')));
+    const dashlets = this.getDashboards().flatMap(({ id }) => map(this.getDashboardDashlets(id), 'id'));
+    const used = new Set([CALENDAR_KEY, ...dashlets]);
     await Promise.all(stored.filter((id) => !used.has(id)).map((id) => store.cut(id)));
   }
 }

@@ -36,6 +36,7 @@ export const calendar = {
   convertToListRecords,
   getActivityStart,
   addDays,
+  writeDay,
 };
 
 /** The weekday on which the user's week starts, 0 for Sunday. */
@@ -71,6 +72,15 @@ function addDays(date: ConfigType, count: number): Dayjs {
   return dayjs(date).add(count, 'day').startOf('day');
 }
 
+/** A day in words, in the order of the language. English ones have a format of their own. */
+function writeDay(day: Dayjs, englishFormat: string, parts?: Intl.DateTimeFormatOptions): string {
+  const language = dayjs.locale();
+  if (language === 'en') return day.format(englishFormat);
+  return day
+    .toDate()
+    .toLocaleDateString(language, { weekday: 'long', month: 'long', day: 'numeric', ...parts });
+}
+
 /** When an activity starts, as far as that is known. A task without a start stands shortly before it is due. */
 function getActivityStart({ _module, date_start, date_end }: Activity): Dayjs | undefined {
   const isDue = !date_start && _module === 'Tasks' && date_end;
@@ -99,7 +109,7 @@ function convertToListRecords<Item extends Activity>(
   const records: CalendarDay<Item>[] = [];
   for (let day = firstDay; !day.isAfter(end); day = addDays(day, 1)) {
     const ofDay = byDay[day.valueOf()]?.map(({ item }) => item) ?? [];
-    records.push({ id: day.valueOf(), dateLabel: day.format(dateFormat), activities: ofDay });
+    records.push({ id: day.valueOf(), dateLabel: writeDay(day, dateFormat), activities: ofDay });
   }
   return { records, next_offset: dayjs(end).diff(minDate, 'day') };
 }

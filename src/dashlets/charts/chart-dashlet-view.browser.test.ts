@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { type BucketRows, StoredBucket } from '../../app/stores/bucket';
+import { createStoredBucket } from '../../app/stores/test-bucket';
 import { createRefusal } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
@@ -24,22 +24,11 @@ class Sales extends ChartDashletView<{ text?: string }> {
   }
 }
 
-function createRows(): BucketRows {
-  const rows = new Map<string, string>();
-  return {
-    read: async (key) => rows.get(key),
-    readAll: async () => [...rows],
-    write: async (key, text) => void rows.set(key, text),
-    remove: async (key) => void rows.delete(key),
-    clear: async () => rows.clear(),
-  };
-}
-
 beforeEach(() => {
   startScreens();
   enterArea(dashlets);
   app.offlineEnabled = true;
-  app.tarvo.stores.dashlets = new StoredBucket(createRows());
+  app.tarvo.stores.dashlets = createStoredBucket();
   document.querySelector('#content')?.replaceChildren();
   load.mockReset();
 });

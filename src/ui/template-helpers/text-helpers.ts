@@ -57,11 +57,14 @@ function humanDuration(hours: number | undefined, minutes: number | undefined): 
   return app.lang.get(label, undefined, { hours, minutes: minutes ?? 0 });
 }
 
-/** The text of markup, of which nothing is loaded or run. */
+/** Markup in it loads and runs nothing. Making a document takes longer than reading a text, so there is one. */
+let inertBox: HTMLElement | undefined;
+
+/** The text of markup. */
 function html2text(html: string, maximum?: number | HelperOptions): string {
-  const box = document.implementation.createHTMLDocument().createElement('div');
-  box.innerHTML = html ?? '';
-  const text = box.textContent;
+  inertBox ??= document.implementation.createHTMLDocument().createElement('div');
+  inertBox.innerHTML = html ?? '';
+  const text = inertBox.textContent;
   return typeof maximum === 'number' && text.length >= maximum ? `${text.slice(0, maximum)}...` : text;
 }
 

@@ -1,6 +1,7 @@
 import dayjs from 'dayjs';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { createStoredBucket } from '../../app/stores/test-bucket';
 import type { FakeNetwork } from '../../framework/api/fake-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
@@ -134,6 +135,36 @@ test.each([
   const day = getDay();
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect([day, getDay()]).toEqual([today.format('dddd MMMM D, YYYY'), day]);
+});
+
+test('without a connection the days that were read stay, and others say that they need one', async () => {
+  app.offlineEnabled = true;
+  app.tarvo.stores.dashlets = createStoredBucket();
+  await openCalendar();
+  await network.answer('getEvents', { data: [event('visit', 33, 34)] });
+  const connect = (type: 'none' | 'wifi') => {
+    app.network.type = type;
+    app.events.trigger('network:changed');
+  };
+  connect('none');
+  // As after a restart of the app.
+  app.calendarDataProvider?.reset();
+  app.controller.navigate('Accounts');
+  app.controller.clean({ disposeAll: true });
+  app.controller.navigate('Calendar');
+  await expect.poll(() => find('.calendar-list [data-id=visit]')).toHaveLength(1);
+  expect(find('.calendar__offline:not(.hide)')).toHaveLength(1);
+  expect(find('.calendar-list__unknown')).toHaveLength(0);
+  find('.show-more-top-btn')[0]?.click();
+  await expect.poll(() => find('.calendar-list__unknown').length).toBeGreaterThan(20);
+
+  connect('wifi');
+  for (const calendars of [[own], []]) await network.answer('Calendar/calendars', { calendars });
+  await network.answer('getEvents', { data: [event('lunch', 12, 13)] });
+  await expect.poll(() => find('.calendar-list [data-id=lunch]')).toHaveLength(1);
+  expect(
+    find('.calendar__offline:not(.hide), .calendar-list__unknown, .calendar-list [data-id=visit]'),
+  ).toEqual([]);
 });
 
 test('an older server sends each kind by itself, and says which is missing', async () => {

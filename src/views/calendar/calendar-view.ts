@@ -2,7 +2,9 @@ import type { EventHandler } from 'backbone';
 import dayjs from 'dayjs';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { HeaderConfig } from '../../app/screens/header-config';
+import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { Context } from '../../framework/records/context';
 import { ContainerView } from '../../ui/container/container-view';
@@ -33,6 +35,7 @@ export class CalendarView extends ContainerView {
   isListVisible = true;
   isDatePickerExpanded = false;
   hasFailed = false;
+  failureTitle = '';
   failureText = '';
   #wasLoaded = false;
 
@@ -43,6 +46,21 @@ export class CalendarView extends ContainerView {
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .calendar__retry': this.#prepare, ...own });
+  }
+
+  override globalEvents(): GlobalEvents {
+    return {
+      ...super.globalEvents(),
+      'network:changed': this.#onNetworkChange,
+      'calendar:loaded': (from) => this.$('.calendar__offline').toggleClass('hide', from === 'server'),
+    };
+  }
+
+  /** With the connection, what is new comes by itself. */
+  #onNetworkChange(): void {
+    if (!isOnline()) return;
+    if (this.isReady) this.loadData();
+    else if (this.hasFailed) this.#prepare();
   }
 
   // Its parts
@@ -64,13 +82,22 @@ export class CalendarView extends ContainerView {
     app.alert.dismiss(ALERT);
     if (this.disposed) return;
     this.hasFailed = !this.isReady;
-    if (this.hasFailed) this.failureText = takeFailureText();
+    if (this.hasFailed) this.#explainFailure();
     else this.initViewDefs(this.options);
     if (!this._rendered) return;
     this.render();
     if (this.hasFailed) return;
     this.onAfterShow();
     await this.loadData();
+  }
+
+  #explainFailure(): void {
+    const text = takeFailureText();
+    const isReachable = isOnline();
+    this.failureTitle = isReachable
+      ? 'LBL_MOBILE_CALENDAR_INITIALIZATION_ERROR'
+      : 'LBL_MOBILE_CALENDAR_NEEDS_CONNECTION';
+    this.failureText = isReachable ? text : '';
   }
 
   override getViewDefs(): ViewDefinition[] {

@@ -13,6 +13,8 @@ export interface Period {
 /** What takes place in a period, by module. */
 export interface ActivitiesByPeriod extends Period {
   moduleRecords: Record<string, CalendarActivity[]>;
+  /** Without a connection: the days of which nothing is known. The others may have changed since they were read. */
+  unknownDays?: number[];
 }
 
 /** Names of a module's fields. */

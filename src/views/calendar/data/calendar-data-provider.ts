@@ -1,12 +1,14 @@
 import { logError } from '../../../app/logger';
 import { calendar } from '../../../app/utils/calendar';
 import { isOnline } from '../../../app/utils/connection';
+import { HttpError } from '../../../framework/api/http-error';
 import { app } from '../../../framework/app';
 import { LatestLoad } from '../../../framework/utils/latest-load';
 import { versionCompare } from '../../../framework/utils/versions';
 import type { ActivitiesByPeriod, DateFields } from './calendar-activity';
 import type { CalendarBackEnd } from './calendar-back-end';
 import { calculateDateRange, type PeriodRequest } from './date-range';
+import { KeptDays } from './kept-days';
 import { LegacyCalendarProvider } from './legacy-calendar-provider';
 import { RequestTracker } from './request-tracker';
 import { ServerCalendarProvider } from './server-calendar-provider';
@@ -15,6 +17,13 @@ declare module '../../../framework/app' {
   interface Services {
     /** Comes with the calendar. */
     calendarDataProvider?: CalendarDataProvider;
+  }
+}
+
+declare module '../../../framework/event-hub' {
+  interface AppEvents {
+    /** Days have come from the server, or from what the device has kept of them. */
+    'calendar:loaded': [from: 'server' | 'device'];
   }
 }
 
@@ -29,6 +38,7 @@ export class CalendarDataProvider {
   listModules: string[] = [];
   readonly #requests = new RequestTracker();
   readonly #start = new LatestLoad();
+  readonly #keptDays = new KeptDays();
   #backEnd?: CalendarBackEnd;
 
   get isInitialized(): boolean {
@@ -74,6 +84,7 @@ export class CalendarDataProvider {
     this.#start.drop();
     this.abortActiveRequests();
     this.#backEnd = undefined;
+    this.#keptDays.forget();
     this.applyUserConfiguration();
   }
 
@@ -89,16 +100,22 @@ export class CalendarDataProvider {
   /** What takes place in the period, as far as the search text is found in it. */
   async loadActivities(request: PeriodRequest, query = ''): Promise<ActivitiesByPeriod> {
     const period = calculateDateRange(request, calendar.getWeekStart());
-    if (!isOnline()) {
-      showWarning('calendar_offline', app.lang.get('LBL_OFFLINE_STATUS_OFFLINE'));
-      return { ...period, moduleRecords: {} };
+    const text = query.trim();
+    const load = async () => this.#backEnd?.loadActivities(period, this.listModules, text);
+    const loaded = isOnline() ? await load().catch(endUnlessUnreachable) : undefined;
+    app.events.trigger('calendar:loaded', loaded ? 'server' : 'device');
+    if (!loaded) return this.#keptDays.recall(period, text);
+    const { moduleRecords, missingModules = [] } = loaded;
+    if (!text && !missingModules.length) {
+      this.#keptDays
+        .keep({ ...period, moduleRecords })
+        .catch((error) => logError('Days were not kept', error));
     }
-    const loaded = await this.#backEnd?.loadActivities(period, this.listModules, query.trim());
-    const { moduleRecords = {}, missingModules = [] } = loaded ?? {};
     if (missingModules.length) {
       const modules = missingModules.map((module) => app.lang.getModuleName(module, { plural: true }));
       const names = { modules: modules.join(', ') };
-      showWarning('calendar_incomplete', app.lang.get('LBL_MOBILE_CALENDAR_INCOMPLETE', undefined, names));
+      const messages = app.lang.get('LBL_MOBILE_CALENDAR_INCOMPLETE', undefined, names);
+      app.alert.show('calendar_incomplete', { level: 'warning', messages, autoClose: true });
     }
     return { ...period, moduleRecords };
   }
@@ -109,6 +126,8 @@ function isSwitchedOn(module: string): boolean {
   return value === undefined || Boolean(value);
 }
 
-function showWarning(key: string, messages: string): void {
-  app.alert.show(key, { level: 'warning', messages, autoClose: true });
+/** A server that can't be reached leaves what is known. Any other failure is for the user to hear. */
+function endUnlessUnreachable(error: unknown): undefined {
+  const isUnreachable = error instanceof HttpError && !error.status && error.textStatus !== 'abort';
+  if (!isUnreachable) throw error;
 }

@@ -25,8 +25,10 @@ export function loadDays({ query, onLoad, ...request }: DaysRequest): Endpoint {
     const loaded = await app.calendarDataProvider?.loadActivities(request, query);
     if (!loaded) return { records: [], next_offset: -1 };
     onLoad?.(loaded);
-    const { startDate, endDate, moduleRecords } = loaded;
-    return calendar.convertToListRecords(startDate, endDate, moduleRecords, DATE_FORMAT, MIN_DATE);
+    const { startDate, endDate, moduleRecords, unknownDays = [] } = loaded;
+    const days = calendar.convertToListRecords(startDate, endDate, moduleRecords, DATE_FORMAT, MIN_DATE);
+    const records = days.records.map((day) => ({ ...day, isUnknown: unknownDays.includes(day.id) }));
+    return { ...days, records };
   });
 }
 

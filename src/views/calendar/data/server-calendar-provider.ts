@@ -1,5 +1,6 @@
 import { groupBy, uniq } from 'lodash-es';
 import { calendarConstants } from '../../../app/utils/calendar-constants';
+import { isOnline } from '../../../app/utils/connection';
 import { app } from '../../../framework/app';
 import { membersOf } from '../../../framework/utils/members';
 import { textHelpers } from '../../../ui/template-helpers/text-helpers';
@@ -23,6 +24,8 @@ const SETTING = { store: 'calendar', name: 'userCalendars' } as const;
 export class ServerCalendarProvider implements CalendarBackEnd {
   readonly #requests: RequestTracker;
   #calendars = NO_CALENDARS;
+  /** The server has told which calendars there are. */
+  #isConfigured = false;
 
   constructor(requests: RequestTracker) {
     this.#requests = requests;
@@ -30,13 +33,20 @@ export class ServerCalendarProvider implements CalendarBackEnd {
 
   // Which calendars there are, and which are shown
 
+  /** Without a connection the calendars are those that the device remembers, until there is one. */
   async loadConfiguration(): Promise<void> {
+    const stored = Object.values(this.getLocalCalendars()).flat();
+    if (isOnline() || !stored.length) await this.#readConfiguration();
+  }
+
+  async #readConfiguration(): Promise<void> {
     const [mine, others] = await Promise.all([this.loadCalendars(MY), this.loadCalendars(OTHER)]);
     const stored = this.getLocalCalendars();
     this.saveUserCalendars({
       [MY]: mergeCalendars(mine, stored[MY], MY),
       [OTHER]: mergeCalendars(others, stored[OTHER], OTHER),
     });
+    this.#isConfigured = true;
   }
 
   applyConfiguration(): void {
@@ -102,6 +112,10 @@ export class ServerCalendarProvider implements CalendarBackEnd {
 
   /** The server doesn't search, so the names are searched here. */
   async loadActivities(period: Period, _modules: string[], query: string): Promise<LoadedActivities> {
+    if (!this.#isConfigured) {
+      await this.#readConfiguration();
+      this.applyConfiguration();
+    }
     const calendarConfigurations = this.#allCalendars
       .filter(({ selected }) => selected)
       .map(({ id, calendarId, userId, teamId }) => ({ id, calendarId, userId, teamId }));

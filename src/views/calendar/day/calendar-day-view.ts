@@ -10,6 +10,8 @@ import { loadDays } from '../data/load-days';
 import { type DayLayout, getPosition, HOUR_HEIGHT, HOURS, layOutDay } from './day-layout';
 
 const EMPTY: DayLayout = { dayActivities: [], allDayActivities: [] };
+/** The lines name each hour, also on a day on which clocks change and one is missing. */
+const ORDINARY_DAY = '2000-01-01';
 /** So much of the timeline is in sight before the current time, in hours. */
 const HOURS_BEFORE_NOW = 3;
 
@@ -18,7 +20,7 @@ export class CalendarDayView extends TarvoView {
   declare collection: BeanCollection;
   override template = 'calendar-day';
   override className = 'calendar-day';
-  readonly timeLineGrid = range(HOURS).map((hour) => dayjs().startOf('day').hour(hour).format('h A'));
+  readonly timeLineGrid = range(HOURS).map((hour) => dayjs(ORDINARY_DAY).hour(hour).format('h A'));
   /** What the activities are searched for. */
   query = '';
   #day = dayjs().startOf('day').valueOf();
@@ -61,12 +63,16 @@ export class CalendarDayView extends TarvoView {
       interval: 'day',
       startDate: this.#day,
       query: this.query,
-      onLoad: (activities) => this.#show(layOutDay(activities, getLineHeight())),
+      onLoad: (activities) => {
+        this.#show(layOutDay(activities, getLineHeight()));
+        isUnknown = Boolean(activities.unknownDays?.length);
+      },
     });
+    let isUnknown = false;
     this.#setState('loading');
     const isLoading = () => this.$el.hasClass('calendar-day--loading');
     await super.loadData({ forceFetch: true, endpoint, message: null }).catch(() => this.#setState('failed'));
-    if (isLoading() && !this.collection.getFetchRequest()) this.#setState();
+    if (isLoading() && !this.collection.getFetchRequest()) this.#setState(isUnknown ? 'unknown' : undefined);
   }
 
   override abortActiveRequests(): boolean {
@@ -75,8 +81,9 @@ export class CalendarDayView extends TarvoView {
     return isLoading;
   }
 
-  #setState(state?: 'loading' | 'failed'): void {
+  #setState(state?: 'loading' | 'failed' | 'unknown'): void {
     this.$el
+      .toggleClass('calendar-day--unknown', state === 'unknown')
       .toggleClass('calendar-day--loading', state === 'loading')
       .toggleClass('calendar-day--failed', state === 'failed');
   }

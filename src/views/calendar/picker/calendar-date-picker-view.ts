@@ -92,7 +92,7 @@ export class CalendarDatePickerView extends SwitchContainerView {
   #updateFooter(): void {
     this.$('.calendar-datepicker__footer')
       .toggleClass('hide', this.activeIndex !== DisplayMode.WEEK)
-      .text(dayjs(this.selectedDate).format('dddd MMMM D, YYYY'));
+      .text(calendar.writeDay(dayjs(this.selectedDate), 'dddd MMMM D, YYYY', { year: 'numeric' }));
   }
 
   /** Weeks start on another day: everything is made anew. */

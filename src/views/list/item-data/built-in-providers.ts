@@ -71,6 +71,7 @@ export const builtInProviders: ProviderDefinition[] = [
         model: record,
         itemId: record.id,
         dateLabel: record.get('dateLabel'),
+        isUnknown: record.get('isUnknown'),
         isToday: Number(record.id) === dayjs().startOf('day').valueOf(),
         activities: prepareActivities(activities, view.timeFormat),
       };

@@ -1,0 +1,89 @@
+import dayjs from 'dayjs';
+import { groupBy } from 'lodash-es';
+import { CALENDAR_KEY } from '../../../app/dashboards/dashboards-manager';
+import { logError } from '../../../app/logger';
+import type { AsyncBucket } from '../../../app/stores/bucket';
+import { calendar } from '../../../app/utils/calendar';
+import { app } from '../../../framework/app';
+import type { ActivitiesByPeriod, CalendarActivity, Period } from './calendar-activity';
+
+/** As many days are kept as a user sees in three months. */
+const MOST_DAYS = 100;
+
+type Days = [day: number, activities: CalendarActivity[]][];
+
+/**
+ * The days that were read last, for the time without a connection. While offline mode is on, they outlast a restart of
+ * the app.
+ */
+export class KeptDays {
+  /** By the first millisecond of each day; those that were read last come last. */
+  #days?: Promise<Map<number, CalendarActivity[]>>;
+
+  async keep({ startDate, endDate, moduleRecords }: ActivitiesByPeriod): Promise<void> {
+    this.#days ??= this.#restore();
+    const opened = this.#days;
+    const days = await opened;
+    // The user has signed out meanwhile.
+    if (opened !== this.#days) return;
+    const activities = Object.values(moduleRecords).flat().map(toSpan);
+    for (const day of listDays({ startDate, endDate })) {
+      const next = calendar.addDays(day, 1).valueOf();
+      const ofDay = activities.filter(({ start, end }) => start < next && end >= day);
+      days.delete(day);
+      days.set(
+        day,
+        ofDay.map(({ activity }) => activity),
+      );
+    }
+    for (const day of [...days.keys()].slice(0, -MOST_DAYS)) days.delete(day);
+    await this.#store?.set(CALENDAR_KEY, [...days]);
+  }
+
+  /** What is known of a period, and the days of which nothing is. */
+  async recall(period: Period, query: string): Promise<ActivitiesByPeriod> {
+    this.#days ??= this.#restore();
+    const days = await this.#days;
+    const wanted = listDays(period);
+    const text = query.toLowerCase();
+    const found = wanted
+      .flatMap((day) => days.get(day) ?? [])
+      .filter(({ name, description = '' }) => `${name}\n${description}`.toLowerCase().includes(text));
+    // What takes several days is kept with each of them.
+    const activities = new Map(found.map((activity) => [`${activity._module} ${activity.id}`, activity]));
+    return {
+      ...period,
+      moduleRecords: groupBy([...activities.values()], '_module'),
+      unknownDays: wanted.filter((day) => !days.has(day)),
+    };
+  }
+
+  /** Somebody else may use the app now. What is stored goes with the other data of the user. */
+  forget(): void {
+    this.#days = undefined;
+  }
+
+  get #store(): AsyncBucket | undefined {
+    return app.offlineEnabled ? app.tarvo.dashboards.cacheDashletStore : undefined;
+  }
+
+  async #restore(): Promise<Map<number, CalendarActivity[]>> {
+    const stored = await this.#store?.get(CALENDAR_KEY).catch(logError);
+    // It was written by `keep`.
+    return new Map(Array.isArray(stored) ? (stored as Days) : []);
+  }
+}
+
+function listDays({ startDate, endDate }: Period): number[] {
+  const days: number[] = [];
+  for (let day = startDate.startOf('day'); !day.isAfter(endDate); day = calendar.addDays(day, 1)) {
+    days.push(day.valueOf());
+  }
+  return days;
+}
+
+function toSpan(activity: CalendarActivity) {
+  const start = calendar.getActivityStart(activity)?.valueOf() ?? Number.NaN;
+  const end = activity.date_end ? dayjs(activity.date_end).valueOf() : start;
+  return { activity, start, end: Math.max(start, end || start) };
+}
