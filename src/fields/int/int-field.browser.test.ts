@@ -26,6 +26,18 @@ it.each([
   expect(field.$('input').val()).toBe(text);
 });
 
+it.each([
+  ['.75', '0.75'],
+  ['7.5', '7.5'],
+])('on an iPhone the keys "%s" take the place of a selected number', async (keys, text) => {
+  setUpFields();
+  app.platform.ios = true;
+  const field = openField('edit', { type: 'float' }, { name: 0.5 });
+  field.$('input').trigger('focus').trigger('select');
+  await userEvent.keyboard(keys);
+  expect(field.$('input').val()).toBe(text);
+});
+
 it('on an iPhone an input keeps its number when something else is pasted', async () => {
   setUpFields();
   app.platform.ios = true;

@@ -41,9 +41,11 @@ export class IntField extends TarvoField {
   onNumericKeyPress(event: JQuery.KeyPressEvent): boolean {
     const input: HTMLInputElement = event.currentTarget;
     if (event.key !== '.') return /^\d$|.{2}/.test(event.key);
-    // What can't be read yet, such as "5.", is the empty text.
-    if (!this.isFloat || input.value.includes('.') || input.validity.badInput) return false;
-    if (!input.value) input.value = '0';
+    // The point takes the place of what is selected. An input that can't be read yet, as with "5.", has the empty text.
+    const selected = String(getSelection());
+    const hasPoint = input.value.includes('.') || input.validity.badInput;
+    if (!this.isFloat || (hasPoint && !selected.includes('.'))) return false;
+    if (input.value === selected) input.value = '0';
     return true;
   }
 

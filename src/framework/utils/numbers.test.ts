@@ -18,6 +18,7 @@ test.each([
   ['1.234,50', '.', ',', '1234.50'],
   ['-1,234', ',', '.', '-1234'],
   ['12,5', ',', ',', '12.5'],
+  ['1.234', ',', ',', ''],
   ['twelve', ',', '.', ''],
 ])('reads %s with "%s" and "%s"', (text, grouping, decimal, plain) => {
   expect(unformatNumberString(text, grouping, decimal)).toBe(plain);

@@ -49,8 +49,11 @@ export function unformatNumberString(
 ): string | number {
   // With one separator for both, it can only stand for the decimals: dropping it would multiply the amount.
   const isGrouped = groupingSeparator !== '' && groupingSeparator !== decimalSeparator;
-  const isMistyped = isGrouped && hasMisplacedGroup(text.trim(), groupingSeparator, decimalSeparator);
   const digits = isGrouped ? text.replaceAll(groupingSeparator, '') : text;
+  // With a decimal comma, a point that doesn't group means nothing.
+  const hasStrayPoint = decimalSeparator !== '.' && digits.includes('.');
+  const isMistyped =
+    hasStrayPoint || (isGrouped && hasMisplacedGroup(text.trim(), groupingSeparator, decimalSeparator));
   const plain = digits.replace(decimalSeparator, '.').trim();
   if (isMistyped || !toDecimal(plain)) return toNumber ? Number.NaN : '';
   return toNumber ? Number(plain) : plain;
