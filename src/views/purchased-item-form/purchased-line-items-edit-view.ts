@@ -1,9 +1,13 @@
 import { app } from '../../framework/app';
-import type { Attributes } from '../../framework/records/model';
+import type { Attributes, SetOptions } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { EditView } from '../edit/edit-view';
 import { getDuration, getPeriod, takeProduct } from './service-period';
+
+/** When a service ends follows from these. A product has only the day on which it was bought. */
+const SERVICE_TERMS = ['service_start_date', 'service_duration_value', 'service_duration_unit'];
+const PRODUCT_TERMS = ['date_closed'];
 
 /** The form for something that was bought: it knows what the product is, and how long a service runs. */
 export class PurchasedLineItemsEditView extends EditView {
@@ -13,6 +17,7 @@ export class PurchasedLineItemsEditView extends EditView {
     super.bindDataChange();
     if (!this.model) return;
     this.listenTo(this.model, 'change:service', this.handleServiceChange);
+    this.listenTo(this.model, 'change', this.#onTermsChange);
     this.listenTo(this.model, 'change:purchase_name', this.handlePurchaseChange);
   }
 
@@ -32,6 +37,13 @@ export class PurchasedLineItemsEditView extends EditView {
     if (item.inSync) return;
     item.set(getDuration(item.attributes));
     item.set(getPeriod(item.attributes));
+  }
+
+  /** The end that the user has entered stays, until its terms change again. */
+  #onTermsChange(item: TarvoBean, { isDraft }: SetOptions = {}): void {
+    if (item.inSync || isDraft || item.hasChanged('service_end_date')) return;
+    const terms = item.get('service') ? SERVICE_TERMS : PRODUCT_TERMS;
+    if (terms.some((name) => item.hasChanged(name))) item.set(getPeriod(item.attributes));
   }
 
   handlePurchaseChange(item: TarvoBean): void {

@@ -18,7 +18,8 @@ const year = {
 test.each<[string, Attributes, Attributes]>([
   ['a year ends the day before', year, { service_end_date: '2025-02-28' }],
   ['what adds to another service keeps its dates', { ...year, add_on_to_id: 'p1' }, {}],
-  ['a duration that is a text says nothing', { ...year, service_duration_value: '1' }, {}],
+  ['two typed years end later', { ...year, service_duration_value: '2' }, { service_end_date: '2026-02-28' }],
+  ['a duration that is no number says nothing', { ...year, service_duration_value: 'long' }, {}],
   [
     'a product has the day on which it was bought',
     { ...year, service: false, date_closed: '2024-05-05' },

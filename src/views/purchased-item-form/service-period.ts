@@ -1,6 +1,7 @@
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { toDecimal } from '../../framework/utils/decimals';
 
 /** What a service that is bought runs for by default, and what stands there for a product. */
 export function getDuration({ service, service_duration_unit: unit }: Attributes): Attributes {
@@ -13,8 +14,10 @@ export function getPeriod(item: Attributes): Attributes {
   const { date_closed: closed, service_start_date: start } = item;
   if (!item.service) return { service_start_date: closed, service_end_date: closed };
   const { service_duration_value: value, service_duration_unit: unit, add_on_to_id: addOnTo } = item;
-  if (addOnTo || !start || !unit || typeof value !== 'number') return {};
-  const end = app.date(String(start)).add(value, toUnit(unit)).subtract(1, 'day');
+  // The number that somebody has typed is a text.
+  const length = toDecimal(value)?.toNumber();
+  if (addOnTo || !start || !unit || length === undefined) return {};
+  const end = app.date(String(start)).add(length, toUnit(unit)).subtract(1, 'day');
   return { service_end_date: end.formatServer(true) };
 }
 

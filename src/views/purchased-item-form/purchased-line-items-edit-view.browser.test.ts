@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import { getEditForm } from '../edit/edit-view';
+import purchasedItemForm from '.';
+
+test('the end of a service follows what is entered, and can be entered itself', async () => {
+  const network = startScreens();
+  enterArea(purchasedItemForm);
+  app.controller.navigate('PurchasedLineItems/p1/edit');
+  await network.answer('PurchasedLineItems/p1', {
+    id: 'p1',
+    service: true,
+    service_start_date: '2026-03-01',
+    service_duration_value: 1,
+    service_duration_unit: 'year',
+    service_end_date: '2027-03-31',
+  });
+  const item = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView())?.model;
+  const getEnd = () => item?.get('service_end_date');
+  expect(getEnd()).toBe('2027-03-31');
+  await page.getByLabelText('Runs for').fill('2');
+  await userEvent.tab();
+  expect(getEnd()).toBe('2028-02-29');
+  await page.getByLabelText('Unit', { exact: true }).selectOptions('Months');
+  expect(getEnd()).toBe('2026-04-30');
+  item?.set('service_start_date', '2026-04-01');
+  expect(getEnd()).toBe('2026-05-31');
+  item?.set('service_end_date', '2026-06-15');
+  expect(getEnd()).toBe('2026-06-15');
+});
