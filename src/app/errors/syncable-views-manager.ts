@@ -23,14 +23,14 @@ export class SyncableViewsManager {
     this.#views.delete(view.cid);
   }
 
-  /** Hands data to every view but the one that it comes from. */
-  triggerViewSync(source: SyncableView, ...data: unknown[]): void {
+  /** Hands data to every view but the one that it comes from, if it comes from a view. */
+  triggerViewSync(source: SyncableView | undefined, ...data: unknown[]): void {
     for (const view of this._getSyncableViews()) {
       if (this.shouldSync(view, source)) view.receiveSyncData(...data);
     }
   }
 
-  shouldSync(view: SyncableView, source: SyncableView): boolean {
+  shouldSync(view: SyncableView, source?: SyncableView): boolean {
     return view !== source;
   }
 

@@ -85,6 +85,10 @@ function invalidate(modules: (string | undefined)[]): void {
 function onDelete(record: Bean, { relate, skipNavigation }: SyncSettings): void {
   const { layoutManager } = app.controller;
   const { id: modelId, module } = record;
+  // A record that was only unlinked still stands in other lists.
+  if (!relate) {
+    app.syncableViewsManager.triggerViewSync(undefined, record.toJSON(), undefined, { method: 'delete' });
+  }
   const parents = compact([record.link?.bean, layoutManager.getRootLayout()?.context.get('parentModel')]);
   layoutManager.invalidateLayouts({
     list: { modules: [RECENTS] },

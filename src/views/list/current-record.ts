@@ -17,14 +17,17 @@ export class CurrentRecord {
     if (!screen.isDynamic) this.select(screen);
   };
 
-  select({ modelId, parentModelId }: ScreenOptions): void {
-    this.#id = modelId ?? parentModelId;
+  /** A process stands in the list with the step that waits, which has an id of its own. */
+  select({ flowId, modelId, parentModelId }: ScreenOptions): void {
+    this.#id = flowId ?? modelId ?? parentModelId;
     this.mark();
   }
 
+  /** While records are being selected, the colour stands for the selected ones. */
   mark(): void {
     this.#list.$('.current').removeClass('current');
     const isBesideRecord = app.isTablet && this.#list.options.isRootScreen;
-    if (this.#id && isBesideRecord) this.#list.getListItemEl(this.#id).addClass('current');
+    if (this.#id && isBesideRecord && !this.#list.isSelecting)
+      this.#list.getListItemEl(this.#id).addClass('current');
   }
 }

@@ -5,7 +5,7 @@ import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { Initiator, NavigationTarget } from '../../app/screens/navigation-target';
 import type { ScreenOptions } from '../../app/screens/screen-options';
 import { isOnline } from '../../app/utils/connection';
-import { isModelSynchronized } from '../../app/utils/records';
+import { forgetRecord, isModelSynchronized } from '../../app/utils/records';
 import { buildRoute, type RouteWishes } from '../../app/utils/routes';
 import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -17,7 +17,7 @@ import type { ContextMeta } from '../../framework/records/context-meta';
 import type { Attributes, SetOptions } from '../../framework/records/model';
 import { hasMoreRecords } from '../../framework/records/offsets';
 import { getRecordName } from '../../framework/records/record-names';
-import type { SyncOptions, SyncSettings } from '../../framework/records/sync-options';
+import type { SyncOptions } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ContextMenuView, MenuOwner } from '../../ui/context-menu/context-menu-view';
 import type { RecordAction } from '../../ui/record-actions/record-action';
@@ -367,7 +367,6 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.listenTo(collection, 'add', this.onItemAdded);
     this.listenTo(collection, 'change', this.onItemChanged);
     this.listenTo(collection, 'remove', this.onItemRemoved);
-    this.listenTo(collection, 'destroy', this.#onRecordDeleted);
   }
 
   unbindCollectionEvents(): void {
@@ -425,11 +424,6 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   // What happens to the same records in other views
-
-  /** A record that was only unlinked still stands in other lists. */
-  #onRecordDeleted(record: TarvoBean, _collection: unknown, options: SyncSettings = {}): void {
-    if (!options.relate) this.publishSyncData(record.toJSON(), undefined, { method: 'delete' });
-  }
 
   getAllSyncableCollections(): BeanCollection[] {
     return [this.collection];
@@ -696,7 +690,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     const isConfirmed = await app.dialogs.showConfirm(text, { title, action, isDestructive: true });
     const error = (_record: TarvoBean, { isGone }: HttpError) => {
       // Somebody else was faster.
-      if (isGone) this.collection.removeOutdated(record);
+      if (isGone) forgetRecord(record);
     };
     // The item stays until the server has agreed.
     if (isConfirmed) record.destroy({ relate: isUnlink, wait: true, error });
@@ -712,8 +706,14 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   // Several records at once
 
+  /** A tap selects a record instead of opening it. */
+  get isSelecting(): boolean {
+    return this.#multiSelect.isOn;
+  }
+
   onToggleMultiSelectMode(isOn: boolean, { collection }: { collection?: BeanCollection }): void {
     this.#multiSelect.toggle(isOn ? collection : undefined);
+    this.#currentRecord?.mark();
   }
 
   markMultiSelectedItems(): void {
@@ -725,7 +725,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   onItemLongTap(event: JQuery.TriggeredEvent): void {
-    if (!this.isMultiSelectAvailable || this.#multiSelect.isOn || this.#deviceUpdates.isRunning) return;
+    if (!this.isMultiSelectAvailable || this.isSelecting) return;
     event.preventDefault();
     this.trigger('multiselect:toggle', true, this.#getRecordOf(event));
     this.hideContextMenu();

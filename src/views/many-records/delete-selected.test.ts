@@ -4,6 +4,20 @@ import { startApp } from '../../test-app';
 import type { InnerListView } from '../list/inner-list-view';
 import { deleteSelected } from './delete-selected';
 
+test('takes the deleted records off all screens, as if each had been deleted by itself', async () => {
+  const network = startApp();
+  const dialogs = { showConfirm: async () => true };
+  Object.assign(app, { dialogs, overlayManager: { show: vi.fn(), hide: vi.fn() } });
+  const gone: string[] = [];
+  app.events.on('data:sync:success', (method, record) => gone.push(`${method} ${record}`));
+  const list = { trigger: vi.fn() } as unknown as InnerListView;
+  const selected = app.data.createBeanCollection('Opportunities', [{ id: 'o1' }, { id: 'o2' }]);
+  const end = deleteSelected(list, selected);
+  await network.answer('MassUpdate', { status: 'done' });
+  await end;
+  expect(gone).toEqual(['delete bean:Opportunities/o1', 'delete bean:Opportunities/o2']);
+});
+
 test('tells why the server refuses to delete', async () => {
   const network = startApp();
   const dialogs = { showConfirm: async () => true };

@@ -1,3 +1,4 @@
+import { forgetRecord } from '../../app/utils/records';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { InnerListView } from '../list/inner-list-view';
@@ -27,8 +28,9 @@ export async function deleteSelected(list: InnerListView, selected: BeanCollecti
         forceUpdate: true,
       });
     });
+    await forgetDeleted(result, selected.module);
+    // The record beside the list can have been one of them: its screen takes its alerts along.
     showResult(result);
-    await forgetDeleted(list, result, selected.module);
   } finally {
     app.alert.dismiss(PROGRESS);
     app.overlayManager.hide(OVERLAY);
@@ -56,13 +58,9 @@ function showResult({ sent, failedCount, leftOut, error }: DeletionResult): void
 }
 
 /** The server doesn't say which records are still there: then the device finds out with the next exchange. */
-async function forgetDeleted(
-  list: InnerListView,
-  { sent, failedCount }: DeletionResult,
-  module: string,
-): Promise<void> {
+async function forgetDeleted({ sent, failedCount }: DeletionResult, module: string): Promise<void> {
   if (failedCount) return;
-  for (const record of sent) list.publishSyncData(record.toJSON(), undefined, { method: 'delete' });
+  for (const record of sent) forgetRecord(record);
   const ids = sent.flatMap(({ id }) => id ?? []);
   if (app.offlineEnabled && ids.length) await app.offline?.storage?.copies.remove(module, ids);
 }
