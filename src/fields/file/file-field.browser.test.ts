@@ -3,6 +3,8 @@ import photoUrl from '../../../tests/files/photo.heic?url';
 import type { FakeNetwork } from '../../framework/api/fake-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
+import { getEditForm } from '../../views/edit/edit-view';
+import { FileField } from './file-field';
 
 let network: FakeNetwork;
 
@@ -52,6 +54,31 @@ test('a file of 11 MB is refused with the limit', async () => {
   await openForm('Documents', {});
   pick('file', new File([new Uint8Array(11 * 2 ** 20)], 'film.mp4', { type: 'video/mp4' }));
   await expect.poll(() => getText('#alerts')).toContain('Maximum allowed size is 10 MB');
+});
+
+test.each<[string, (field: FileField) => unknown, string]>([
+  ['nothing else is done', () => {}, 'large.txt'],
+  ['the form is drawn again', ({ view }) => view.render(), 'large.txt'],
+  ['another one is chosen', (field) => field.takeFile(new File(['b'], 'small.txt')), 'small.txt'],
+  ['it is removed', (field) => field.onRemoveClick(), ''],
+])('while a large file is read, %s', async (_case, act, name) => {
+  await openForm('Documents', {});
+  const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  const field = form?.getField('filename');
+  if (!(field instanceof FileField)) throw new Error('The form takes no file.');
+  let finish = (_content: ArrayBuffer) => {};
+  const reading = new Promise<ArrayBuffer>((resolve) => {
+    finish = resolve;
+  });
+  const taking = field.takeFile(Object.assign(new File(['a'], 'large.txt'), { arrayBuffer: () => reading }));
+  await act(field);
+  finish(new ArrayBuffer(1));
+  await taking;
+  expect([getText('.field--file .value'), form?.getChosenFile('filename')?.fileData.name ?? '']).toEqual([
+    name,
+    name,
+  ]);
+  expect([getText('#alerts'), app.overlayManager.isActiveGlobal()]).toEqual(['', false]);
 });
 
 test('an iPhone photo is sent as the JPEG that it has become, also after the form was drawn anew', async () => {

@@ -7,10 +7,12 @@ import { type FileContent, loadFile } from '../../app/utils/read-file';
 import type { FileUpload } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import type { LatestLoad } from '../../framework/utils/latest-load';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
 import { chooseQuality } from './choose-quality';
 import { type ImportedFileInfo, importFile } from './imported-file';
+import { getLatestChoice } from './latest-choice';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -91,10 +93,7 @@ export class FileField extends TarvoField {
   }
 
   async takeAcceptedFile(file: File): Promise<void> {
-    await this.prepare(async () => {
-      this.source = await loadFile(file);
-      return this.source;
-    });
+    await this.prepare(() => loadFile(file));
   }
 
   /** Takes a file that another app has handed over. */
@@ -102,18 +101,35 @@ export class FileField extends TarvoField {
     await importFile(this, this.supportedTypes, info, (file) => this.takeFile(file));
   }
 
-  /** Makes a file ready to be sent, telling the view how far it is. */
+  /** What the user has chosen last for this field. */
+  get latestChoice(): LatestLoad {
+    return getLatestChoice(this.view, this.name);
+  }
+
+  /** Makes a file ready to be sent, telling the view how far it is. One that is chosen later takes its place. */
   async prepare(readFile: () => Promise<FileContent>, quality?: ImageQuality): Promise<void> {
+    const { view, name } = this;
+    // The view may have drawn the field again when the file is ready.
+    const findField = () => {
+      const field = this.disposed ? view.getField(name) : this;
+      return field instanceof FileField ? field : undefined;
+    };
     this.trigger('file:field:change', undefined, 'preparing');
     try {
-      const file = await readFile();
-      const fileData = await compressPicture(file, quality);
-      if (this.disposed) return;
-      this.showFile(fileData);
-      this.trigger('file:field:change', { fieldName: this.name, fileData } satisfies FileUpload, 'prepared');
+      const file = await this.latestChoice.run(async () => {
+        const source = await readFile();
+        return { source, fileData: await compressPicture(source, quality) };
+      });
+      if (file) findField()?.takePrepared(file);
     } catch (error) {
-      this.reportError(error);
+      findField()?.reportError(error);
     }
+  }
+
+  takePrepared({ source, fileData }: Record<'source' | 'fileData', FileContent>): void {
+    this.source = source;
+    this.showFile(fileData);
+    this.trigger('file:field:change', { fieldName: this.name, fileData } satisfies FileUpload, 'prepared');
   }
 
   reportError(error: unknown): void {
@@ -125,12 +141,13 @@ export class FileField extends TarvoField {
   async onQualityClick(): Promise<void> {
     const { source } = this;
     const quality = source && (await chooseQuality(source));
-    if (quality && !this.disposed) await this.prepare(async () => source, quality);
+    if (quality && source === this.source) await this.prepare(async () => source, quality);
   }
 
   // Removing the file
 
   onRemoveClick(): void {
+    this.latestChoice.drop();
     this.source = undefined;
     this.value = '';
     this.showState();

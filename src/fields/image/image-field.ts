@@ -53,8 +53,8 @@ export class ImageField extends FileField {
   override async takeAcceptedFile(file: File): Promise<void> {
     if (this.view.name !== 'record-card') return super.takeAcceptedFile(file);
     try {
-      const source = await loadFile(file);
-      const quality = await chooseQuality(source);
+      const source = await this.latestChoice.run(() => loadFile(file));
+      const quality = source && (await chooseQuality(source));
       if (quality && !this.disposed) await this.prepare(async () => source, quality);
     } catch (error) {
       this.reportError(error);

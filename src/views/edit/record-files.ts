@@ -9,9 +9,13 @@ import type { FileOperation, UnsavedForm } from './unsaved-form';
 
 const OVERLAY = 'preparing_image';
 const PREPARING = 'upload_mask';
+const FAILED = 'file_upload_error';
 
 /** What the files need of their form. */
-type FilesForm = Pick<EditView, '_enqueueFileHandler' | 'getField' | 'render' | 'showFileUploadProgress'>;
+type FilesForm = Pick<
+  EditView,
+  '_enqueueFileHandler' | 'getField' | 'render' | 'showFileUploadProgress' | 'once'
+>;
 
 /** Takes the files that the user chooses or removes on an edit screen, and stores them with the record. */
 export class RecordFiles {
@@ -24,6 +28,7 @@ export class RecordFiles {
     this.#form = form;
     this.#unsaved = unsaved;
     this.#record = unsaved.record;
+    form.once('view:dispose', () => this.#endPreparing());
   }
 
   /** Follows a file from the user's choice until it is ready to be sent. */
@@ -31,6 +36,7 @@ export class RecordFiles {
     if (state === 'preparing') {
       const label = field.type === 'image' ? 'LBL_MOBILE_PROCESSING_IMAGE' : 'LBL_MOBILE_PROCESSING_FILE';
       app.overlayManager.show(OVERLAY);
+      app.alert.dismiss(FAILED);
       app.alert.show(PREPARING, {
         level: 'info',
         messages: app.lang.get(label),
@@ -39,8 +45,7 @@ export class RecordFiles {
       });
       return;
     }
-    app.overlayManager.hide(OVERLAY);
-    app.alert.dismiss(PREPARING);
+    this.#endPreparing();
     if (state === 'prepared') {
       // That is what a field reports in this state.
       const file = data as FileUpload;
@@ -49,11 +54,18 @@ export class RecordFiles {
       return;
     }
     const messages = [data].flat().map(String);
-    app.alert.show('file_upload_error', { level: 'error', messages, autoClose: true, closeable: true });
+    app.alert.show(FAILED, { level: 'error', messages, autoClose: true, closeable: true });
     this.#form.render();
   }
 
+  /** A file that the user removes, or leaves with the form, is given up while it is prepared. */
+  #endPreparing(): void {
+    app.overlayManager.hide(OVERLAY);
+    app.alert.dismiss(PREPARING);
+  }
+
   remove(field: ViewField): void {
+    this.#endPreparing();
     this.#form._enqueueFileHandler('delete', field);
     this.#name(field, '');
   }
