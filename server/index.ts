@@ -8,7 +8,7 @@ import { Crm } from './crm/crm.ts';
 import { dispatch, pathInApi } from './dispatch.ts';
 import { ForcedAnswer, sendAnswer, sendError, sendJson } from './http/answer.ts';
 import { ApiError } from './http/api-error.ts';
-import { type ApiRequest, isObject, readBody, readHead, readText } from './http/api-request.ts';
+import { type ApiRequest, bodyMembers, isObject, readBody, readHead, readText } from './http/api-request.ts';
 import type { Accounts } from './identity/identity-service.ts';
 import { answerMaps } from './maps/index.ts';
 import { MetadataSource, type NewField } from './metadata/metadata-source.ts';
@@ -121,6 +121,7 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
     else if (action === 'POST faults') faults.add(readFault(await readBody(message)));
     else if (action === 'DELETE faults') faults.clear();
     else if (action === 'POST fields') addField(readNewField(await readBody(message)));
+    else if (action === 'POST config') metadata.changeConfig(bodyMembers(await readBody(message)));
     else if (action === 'POST reset') {
       crm.reset();
       metadata.reset();

@@ -90,6 +90,15 @@ it('gives a module a new field, so that clients have to catch up', async () => {
   expect(changed.body).toMatchObject({ name: 'Bakery', ovens_c: 3 });
 });
 
+it('has other settings, which clients learn with the metadata', async () => {
+  const readMetadata = async () => (await sally.send('GET metadata')).body;
+  const { _hash, config } = await readMetadata();
+  expect(config.offlineEnabled).toBe(true);
+  await server.control.send('POST config', { body: { offlineEnabled: false } });
+  const changed = await readMetadata();
+  expect([changed._hash === _hash, changed.config.offlineEnabled]).toEqual([false, false]);
+});
+
 it('keeps the crash reports of clients', async () => {
   const lines = [
     { event_id: '1' },

@@ -68,6 +68,12 @@ export class MetadataSource {
     this.#update();
   }
 
+  /** Changes what the server tells clients of its settings, as an administrator does. */
+  changeConfig(changes: Record<string, unknown>): void {
+    Object.assign(this.#document.config ?? {}, changes);
+    this.#update();
+  }
+
   /** The parts of the metadata that a client asks for; all when it names none. */
   select(types: string[], moduleNames: string[] = []): Metadata {
     const parts = Object.entries(this.#document).filter(

@@ -268,7 +268,7 @@ it.each([
   signIn('sally');
   await getTokens();
   const done = app.loginManager.logout({ clear: '1' });
-  await network.last('logout').answer({}, status);
+  await network.answer('logout', {}, status);
   await done;
   expect(app.api.isAuthenticated()).toBe(false);
   expect(app.controller.navigate).toHaveBeenCalledWith('#');

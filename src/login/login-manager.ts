@@ -194,8 +194,8 @@ export class LoginManager {
     return followProfile(values, this.#configs);
   }
 
-  /** Signs out and shows the login screen, whatever the server says to it. */
-  logout(options?: LogoutOptions): Promise<void> {
+  /** Signs out and shows the login screen. False when the user rather stays. */
+  logout(options?: LogoutOptions): Promise<boolean> {
     return logout(options);
   }
 }

@@ -6,15 +6,24 @@ export interface LogoutOptions {
   clear?: boolean | number | string;
   /** Forgets the screen that was on show. */
   resetRoute?: boolean;
+  /** Nobody is asked. Changes that could not be sent wait on the device. */
+  isForced?: boolean;
 }
 
-/** Signs out and shows the login screen, whatever the server says to it. */
-export async function logout({ clear, resetRoute }: LogoutOptions = {}): Promise<void> {
+/**
+ * Signs out and shows the login screen, whatever the server says to it. False when the user stays, because changes could
+ * not be sent.
+ */
+export async function logout({ clear, resetRoute, isForced }: LogoutOptions = {}): Promise<boolean> {
   const isCleared = clear === true || Number(clear) === 1;
   app.activeComponents.closeAll();
   app.overlayManager.show('logout', {
     templateOptions: { spinner: true, tint: true, message: 'LBL_MOBILE_WAIT' },
   });
+  if (!isForced && (await app.offlineProvider?.confirmSignOut()) === false) {
+    app.overlayManager.hide('logout');
+    return false;
+  }
   // A sign-in that came to nothing may have left it for a step that never came.
   app.localSecurityManager.resetTempCredential();
   const pageUrl = await signOut(isCleared);
@@ -22,6 +31,7 @@ export async function logout({ clear, resetRoute }: LogoutOptions = {}): Promise
   if (isCleared || resetRoute) app.controller.navigate('#');
   app.loginManager.resetRestVersion();
   app.router.login();
+  return true;
 }
 
 /** Ends the sign-in where the user has signed in, too: nobody else gets in with it. */

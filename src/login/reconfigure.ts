@@ -44,10 +44,7 @@ export async function reconfigure(values: ReconfigureValues, configs: LoginConfi
     return;
   }
   app.localSecurityManager.resetCredentials();
-  if (choice === 'now') {
-    await logout({ clear: true });
-    await runLogin();
-  }
+  if (choice === 'now' && (await logout({ clear: true }))) await runLogin();
 }
 
 /**
@@ -68,7 +65,7 @@ export async function followProfile(
   }
   if (isSignedIn) {
     if ((await askWhen(app.lang.get('LBL_MDM_CONFIRM_CHANGE'))) !== 'now') return;
-    await logout({ clear: true });
+    if (!(await logout({ clear: true }))) return;
   }
   await runLogin();
 }

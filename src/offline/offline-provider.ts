@@ -3,7 +3,7 @@ import { Stores } from '../app/stores/settings-store';
 import { app } from '../framework/app';
 import { addCrashReportBreadcrumb } from '../framework/breadcrumbs';
 import { SerialQueue } from '../framework/utils/serial-queue';
-import type { OfflineMode } from './offline-mode';
+import type { OfflineMode, OfflineStatus } from './offline-mode';
 import { isConnectivityError } from './requests/failures';
 import type { OfflineSession } from './session/offline-session';
 import { OfflineError } from './storage/offline-error';
@@ -36,29 +36,47 @@ export class OfflineProvider {
 
   /**
    * Starts offline mode when it is wanted, and brings it up to date with new metadata. When it no longer is wanted,
-   * everything that it has stored goes.
+   * everything that it has stored goes as soon as the server has all changes.
    */
   start(): Promise<void> {
     addCrashReportBreadcrumb('offline.start');
     return this.#queue.run(() => this.#start());
   }
 
-  /** Ends offline mode; what was stored stays for the next start, unless it is to be dropped. */
+  /**
+   * Ends offline mode; what was stored stays for the next start. With `dropStorage` it goes, and the user has agreed to
+   * lose the changes that can't be sent.
+   */
   stop({ dropStorage = false } = {}): Promise<void> {
     addCrashReportBreadcrumb('offline.stop');
-    return this.#queue.run(() => this.#stop(dropStorage));
+    return this.#queue.run(async () => {
+      if (dropStorage) await this.#drop();
+      else if (this.#session) await this.#end(this.#session);
+    });
+  }
+
+  /** Sends what waits before the user signs out. False when some of it remains, and the user rather stays. */
+  async confirmSignOut(): Promise<boolean> {
+    return (await this.#session?.keeper.confirmSignOut()) ?? true;
   }
 
   async #start(): Promise<void> {
     // Nobody's records are of use to nobody, and the changes of the last user wait for their return.
     if (!app.api.isAuthenticated()) return;
     this.updateOfflineUserSetting();
-    if (!this.#mode.isOfflineEnabled()) {
-      if (this.#session || this.#mode.storageExists()) await this.#stop(true);
-      return;
-    }
+    const isWanted = this.#mode.isOfflineEnabled();
+    if (!isWanted && !this.#session && !this.#mode.storageExists()) return;
     const isNew = !this.#session;
     const session = this.#session ?? (await this.#open());
+    if (isNew && !(await session.keeper.takeOver())) {
+      await session.close();
+      await app.loginManager.logout({ clear: true, isForced: true });
+      return;
+    }
+    if (!isWanted && !(await session.keeper.hasUnsentChanges())) {
+      await this.#end(session, { dropStorage: true });
+      return;
+    }
     if (isNew) this.#mode.restoreExplicitlyOffline();
     try {
       await session.prepare();
@@ -66,14 +84,23 @@ export class OfflineProvider {
       await this.#giveUp(session, error);
       throw error;
     }
-    if (!isNew) return;
+    if (isNew) this.#enter(session);
+  }
+
+  #enter(session: OfflineSession): void {
     this.#session = session;
     session.enter(this.#mode);
+    app.events.on('offline:status:update', this.#followChanges);
     app.events.trigger('offline:toggled', true);
     logProd('Offline started');
     addCrashReportBreadcrumb('offline.onstarted');
     this.#offerReconnection();
   }
+
+  /** Offline mode that nobody wants any longer stays on for the last changes. */
+  readonly #followChanges = ({ totalTransactions }: OfflineStatus): void => {
+    if (totalTransactions === 0 && !this.#mode.isOfflineEnabled()) this.start().catch(logError);
+  };
 
   async #open(): Promise<OfflineSession> {
     const { openOfflineSession } = await app.areas.load('offline');
@@ -90,20 +117,30 @@ export class OfflineProvider {
    * when only the server was missing, the next start tries again.
    */
   async #giveUp(session: OfflineSession, error: unknown): Promise<void> {
-    this.#session = session;
-    const isTriedAgain = isConnectivityError(error) || (await session.hasUnsentChanges());
-    await this.#stop(!isTriedAgain).catch(logError);
+    const isTriedAgain = isConnectivityError(error) || (await session.keeper.hasUnsentChanges());
+    await this.#end(session, { dropStorage: !isTriedAgain }).catch(logError);
     if (!isTriedAgain) app.settingsStore.setSetting({ ...USER_SWITCH, value: false });
     if (error instanceof OfflineError && error.code === UNUSABLE) {
       app.events.trigger('offline:failure', OfflineError.StorageUnavailableError);
     }
   }
 
-  async #stop(dropStorage: boolean): Promise<void> {
-    const session = this.#session ?? (dropStorage ? await this.#open() : undefined);
+  async #drop(): Promise<void> {
+    const session = this.#session ?? (await this.#open());
+    await session.keeper.send();
+    await this.#end(session, { dropStorage: true, withChanges: true });
+  }
+
+  async #end(
+    session: OfflineSession,
+    options?: { dropStorage: boolean; withChanges?: boolean },
+  ): Promise<void> {
     this.#session = undefined;
+    app.events.off('offline:status:update', this.#followChanges);
     try {
-      await session?.close({ dropStorage });
+      const isKept = await session.close(options);
+      // A change was made at the last moment.
+      if (isKept && options?.dropStorage) this.start().catch(logError);
     } finally {
       this.#mode.explicitlyOffline = false;
       app.events.trigger('offline:toggled', false);

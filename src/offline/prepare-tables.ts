@@ -16,13 +16,14 @@ export async function prepareTables(
 ): Promise<void> {
   const metadata = app.metadata.get();
   const { forceMigrate } = app.config.offline.debug;
+  if (forceMigrate) await storage.setup.drop();
   const state = await storage.setup.check(metadata);
-  if (state === 'ready' && !forceMigrate) return;
+  if (state === 'ready') return;
   logProd('Migrating offline storage');
   // Only new tables have to know from when on the server's changes are missing.
-  const isNew = state === 'missing' || forceMigrate;
+  const isNew = state === 'missing';
   const serverTime = isNew ? await server.getTime() : '';
   if (isNew) beforeRebuild();
-  const result = await storage.setup.migrate(metadata, { serverTime, rebuild: forceMigrate });
+  const result = await storage.setup.migrate(metadata, { serverTime });
   app.events.trigger('offline:storage:migrate', result);
 }

@@ -50,6 +50,7 @@ export class StatusMonitor {
     for (const name of CHANGE_EVENTS) app.events.off(name, this.#updateSoon);
     this.#updateSoon.cancel();
     clearInterval(this.#timer);
+    app.alert.dismiss(ALERT);
   }
 
   /** Finds out how things are, and tells everyone. */

@@ -74,6 +74,18 @@ export const offline = {
   ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS:
     'Some of your changes could not be saved on the server.',
   LBL_OFFLINE_SHOW_CHANGES: 'Show changes',
+
+  // Changes that could not be sent when a user leaves
+  LBL_OFFLINE_UNSENT_CHANGE_SIGN_OUT:
+    '1 change has not been sent. It is lost when somebody else signs in on this phone.',
+  LBL_OFFLINE_UNSENT_CHANGES_SIGN_OUT:
+    '{{count}} changes have not been sent. They are lost when somebody else signs in on this phone.',
+  LBL_OFFLINE_STAY: 'Stay',
+  LBL_OFFLINE_SIGN_OUT: 'Sign out',
+  LBL_OFFLINE_FOREIGN_CHANGES:
+    'Changes of another user or for another server wait on this phone to be sent. They are lost when you sign in.',
+  LBL_OFFLINE_SIGN_IN: 'Sign in',
+
   LBL_ALWAYS_OFFLINE_MODE_ENABLED_PROMPT:
     'You work offline, and your changes stay on this device. Do you want to reconnect?',
   LBL_STAY_OFFLINE: 'Stay offline',

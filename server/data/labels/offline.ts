@@ -81,6 +81,15 @@ const german: Partial<Record<keyof typeof offline, string>> = {
   ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS:
     'Manche Ihrer Änderungen ließen sich nicht auf dem Server speichern.',
   LBL_OFFLINE_SHOW_CHANGES: 'Änderungen zeigen',
+  LBL_OFFLINE_UNSENT_CHANGE_SIGN_OUT:
+    '1 Änderung ist nicht gesendet. Sie geht verloren, wenn sich auf diesem Telefon jemand anderes anmeldet.',
+  LBL_OFFLINE_UNSENT_CHANGES_SIGN_OUT:
+    '{{count}} Änderungen sind nicht gesendet. Sie gehen verloren, wenn sich auf diesem Telefon jemand anderes anmeldet.',
+  LBL_OFFLINE_STAY: 'Bleiben',
+  LBL_OFFLINE_SIGN_OUT: 'Abmelden',
+  LBL_OFFLINE_FOREIGN_CHANGES:
+    'Auf diesem Telefon warten Änderungen eines anderen Benutzers oder für einen anderen Server darauf, gesendet zu werden. Sie gehen verloren, wenn Sie sich anmelden.',
+  LBL_OFFLINE_SIGN_IN: 'Anmelden',
   LBL_ALWAYS_OFFLINE_MODE_ENABLED_PROMPT:
     'Sie arbeiten offline, und Ihre Änderungen bleiben auf diesem Gerät. Wieder verbinden?',
   LBL_STAY_OFFLINE: 'Offline bleiben',

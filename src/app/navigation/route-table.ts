@@ -77,7 +77,7 @@ const rows: RouteRow[] = [
     steps: 'logout(/?clear=:clear)',
     ...passing,
     isBrowsable: false,
-    handler: ({ clear }) => app.loginManager.logout({ clear: toText(clear), resetRoute: true }),
+    handler: ({ clear }) => signOut(toText(clear)),
   },
   { name: 'error-emulation', steps: 'ErrorEmulation', screen: { root: 'ErrorEmulation' } },
   {
@@ -179,6 +179,12 @@ function configure({ serverUrl, loginName, pageUrl, ssoOption, useHttps }: Route
     ssoOption: toText(ssoOption),
     useHttps: toText(useHttps),
   });
+}
+
+/** Who rather stays signed in stays on the screen, too. */
+async function signOut(clear: string): Promise<void> {
+  const isSignedOut = await app.loginManager.logout({ clear, resetRoute: true });
+  if (!isSignedOut) app.controller.goBack();
 }
 
 /** The phone names every value of a call; those that it doesn't know read "undefined". */

@@ -42,6 +42,8 @@ export class Router {
   login(): void {
     const view = app.componentRegistry.getViewClass('login');
     if (!view || isLoginShown()) return;
+    // The sign-in may have ended by itself, and the next user must not meet records of the last one.
+    app.offlineProvider?.stop();
     const context = new Context({ module: 'Login' }).prepare();
     app.controller.clean({ disposeAll: true });
     app.controller.loadScreen({ view, context });

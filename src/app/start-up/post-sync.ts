@@ -18,6 +18,8 @@ export async function onAppSyncComplete(): Promise<void> {
     app.analyticsPendo.initialize();
     app.callerId?.start().catch(logError);
     await startOfflineMode();
+    // The user has gone back to the sign-in, for the sake of somebody else's changes.
+    if (!app.isSynced) return;
     app.cache.set('app:synced', '1');
     setHTMLDirection();
     startDashboards();

@@ -21,7 +21,7 @@ export async function syncApp(): Promise<void> {
   }
   await onAppSyncComplete();
   classList.remove('syncApp');
-  app.setupBuddyManager.show(startApp);
+  if (app.isSynced) app.setupBuddyManager.show(startApp);
 }
 
 function fails(): Promise<boolean> {

@@ -27,7 +27,7 @@ function failWith(status: number, code?: string): HttpError {
 
 test('a user who refuses cookies is signed out without a word', () => {
   onSyncError({ code: 'cookie_error' });
-  expect(app.loginManager.logout).toHaveBeenCalledWith({ clear: true });
+  expect(app.loginManager.logout).toHaveBeenCalledWith({ clear: true, isForced: true });
   expect(app.dialogs.showAlert).not.toHaveBeenCalled();
   expect(app.tarvo).toMatchObject({ _isSyncing: false, _hasAskedForSync: false });
 });

@@ -31,7 +31,7 @@ export function onSyncComplete(): void {
 export function onSyncError(error: unknown): void {
   endSync();
   const { code } = membersOf(error);
-  if (code === 'cookie_error') app.loginManager.logout({ clear: true });
+  if (code === 'cookie_error') app.loginManager.logout({ clear: true, isForced: true });
   else if (code === 'invalid_grant' && error instanceof HttpError) signInAgain(error);
   else if (error instanceof HttpError) offerRetry();
   else showReason(error);
@@ -69,7 +69,7 @@ function showReason(error: unknown): void {
 
 function leave(): void {
   app.overlayManager.hide(PANEL, { animate: true });
-  app.loginManager.logout();
+  app.loginManager.logout({ isForced: true });
 }
 
 /** What the user is told: why the app doesn't work with the server, or whatever text there is. */

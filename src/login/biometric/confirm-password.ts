@@ -15,7 +15,7 @@ export async function confirmPassword(): Promise<string | undefined> {
     if (isValid) return password;
     if (isValid === undefined || password === undefined) return undefined;
   }
-  await app.loginManager.logout({ clear: true });
+  await app.loginManager.logout({ clear: true, isForced: true });
   return undefined;
 }
 

@@ -39,7 +39,7 @@ it.each([
     callback?.({ buttonIndex: input1 ? 2 : 1, input1 });
     if (input1) setTimeout(() => network.last('me/password').answer({ valid: input1 === 'secret' }));
   });
-  const logout = vi.spyOn(app.loginManager, 'logout').mockResolvedValue();
+  const logout = vi.spyOn(app.loginManager, 'logout').mockResolvedValue(true);
 
   expect(await app.localSecurityManager.performTouchIdSetup()).toBe(isOn);
   expect(app.localSecurityManager.getTempCredential()).toBe(held);

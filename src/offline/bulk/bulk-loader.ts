@@ -80,7 +80,7 @@ export class BulkLoader {
     if (!queuedBuckets.includes('initial')) this.#download.enqueue(createBucket('initial'));
     this.#removeModules();
     this.#addModules();
-    this.#startIfPossible();
+    this.processChangingConnection();
   }
 
   #removeModules(): void {
@@ -170,7 +170,7 @@ export class BulkLoader {
   #canRun(): boolean {
     const { pausedByUser, queue } = this.#download.state;
     const isStopped = !this.#isStarted || this.#isInBackground || this.#download.isOnHold || pausedByUser;
-    if (isStopped || !app.api.isAuthenticated()) return false;
+    if (isStopped || !app.api.isAuthenticated() || !app.offline?.isOfflineEnabled()) return false;
     if (app.config.scheme === 'e2e') return true;
     // What others refer to is little, and needed at once.
     const isSmall = queue[0]?.name === 'initial';
@@ -200,7 +200,8 @@ export class BulkLoader {
   /** Whether the user has yet to say what to download. */
   isRequired(): boolean {
     const { enabled } = app.config.offline.bulkLoad;
-    return Boolean(app.offlineEnabled) && enabled && !app.loginManager.getSetting(SETUP_SHOWN);
+    const isOn = app.offlineEnabled && app.offline?.isOfflineEnabled();
+    return Boolean(isOn) && enabled && !app.loginManager.getSetting(SETUP_SHOWN);
   }
 
   /** Offers the download on a screen of its own, once for each sign-in. */

@@ -11,6 +11,7 @@ import { OfflineBean, OfflineBeanCollection, OfflineMixedBeanCollection } from '
 import { prepareTables } from '../prepare-tables';
 import { StatusMonitor } from '../status-monitor';
 import { OfflineError } from '../storage/offline-error';
+import { DatabaseKeeper } from './database-keeper';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
@@ -38,6 +39,8 @@ export class OfflineSession {
   readonly #layers: OfflineLayers;
   readonly #monitor: StatusMonitor;
   readonly #bulkLoader: BulkLoader;
+  /** Decides whether what is stored may go. */
+  readonly keeper: DatabaseKeeper;
   /** Takes the device out of the way again. */
   #leave?: () => void;
 
@@ -53,6 +56,7 @@ export class OfflineSession {
     });
     this.#monitor = new StatusMonitor(this.#layers);
     this.#bulkLoader = new BulkLoader(this.#layers.bulkDownload, this.#layers.storage.space);
+    this.keeper = new DatabaseKeeper(this.#layers);
   }
 
   /** Makes the tables fit the metadata, and encrypts them when that hasn't been done yet. */
@@ -131,25 +135,24 @@ export class OfflineSession {
     if (this.#bulkLoader.getState().state === 'idle') app.offlineCleanUp?.cleanUp();
   }
 
-  /** Whether changes wait here that the server doesn't have. When nobody can tell, there may be some. */
-  async hasUnsentChanges(): Promise<boolean> {
-    const count = await this.#layers.storage.log.count().catch(() => undefined);
-    return count?.totalTransactions !== 0;
-  }
-
-  /** Ends offline mode. What was stored stays, unless it is to be dropped. */
-  async close({ dropStorage = false } = {}): Promise<void> {
+  /**
+   * Ends offline mode. What was stored stays, unless it is to be dropped; then too while changes wait, unless they are
+   * to go with it. Tells whether it is still there.
+   */
+  async close({ dropStorage = false, withChanges = false } = {}): Promise<boolean> {
     this.#layers.syncManager.stop();
     this.#leave?.();
     this.#leave = undefined;
+    let isKept = !dropStorage;
     try {
-      if (dropStorage) {
-        this.#forgetProgress();
-        await this.#layers.storage.setup.drop();
-      }
+      if (dropStorage) isKept = !(await this.#layers.storage.setup.drop({ withChanges }));
     } finally {
-      if (dropStorage) app.cache.cut(ENCRYPTED_KEY);
+      if (!isKept) {
+        this.#forgetProgress();
+        app.cache.cut(ENCRYPTED_KEY);
+      }
       this.#layers.close();
     }
+    return isKept;
   }
 }

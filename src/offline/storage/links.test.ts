@@ -121,7 +121,8 @@ describe('pairs', () => {
     const { metadata, storage } = device;
     Object.assign(metadata.relationships?.opportunities_contacts ?? {}, relationship);
     if (field) Object.assign(metadata.modules?.Contacts?.fields ?? {}, { [field.name]: field });
-    await storage.setup.migrate(metadata, { serverTime: SERVER_TIME, rebuild: true });
+    await storage.setup.drop();
+    await storage.setup.migrate(metadata, { serverTime: SERVER_TIME });
     await save('Opportunities', { id: 'o1', name: 'Deal' }, { id: 'o2', name: 'Other' });
     await save('Contacts', { id: 'c1', name: 'Ann' }, { id: 'c2', name: 'Bob' });
   }

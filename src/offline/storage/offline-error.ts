@@ -24,6 +24,7 @@ export class OfflineError extends Error {
     'Failed to encrypt local storage.',
     'ERR_OFFLINE_ENCRYPTION_FAILED',
   );
+  static readonly UnsentChangesError = new OfflineError('unsent_changes', 'Changes wait to be sent');
   static readonly UnknownError = new OfflineError('unknown', 'Unknown error');
 
   readonly code: string;

@@ -54,17 +54,18 @@ export interface StorageSetup {
   /** Takes the metadata up, and tells whether the tables fit it: "missing" when none were made for this user. */
   check(metadata: Metadata): Promise<'ready' | 'outdated' | 'missing'>;
   /**
-   * Makes the tables fit the metadata, or makes them anew, in one transaction. The log survives as long as the user
-   * and the server are the same. `serverTime` is kept for the pull, which starts there.
+   * Makes the tables fit the metadata in one transaction, and makes them anew for another user or server. It fails
+   * while changes for the one before wait. `serverTime` is kept for the pull, which starts there.
    */
-  migrate(
-    metadata: Metadata,
-    options: { serverTime: string; rebuild?: boolean },
-  ): Promise<{ storageRebuilt: boolean }>;
+  migrate(metadata: Metadata, options: { serverTime: string }): Promise<{ storageRebuilt: boolean }>;
+  /** How many changes wait to be sent, whoever has made them. There may be no tables yet. */
+  countChanges(): Promise<number>;
+  /** Whether changes wait that another user has made, or that are for another server. */
+  hasForeignChanges(): Promise<boolean>;
   /** The server's time when the tables were made: the first pull begins there. */
   initializedTime(): Promise<string | undefined>;
-  /** Deletes everything, the log too. */
-  drop(): Promise<void>;
+  /** Deletes everything, or nothing while changes wait, unless they are to go too. Tells whether it is gone. */
+  drop(options?: { withChanges?: boolean }): Promise<boolean>;
 }
 
 /** Reads for the screens. Records that were deleted on the device are left out, except from `rows`. */

@@ -7,6 +7,7 @@ import { stripHttpPrefix } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from '../sql/column-values';
+import { countTransactions } from '../sql/log-statements';
 import { OfflineModel } from '../sql/offline-model';
 import {
   declareTables,
@@ -34,6 +35,8 @@ interface Snapshot {
   tables: string[];
 }
 
+type TableNames = Pick<Set<string>, 'has'>;
+
 const STORAGE_VERSION = '6.0';
 
 /** The code of statements that can't be run. */
@@ -57,7 +60,7 @@ export class SqlStorageSetup implements StorageSetup {
     return this.#run(async () => {
       this.#session.model = describe(metadata);
       const schema = await this.#readSchema();
-      const snapshot = await this.#readSnapshot(schema);
+      const snapshot = await this.#readSnapshot(schema.tables);
       if (!snapshot || !isOfThisUser(snapshot)) return 'missing';
       const tables = declareTables(this.#session.model);
       const obsolete = await this.#listObsolete(schema, snapshot, tables);
@@ -67,16 +70,14 @@ export class SqlStorageSetup implements StorageSetup {
     });
   }
 
-  migrate(
-    metadata: Metadata,
-    { serverTime, rebuild = false }: { serverTime: string; rebuild?: boolean },
-  ): Promise<{ storageRebuilt: boolean }> {
+  migrate(metadata: Metadata, { serverTime }: { serverTime: string }): Promise<{ storageRebuilt: boolean }> {
     return this.#run(async () => {
       logProd('Running DB migration tasks');
       const model = describe(metadata);
       const schema = await this.#readSchema();
-      const previous = await this.#readSnapshot(schema);
-      const isKept = previous !== undefined && isOfThisUser(previous) && !rebuild;
+      const previous = await this.#readSnapshot(schema.tables);
+      const isKept = previous !== undefined && isOfThisUser(previous);
+      if (!isKept && (await this.#countChanges(schema.tables))) throw OfflineError.UnsentChangesError;
       const tables = declareTables(model);
       const obsolete = isKept
         ? await this.#listObsolete(schema, previous, tables)
@@ -103,19 +104,34 @@ export class SqlStorageSetup implements StorageSetup {
   }
 
   initializedTime(): Promise<string | undefined> {
-    return this.#session.run(async () => (await this.#readSnapshot(await this.#readSchema()))?.serverTime);
+    return this.#session.run(async () => (await this.#readSnapshot(await this.#listTables()))?.serverTime);
   }
 
-  drop(): Promise<void> {
+  countChanges(): Promise<number> {
+    return this.#session.run(async () => this.#countChanges(await this.#listTables()));
+  }
+
+  hasForeignChanges(): Promise<boolean> {
     return this.#session.run(async () => {
+      const tables = await this.#listTables();
+      const snapshot = await this.#readSnapshot(tables);
+      const isForeign = !snapshot || !isOfThisUser(snapshot);
+      return isForeign && (await this.#countChanges(tables)) > 0;
+    });
+  }
+
+  drop({ withChanges = false } = {}): Promise<boolean> {
+    return this.#session.run(async () => {
+      const tables = await this.#listTables();
+      if (!withChanges && (await this.#countChanges(tables))) return false;
       logProd('Dropping offline database');
       try {
-        const [rows = []] = await this.#session.read([selectSchema]);
-        await this.#session.write(listTables(rows).map(dropTable));
+        await this.#session.write([...tables].map(dropTable));
         await this.#session.files.clear();
       } finally {
         for (const key of [VERSION_KEY, SNAPSHOT_KEY]) this.#cache.cut(key);
       }
+      return true;
     });
   }
 
@@ -138,6 +154,17 @@ export class SqlStorageSetup implements StorageSetup {
     });
   }
 
+  async #listTables(): Promise<Set<string>> {
+    const [rows = []] = await this.#session.read([selectSchema]);
+    return new Set(listTables(rows));
+  }
+
+  async #countChanges(tables: TableNames): Promise<number> {
+    if (!tables.has(serviceTables.log.name)) return 0;
+    const [[row] = []] = await this.#session.read([countTransactions]);
+    return Number(row?.total);
+  }
+
   async #readSchema(): Promise<Schema> {
     const [rows = []] = await this.#session.read([selectSchema]);
     const names = listTables(rows);
@@ -151,7 +178,7 @@ export class SqlStorageSetup implements StorageSetup {
   }
 
   /** The cache may have been emptied, so the database knows by itself. Those of older versions don't. */
-  async #readSnapshot({ tables }: Schema): Promise<Snapshot | undefined> {
+  async #readSnapshot(tables: TableNames): Promise<Snapshot | undefined> {
     if (tables.has(serviceTables.snapshot.name)) {
       const [[row] = []] = await this.#session.read([{ sql: 'SELECT value FROM _snapshot' }]);
       return parseJson(row?.value) as Snapshot | undefined; // `migrate` wrote it

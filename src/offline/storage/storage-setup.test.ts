@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
+import { OfflineError } from './offline-error';
 import { SqlStorage } from './sql-storage';
 import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
 
@@ -49,6 +50,11 @@ test.each(CHANGES)('after %s the tables fit again', async (_name, change, state,
   change();
   const storage = restart();
   expect(await storage.setup.check(device.metadata)).toBe(state);
+  expect(await storage.setup.hasForeignChanges()).toBe(!isKept);
+  if (!isKept) {
+    await expect(migrate(storage)).rejects.toBe(OfflineError.UnsentChangesError);
+    expect(await storage.setup.drop({ withChanges: true })).toBe(true);
+  }
   if (state !== 'ready') expect(await migrate(storage)).toEqual({ storageRebuilt: !isKept });
   expect(await storage.setup.check(device.metadata)).toBe('ready');
   expect(await readName(storage)).toBe(isKept ? 'Masts' : undefined);
@@ -105,9 +111,13 @@ test('a migration that fails leaves everything as it was', async () => {
   ]);
 });
 
-test('whoever drops the storage finds nothing afterwards', async () => {
+test('the storage can be dropped once no changes wait, and is empty then', async () => {
+  expect(await device.storage.setup.drop()).toBe(false);
+  expect(await readName(device.storage)).toBe('Masts');
+  const [change] = await device.storage.log.list({ limit: 1 });
+  await device.storage.log.undo(change?._tx_uid ?? '');
   expect(app.cache.has('offline:version')).toBe(true);
-  await device.storage.setup.drop();
+  expect(await device.storage.setup.drop()).toBe(true);
   expect(app.cache.has('offline:version')).toBe(false);
   expect(await restart().setup.check(device.metadata)).toBe('missing');
 });

@@ -11,7 +11,8 @@ export interface ExecutorOptions {
 /** One part of the exchange with the server, which runs by itself from time to time. */
 export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOptions> {
   readonly options: Options;
-  #isWorking = false;
+  /** The run that is on its way. */
+  #run?: Promise<void>;
   #lastSyncTime: number | null = null;
 
   constructor(options: Options) {
@@ -25,7 +26,7 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
   abstract stop(): void;
 
   isWorking(): boolean {
-    return this.#isWorking;
+    return this.#run !== undefined;
   }
 
   getLastSyncTime(): number | null {
@@ -37,18 +38,25 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
     // The clock may have been set back meanwhile.
     const rest = this.#lastSyncTime === null ? Infinity : Math.abs(Date.now() - this.#lastSyncTime);
     const isRested = rest >= interval * 1000;
-    return enabled && app.api.isAuthenticated() && !this.#isWorking && isRested;
+    return enabled && app.api.isAuthenticated() && !this.isWorking() && isRested;
   }
 
   /** Does nothing when it is too early, or when the last run still goes on. */
   async sync(): Promise<void> {
     if (!this.shouldRun()) return;
-    this.#isWorking = true;
+    this.#run = this.run();
     try {
-      await this.run();
+      await this.#run;
     } finally {
       this.#lastSyncTime = Date.now();
-      this.#isWorking = false;
+      this.#run = undefined;
     }
+  }
+
+  /** Somebody waits for it: runs at once, or after the run that is on its way. */
+  async syncNow(): Promise<void> {
+    await this.#run?.catch(() => {});
+    this.#lastSyncTime = null;
+    await this.sync();
   }
 }

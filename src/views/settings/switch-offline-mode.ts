@@ -6,13 +6,18 @@ import { app } from '../../framework/app';
 
 const ALERT = 'offline_enable_error';
 
-/** Turns offline mode on or off. Turning it on needs a connection; off, everything that it has stored goes. */
+/**
+ * Turns offline mode on or off. Turning it on needs a connection; off, everything that it has stored goes, and with it
+ * the changes that can't be sent, as the user has agreed.
+ */
 export async function switchOfflineMode(isOn: boolean): Promise<void> {
   if (isOn && !isOnline()) {
     showNoConnection();
     throw new Error(ALERT);
   }
   rememberSwitch(isOn);
+  // Kept screens show the records that the device had.
+  app.controller.clean();
   if (isOn) {
     await start();
     return;
@@ -33,7 +38,6 @@ async function start(): Promise<void> {
       app.alert.dismiss('offline_error');
       showNoConnection();
     }
-    await stop();
   }
 }
 
