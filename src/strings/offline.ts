@@ -60,6 +60,10 @@ export const offline = {
   LBL_ACTION_UNFOLLOW_EXPLANATION: 'Unfollowed {{module}} "{{name}}"',
   LBL_RECORD_DELETED: '(Record deleted)',
   ERR_OFFLINE_SYNC_CONFLICT: 'Synchronization conflict',
+  ERR_OFFLINE_SYNC_UNANSWERED: 'The server does not answer this change. It is sent again.',
+  LBL_OFFLINE_WAITS_FOR: 'Waits for: {{{change}}}',
+  WARN_OFFLINE_RECORD_LOST:
+    '{{module}} "{{name}}" has been deleted by somebody else. Your changes to it could not be saved.',
   ERR_MOBILE_METADATA_CHANGED: 'Server configuration has changed.',
   LBL_ROLLBACK_BUTTON: 'Undo',
   LBL_OFFLINE_ROLLBACK_PROMPT: 'Do you want to undo this change?',

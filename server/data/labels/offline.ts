@@ -60,6 +60,10 @@ const german: Partial<Record<keyof typeof offline, string>> = {
   LBL_ACTION_UNFOLLOW_EXPLANATION: 'Sie folgen {{module}} „{{name}}“ nicht mehr',
   LBL_RECORD_DELETED: '(gelöscht)',
   ERR_OFFLINE_SYNC_CONFLICT: 'Jemand hat denselben Datensatz geändert',
+  ERR_OFFLINE_SYNC_UNANSWERED: 'Der Server antwortet auf diese Änderung nicht. Sie wird erneut gesendet.',
+  LBL_OFFLINE_WAITS_FOR: 'Wartet auf: {{{change}}}',
+  WARN_OFFLINE_RECORD_LOST:
+    '{{module}} „{{name}}“ wurde von jemand anderem gelöscht. Ihre Änderungen daran ließen sich nicht speichern.',
   ERR_MOBILE_METADATA_CHANGED: 'Der Server wurde anders eingerichtet.',
   LBL_ROLLBACK_BUTTON: 'Zurücknehmen',
   LBL_OFFLINE_ROLLBACK_PROMPT: 'Soll diese Änderung zurückgenommen werden?',

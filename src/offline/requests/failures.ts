@@ -43,8 +43,13 @@ export function isConnectivityError(error: unknown): boolean {
 /** The sign-in has ended, or the app has to catch up with the server: the user has to hear of it from somebody. */
 const FOR_THE_USER = [401, 412, 433];
 
+/** Whether no other request can succeed before the user has done something. */
+export function isForUser(error: unknown): error is HttpError {
+  if (!(error instanceof HttpError) || error.request.aborted) return false;
+  return FOR_THE_USER.includes(error.status) || error.code === 'invalid_grant';
+}
+
 /** Takes the failure of a request for which nobody waits any longer. */
 export function reportLater(error: unknown): void {
-  if (!(error instanceof HttpError) || error.request.aborted) return;
-  if (FOR_THE_USER.includes(error.status) || error.code === 'invalid_grant') app.error.handleHttpError(error);
+  if (isForUser(error)) app.error.handleHttpError(error);
 }

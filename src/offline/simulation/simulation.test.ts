@@ -29,6 +29,7 @@ const DAY: Step[] = [
   { do: 'edit', a: 1, b: 2 },
   { do: 'link', a: 1, b: 0 },
   { do: 'favorite', a: 1, b: 0 },
+  { do: 'comment', a: 0, b: 0 },
   { do: 'delete', a: 3, b: 0 },
   { do: 'theirEdit', a: 1, b: 0 },
   { do: 'theirEdit', a: 0, b: 0 },

@@ -3,9 +3,10 @@ import { expect, vi } from 'vitest';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { getTimestamp } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import { isLinkRow, isRefused, type LogRow, SyncActions } from '../sql/log-row';
-import { attempt, MODULES, MOST_WORK, START, settle, TestPhone } from './test-phone';
+import { attempt, KEPT, MODULES, MOST_WORK, START, settle, TestPhone } from './test-phone';
 import { type Fault, TestServer } from './test-server';
 
 /** One thing that happens. The numbers choose records and the like among those that there are, so any will do. */
@@ -37,6 +38,7 @@ const FIELDS: Record<string, string[]> = {
   Accounts: ['name', 'phone_office', 'description'],
   Contacts: ['last_name', 'phone_mobile', 'description'],
   Notes: ['name', 'description'],
+  CommentLog: ['entry'],
 };
 
 /** Links that records are made through. */
@@ -52,6 +54,9 @@ const FAULTS: Fault[] = [
   { status: 503 },
   { status: 422 },
   { status: 403 },
+  { page: 404 },
+  { page: 403 },
+  { page: 200 },
 ];
 
 const HOUR = 3600;
@@ -286,10 +291,13 @@ export class History {
   /** What is left was refused, or needs a record that was. */
   async #checkLog(): Promise<void> {
     const log = await this.phone.readLog();
-    const missing = log.filter((row) => row._tx_action === SyncActions.CREATE).map((row) => row._tx_bean_id);
-    const stuck = log.filter(
-      (row) => !isRefused(row) && !missing.some((id) => JSON.stringify(row).includes(`"${id}"`)),
-    );
+    const missing: string[] = [];
+    const needsMissing = (row: LogRow) => missing.some((id) => JSON.stringify(row).includes(`"${id}"`));
+    const stuck = log.filter((row) => {
+      const isExplained = isRefused(row) || needsMissing(row);
+      if (isExplained && row._tx_action === SyncActions.CREATE) missing.push(row._tx_bean_id);
+      return !isExplained;
+    });
     expect(stuck, 'changes that nobody sends').toEqual([]);
   }
 
@@ -312,7 +320,7 @@ export class History {
   /** Each new record is there once, and what only colleagues have written is theirs. */
   #checkServer(): void {
     const { crm } = this.server;
-    for (const module of MODULES) {
+    for (const module of KEPT) {
       const all = [...crm.records.withDeleted(module)];
       const names = all.map((record) => String(record[nameOf(module)]));
       expect(names, 'records that are there twice').toEqual(uniq(names));
@@ -438,6 +446,21 @@ const steps = {
     await history.ask(
       (callbacks) => app.api.records('update', module, { id, [field]: text }, {}, callbacks, options),
       () => history.writes.push({ ids: [id], field, text }),
+    );
+  },
+
+  async comment(history: History, a: number): Promise<void> {
+    const record = history.pick(history.records, a);
+    if (!record || !(await history.open(record))) return;
+    const { module, id } = record;
+    const text = history.write();
+    // The app dates a comment itself, so that it has a place among the others.
+    const now = getTimestamp();
+    const comment = { id: history.createId(), entry: text, date_entered: now, date_modified: now };
+    const values = { id, commentlog_link: { create: [comment] } };
+    await history.ask(
+      (callbacks) => app.api.records('update', module, values, {}, callbacks),
+      () => history.writes.push({ ids: [comment.id], field: 'entry', text }),
     );
   },
 

@@ -18,8 +18,11 @@ import type { OfflineStorage } from '../storage/offline-storage';
 import { createFileStore } from '../storage/test-storage';
 import type { TestServer } from './test-server';
 
-/** The modules that the histories are about; the phone keeps no others. */
+/** The modules that the histories are about. */
 export const MODULES = ['Accounts', 'Contacts', 'Notes'];
+
+/** The phone keeps no others. Comments come and go with the records that they are about. */
+export const KEPT = [...MODULES, 'CommentLog'];
 
 export const MOST_WORK = 2000;
 
@@ -52,7 +55,7 @@ export function startServices(): void {
     toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
   });
   startApp({ config: { siteUrl: 'https://crm.example' }, user: { id: 'user-sally', full_name: 'Sally' } });
-  const others = Object.keys(app.metadata.getModules()).filter((name) => !MODULES.includes(name));
+  const others = Object.keys(app.metadata.getModules()).filter((name) => !KEPT.includes(name));
   app.config.offline.exclude.push(...others);
 }
 

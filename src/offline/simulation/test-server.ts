@@ -10,8 +10,8 @@ import type { WireRequest } from '../../framework/api/wire-request';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 
-/** What happens to a request on its way. */
-export type Fault = { cut: 'before' | 'after' } | { status: number };
+/** What happens to a request on its way. A page comes from something that isn't the CRM. */
+export type Fault = { cut: 'before' | 'after' } | { status: number } | { page: number };
 
 /** A request that the server has carried out, as it came. */
 export interface CarriedOut {
@@ -61,6 +61,7 @@ export class TestServer {
   connect(isAlive: () => boolean): Transport {
     return (request, onEnd) => {
       const response = { readyState: 4, status: 0, statusText: '', responseText: '' };
+      let type = 'application/json';
       let hasEnded = false;
       const end = (how: Parameters<typeof onEnd>[0]) => {
         if (hasEnded || !isAlive()) return;
@@ -83,14 +84,17 @@ export class TestServer {
         const fault = this.#takeFault();
         if (!this.isReachable || isCut(fault, 'before')) end('error');
         else if (fault && 'status' in fault) deliver(fault.status, { error: 'on_purpose' });
-        else {
+        else if (fault && 'page' in fault) {
+          type = 'text/html';
+          deliver(fault.page, '<h1>Welcome</h1>');
+        } else {
           const { status, body } = await this.#answer(toApiRequest(request), false);
           if (isCut(fault, 'after')) end('error');
           else deliver(status, body);
         }
       });
       return Object.assign(response, {
-        getResponseHeader: () => 'application/json',
+        getResponseHeader: () => type,
         getAllResponseHeaders: () => '',
         abort: () => end('abort'),
       });

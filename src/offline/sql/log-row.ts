@@ -67,8 +67,11 @@ export interface RecordReference {
   id: string;
 }
 
-/** The server's answers after which a change is sent again by itself. All others leave that to the user. */
-export const PASSING_ERRORS = ['409', '412'];
+/** Noted of a change that gets no answer while the server answers others. */
+export const UNANSWERED = '504';
+
+/** What is noted of changes that are sent again by themselves. All other errors leave that to the user. */
+export const PASSING_ERRORS = ['409', '412', UNANSWERED];
 
 export function isRefused({ _tx_error, _tx_error_count }: LogRow): boolean {
   return _tx_error_count > 0 && !PASSING_ERRORS.includes(String(_tx_error));

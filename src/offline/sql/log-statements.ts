@@ -1,6 +1,6 @@
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from './column-values';
-import { type LogRow, PASSING_ERRORS, SyncActions } from './log-row';
+import { type LogRow, PASSING_ERRORS } from './log-row';
 import { serviceTables } from './service-tables';
 import { forIds, idents, marks } from './statement';
 
@@ -10,27 +10,14 @@ const ALL = idents(COLUMNS);
 /** As `isRefused` says. */
 const IS_FAILED = `(_tx_error_count > 0 AND _tx_error NOT IN (${PASSING_ERRORS.map((status) => `'${status}'`)}))`;
 
-/**
- * New records that the server doesn't have because it refused them, or because they were made through the link of
- * one that it refused. Rows that name such a record wait for it, in their values too.
- */
-const MISSING =
-  `WITH RECURSIVE missing(id) AS (` +
-  `SELECT _tx_bean_id FROM _tx_log WHERE _tx_action = ${SyncActions.CREATE} AND ${IS_FAILED}` +
-  ` UNION SELECT l._tx_bean_id FROM _tx_log AS l JOIN missing AS m ON ${names('l', 'm.id')}` +
-  ` WHERE l._tx_action = ${SyncActions.CREATE})`;
-
 function names(row: string, id: string): string {
   return `(${row}._tx_related_id = ${id} OR instr(${row}._tx_updated_fields, ${id}) > 0)`;
 }
 
-/** The oldest row that can be sent. The order is that of insertion: the device's clock may be wrong. */
-export const selectNextTransaction: SqlStatement = {
-  sql:
-    `${MISSING} SELECT ${ALL} FROM _tx_log AS t WHERE NOT ${IS_FAILED} AND NOT EXISTS (` +
-    `SELECT 1 FROM missing WHERE missing.id = t._tx_bean_id OR ${names('t', 'missing.id')})` +
-    ' ORDER BY rowid LIMIT 1',
-};
+/** The oldest rows, in the order of insertion: the device's clock may be wrong. */
+export function selectOldestTransactions(offset: number, limit: number): SqlStatement {
+  return { sql: `SELECT ${ALL} FROM _tx_log ORDER BY rowid LIMIT ?, ?`, params: [offset, limit] };
+}
 
 export const countTransactions: SqlStatement = {
   sql: `SELECT COUNT(*) AS total, COALESCE(SUM(${IS_FAILED}), 0) AS failed FROM _tx_log`,

@@ -3,6 +3,9 @@ import type { SqlRow } from '../../plugins/platform-calls';
 import type { FieldChanges } from '../sql/log-row';
 import type { ModuleTable } from '../sql/module-table';
 
+/** Dates that the server sets are nobody's change. */
+export const SERVER_DATES = ['date_entered', 'date_modified'];
+
 /**
  * What is different in the values from the stored record, as the log has it. Links have rows of their own. Values
  * that the device has no column for are changes too: the server knows what to do with them.
@@ -24,7 +27,7 @@ export function getBeforeAndAfter(
 
 function isSent({ definition, attachments }: ModuleTable, name: string): boolean {
   const type = definition.fields?.[name]?.type;
-  if (name === 'id' || name.startsWith('_') || type === 'link') return false;
+  if (name === 'id' || name.startsWith('_') || type === 'link' || SERVER_DATES.includes(name)) return false;
   return type !== 'collection' || name === attachments?.field;
 }
 

@@ -18,7 +18,7 @@ import { insertTransaction, selectTransactionsOf, updateTransaction } from '../s
 import type { ModuleTable } from '../sql/module-table';
 import { noteViews } from '../sql/view-statements';
 import { keepAttachments, listAttachments } from './attachments';
-import { getBeforeAndAfter } from './field-changes';
+import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
 import type { LinkPath } from './offline-storage';
 import type { StorageSession } from './storage-session';
 import { writeRow } from './store-copy';
@@ -93,7 +93,9 @@ export class LocalWrite {
   /** Writes the new values of a record, without its links. */
   async change(table: ModuleTable, { action, values: given, path, file }: RecordChange): Promise<void> {
     const { stored, waiting } = await this.#find(table, given.id);
-    const values = { ...given, ...listAttachments(table, given, stored) };
+    // The stored dates tell which of the server's versions this is.
+    const own: Attributes = stored ? omit(given, SERVER_DATES) : given;
+    const values: RecordChange['values'] = { ...own, id: given.id, ...listAttachments(table, given, stored) };
     const changes = getBeforeAndAfter(table, values, stored) ?? {};
     // A record that is there already was made by a first attempt, of which nobody has heard.
     const isNew = action === SyncActions.CREATE && !stored;
@@ -281,6 +283,8 @@ function readErased(stored?: SqlRow): string[] {
 }
 
 function toChanges(values: Attributes): FieldChanges {
-  const names = Object.keys(values).filter((name) => name !== 'id' && values[name] !== undefined);
+  const names = Object.keys(values).filter(
+    (name) => name !== 'id' && !SERVER_DATES.includes(name) && values[name] !== undefined,
+  );
   return Object.fromEntries(names.map((name) => [name, { before: null, after: values[name] }]));
 }

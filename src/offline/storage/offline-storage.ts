@@ -163,15 +163,18 @@ export interface ServerAnswer {
 export interface ChangeLog {
   /** `failedTransactions` are those that the server has refused. */
   count(): Promise<{ failedTransactions: number; totalTransactions: number }>;
-  /** The oldest change that can be sent, with its record as stored. Changes of a refused new record wait for it. */
-  next(): Promise<{ row: LogRow; record?: StoredRecord } | undefined>;
+  /**
+   * The oldest change that can be sent, with its record as stored. Those to leave for later are named by their ids. What
+   * needs one of them, or a refused new record, waits: see `SendOrder`.
+   */
+  next(left?: ReadonlySet<string>): Promise<{ row: LogRow; record?: StoredRecord } | undefined>;
   read(txId: string): Promise<LogEntry | undefined>;
   /** Refused changes first, then the newest. */
   list(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
   /** Those of the records whose own values wait to be sent. */
   findUnsent(ids: string[]): Promise<Set<string>>;
-  /** Ends a row, or notes why it stays. */
-  resolve(row: LogRow, outcome: PushOutcome): Promise<void>;
+  /** Ends a row, or notes why it stays. Gives the record that had to go with its changes: somebody else has deleted it. */
+  resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined>;
   /** Whether taking the change back would leave a required file empty. */
   canUndo(row: LogRow): boolean;
   /** Takes a change back. Fields that a later row has changed keep their values. */
@@ -183,7 +186,12 @@ export interface ChangeLog {
 }
 
 /** A change with the records that it names, when they are stored. */
-export type LogEntry = LogRow & { bean?: StoredRecord; related?: StoredRecord };
+export type LogEntry = LogRow & {
+  bean?: StoredRecord;
+  related?: StoredRecord;
+  /** The change that has to be sent first, and can't be. */
+  needed?: LogEntry;
+};
 
 /** Records that the pull is to read again, or to remove. */
 export interface PullMarks {

@@ -10,5 +10,7 @@ export type PushOutcome =
   | { kind: 'gone' }
   /** The change stays, in plain sight, until the user does something about it. The message is the server's. */
   | { kind: 'refused'; status: number; message?: string }
+  /** The server answers others, but not this one. It is sent again, and the user can see that it waits. */
+  | { kind: 'unanswered' }
   /** Nobody knows what came of it: a lost connection, an expired sign-in, a server at work. Sent again as it is. */
   | { kind: 'later' };

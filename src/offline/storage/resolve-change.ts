@@ -1,46 +1,60 @@
-import { pickBy } from 'lodash-es';
+import { omit, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import { removeLink } from '../sql/link-statements';
-import { isLinkRow, type LinkRow, type LogRow, NO_LINK, type RecordRow, SyncActions } from '../sql/log-row';
-import { isDifferent } from './field-changes';
+import {
+  isLinkRow,
+  isRefused,
+  type LinkRow,
+  type LogRow,
+  NO_LINK,
+  type RecordRow,
+  SyncActions,
+  UNANSWERED,
+} from '../sql/log-row';
+import { isDifferent, SERVER_DATES } from './field-changes';
 import { LogUpdate } from './log-update';
+import type { StoredRecord } from './offline-storage';
 import type { PushOutcome } from './push-outcome';
 import { removeRecords } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
+import { listFields } from './waiting-changes';
 
 type Outcome<Kind extends PushOutcome['kind']> = Extract<PushOutcome, { kind: Kind }>;
 
 const CONFLICT = 409;
 const NOT_FOUND = 404;
 
-/** Does what the server's answer to a change asks for. */
+/** Does what the server's answer to a change asks for. Gives the record that went with its changes. */
 export async function resolveChange(
   session: StorageSession,
   row: LogRow,
   outcome: PushOutcome,
-): Promise<void> {
-  if (outcome.kind === 'later') return;
+): Promise<StoredRecord | undefined> {
+  if (outcome.kind === 'later') return undefined;
   const update = await LogUpdate.of(session, row);
   // The user may have taken the change back while it was sent.
   const current = update.waiting.rows.find(({ _tx_uid }) => _tx_uid === row._tx_uid);
-  if (!current) return;
+  if (!current) return undefined;
+  let lost: StoredRecord | undefined;
   if (outcome.kind === 'accepted') await accept(update, current, outcome);
   else if (outcome.kind === 'conflict') await meetConflict(update, current, outcome);
-  else if (outcome.kind === 'gone') leave(update, current);
-  else refuse(update, current, outcome);
+  else if (outcome.kind === 'gone') lost = await leave(update, current);
+  else refuse(update, current, outcome.kind === 'refused' ? outcome : { status: Number(UNANSWERED) });
   await update.carryOut();
 
   if (outcome.kind === 'accepted') app.events.trigger('offline:tx:success', { tx: row });
   else app.events.trigger('offline:tx:error', { tx: row, errorCode: getStatus(outcome) });
+  return lost;
 }
 
-function getStatus(outcome: Outcome<'conflict' | 'gone' | 'refused'>): number {
+function getStatus(outcome: Outcome<'conflict' | 'gone' | 'refused' | 'unanswered'>): number {
   if (outcome.kind === 'refused') return outcome.status;
-  return outcome.kind === 'gone' ? NOT_FOUND : CONFLICT;
+  return { gone: NOT_FOUND, conflict: CONFLICT, unanswered: Number(UNANSWERED) }[outcome.kind];
 }
 
 async function accept(update: LogUpdate, row: LogRow, { record, owner }: Outcome<'accepted'>): Promise<void> {
   const { _tx_bean_module: module, _tx_bean_id: id } = row;
+  if (!isLinkRow(row)) forgetRefusedValues(update, row);
   update.end(row);
   update.session.noteChange({ ...record, id });
   if (row._tx_action === SyncActions.DELETE) {
@@ -50,6 +64,17 @@ async function accept(update: LogUpdate, row: LogRow, { record, owner }: Outcome
   if (isLinkRow(row) && row._tx_action === SyncActions.UNLINK) removePair(update, row);
   await update.saveCopy(module, id, record);
   if (row._tx_related_id) await update.saveCopy(row._tx_related_module ?? '', row._tx_related_id, owner);
+}
+
+/** The server has a later value of the same fields: nobody wants the refused ones any longer. */
+function forgetRefusedValues(update: LogUpdate, row: RecordRow): void {
+  const fields = Object.keys(row._tx_updated_fields ?? {});
+  for (const older of update.waiting.before(row).rows) {
+    if (isLinkRow(older) || older._tx_bean_id !== row._tx_bean_id || !isRefused(older)) continue;
+    const rest = omit(older._tx_updated_fields, fields);
+    if (!listFields(rest).length) update.end(older);
+    else update.change({ ...older, _tx_updated_fields: rest });
+  }
 }
 
 /** The change is sent again over the newer record, whose other fields are taken over. */
@@ -64,7 +89,8 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
     update.change(noted);
   } else {
     const theirs = table.toRow(record);
-    const isOpen = ({ after }: { after: unknown }, name: string) => isDifferent(table, name, after, theirs);
+    const isOpen = ({ after }: { after: unknown }, name: string) =>
+      !SERVER_DATES.includes(name) && isDifferent(table, name, after, theirs);
     const changes = pickBy(row._tx_updated_fields ?? {}, isOpen);
     if (!Object.keys(changes).length) {
       await accept(update, row, { kind: 'accepted', record });
@@ -84,15 +110,19 @@ function toUpdate(row: RecordRow): RecordRow {
 }
 
 /** A link ends with either of its records. What was made or changed through one stays for the user to see. */
-function leave(update: LogUpdate, row: LogRow): void {
+async function leave(update: LogUpdate, row: LogRow): Promise<StoredRecord | undefined> {
+  const { _tx_bean_module: module, _tx_bean_id: id } = row;
   if (isLinkRow(row)) {
     update.end(row);
     removePair(update, row);
   } else if (row._tx_related_id || row._tx_action === SyncActions.CREATE) {
     refuse(update, row, { status: NOT_FOUND });
   } else {
-    removeRecord(update, row._tx_bean_module, row._tx_bean_id);
+    const { table, stored } = await update.findStored(module, id);
+    removeRecord(update, module, id);
+    return stored && !stored._deleted ? table?.toRecord(stored, true) : undefined;
   }
+  return undefined;
 }
 
 function refuse(

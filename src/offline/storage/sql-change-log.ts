@@ -3,7 +3,7 @@ import type { SqlRow } from '../../plugins/platform-calls';
 import { type FieldChanges, isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
 import {
   countTransactions,
-  selectNextTransaction,
+  selectOldestTransactions,
   selectTransaction,
   selectTransactions,
   toLogRow,
@@ -13,10 +13,14 @@ import { LogUpdate } from './log-update';
 import type { ChangeLog, LogEntry, StoredRecord } from './offline-storage';
 import type { PushOutcome } from './push-outcome';
 import { resolveChange } from './resolve-change';
+import { SendOrder } from './send-order';
 import { toRecords } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
 import { undoChange } from './undo-change';
 import { listFields, WaitingChanges } from './waiting-changes';
+
+/** The first row can be sent as a rule. */
+const ROWS_AT_ONCE = 20;
 
 export class SqlChangeLog implements ChangeLog {
   readonly #session: StorageSession;
@@ -32,13 +36,19 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
-  next(): Promise<{ row: LogRow; record?: StoredRecord } | undefined> {
+  next(left?: ReadonlySet<string>): Promise<{ row: LogRow; record?: StoredRecord } | undefined> {
     return this.#session.run(async () => {
-      const [[found] = []] = await this.#session.read([selectNextTransaction]);
-      if (!found) return undefined;
-      const row = toLogRow(found);
-      return { row, record: (await this.#readRecords([row])).get(row._tx_bean_id) };
+      const row = await this.#findNext(new SendOrder(this.#session.model, left));
+      return row && { row, record: (await this.#readRecords([row])).get(row._tx_bean_id) };
     });
+  }
+
+  async #findNext(order: SendOrder): Promise<LogRow | undefined> {
+    for (let offset = 0; ; offset += ROWS_AT_ONCE) {
+      const [rows = []] = await this.#session.read([selectOldestTransactions(offset, ROWS_AT_ONCE)]);
+      const next = rows.map(toLogRow).find((row) => order.canBeSent(row));
+      if (next || rows.length < ROWS_AT_ONCE) return next;
+    }
   }
 
   read(txId: string): Promise<LogEntry | undefined> {
@@ -63,7 +73,7 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
-  resolve(row: LogRow, outcome: PushOutcome): Promise<void> {
+  resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined> {
     return this.#session.run(() => resolveChange(this.#session, row, outcome));
   }
 

@@ -55,6 +55,12 @@ export class WaitingChanges {
     return new WaitingChanges(this.#model, this.rows.slice(index + 1));
   }
 
+  /** Those that were made before a row. */
+  before(row: LogRow): WaitingChanges {
+    const index = this.rows.findIndex(({ _tx_uid }) => _tx_uid === row._tx_uid);
+    return new WaitingChanges(this.#model, this.rows.slice(0, index));
+  }
+
   names(id: string): boolean {
     return this.rows.some((row) => isAbout(row, id));
   }

@@ -1,7 +1,10 @@
 import { isEmpty, mapValues, pick } from 'lodash-es';
+import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
 import type { RequestMethod, RequestOptions } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
+import { isForUser } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
 import { isLinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
@@ -21,11 +24,16 @@ function getMethod({ _tx_action: action }: LogRow): RequestMethod {
   return action === DELETE || action === UNLINK ? 'delete' : 'update';
 }
 
-/** Sends the changes that wait in the log, one after the other, in the order in which they were made. */
+/**
+ * Sends the changes that wait in the log, one after the other, in the order in which they were made. One that can't be
+ * sent holds back only those that need it.
+ */
 export class PushChanges extends SyncExecutor {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
   readonly #files: UploadFiles;
+  /** Changes that got no answer. Perhaps the connection was lost, perhaps they are to blame: others go first now. */
+  readonly #unanswered = new Set<string>();
   #isStopped = false;
 
   constructor(options: ExecutorOptions, storage: OfflineStorage, server: ServerCalls) {
@@ -41,15 +49,36 @@ export class PushChanges extends SyncExecutor {
 
   protected async run(): Promise<void> {
     this.#isStopped = false;
+    /** Tried in vain, and left for the next run. */
+    const left = new Set<string>();
+    let hasServerAnswered = false;
     while (!this.#isStopped) {
-      const next = await this.#storage.log.next();
+      const next = await this.#findNext(left);
       if (!next) return;
-      const { outcome, error } = await this.#send(next.row, next.record);
-      await this.#storage.log.resolve(next.row, outcome);
+      const { row, record } = next;
+      const { error, ...sent } = await this.#send(row, record);
+      const outcome = this.#judgeSilence(row, sent.outcome, hasServerAnswered && !isForUser(error));
+      const lost = await this.#storage.log.resolve(row, outcome);
+      if (lost) announceLoss(lost);
       if (endsRun(outcome)) throw error;
-      // The record changes faster than this can be sent: the next run tries again.
-      if (outcome.kind === 'conflict' && next.row._tx_error === CONFLICT) return;
+      hasServerAnswered ||= outcome.kind !== 'unanswered';
+      // The record changes faster than this can be sent.
+      const isRepeated = outcome.kind === 'conflict' && row._tx_error === CONFLICT;
+      if (isRepeated || outcome.kind === 'unanswered') left.add(row._tx_uid);
     }
+  }
+
+  async #findNext(left: Set<string>): ReturnType<OfflineStorage['log']['next']> {
+    const { log } = this.#storage;
+    return (await log.next(new Set([...left, ...this.#unanswered]))) ?? log.next(left);
+  }
+
+  /** A change that gets no answer a second time is to blame when the server has answered others in between. */
+  #judgeSilence({ _tx_uid: txId }: LogRow, outcome: PushOutcome, isServerThere: boolean): PushOutcome {
+    const isRepeated = this.#unanswered.delete(txId);
+    if (outcome.kind !== 'later') return outcome;
+    this.#unanswered.add(txId);
+    return isRepeated && isServerThere ? { kind: 'unanswered' } : outcome;
   }
 
   async #send(row: LogRow, record?: StoredRecord): Promise<{ outcome: PushOutcome; error?: unknown }> {
@@ -127,6 +156,13 @@ function getNewValues(row: LogRow): Attributes {
 function withKnownDate(row: RecordRow, record?: Attributes): RequestOptions {
   const date = record?.date_modified;
   return row._tx_action === CREATE || !date ? {} : { headers: { 'X-TIMESTAMP': String(date) } };
+}
+
+/** Somebody else has deleted the record: whatever shows it shows that, and the user learns of the change that is gone. */
+function announceLoss(record: StoredRecord): void {
+  const { id, _module: module } = record;
+  app.events.trigger('offline:data:updated', { action: 'delete', module, id, status: 404, data: { id } });
+  tellOfLostRecord(record);
 }
 
 /** An invalid value is no reason to let the other changes wait. Any other refusal may be for all of them. */
