@@ -30,7 +30,12 @@ const ROLLUPS: Rollup[] = [
   },
   // A quote adds up its groups, and these their line items, by the formulas that clients get as well.
   { module: 'Products', values: totalsOf(products) },
-  { module: 'ProductBundles', source: 'Products', key: 'bundle_id', values: totalsOf(productBundles) },
+  {
+    module: 'ProductBundles',
+    source: 'Products',
+    key: 'bundle_id',
+    values: totalsOf(productBundles, products),
+  },
   {
     module: 'Activities',
     source: 'Comments',
@@ -46,7 +51,7 @@ const ROLLUPS: Rollup[] = [
     source: 'PurchasedLineItems',
     key: 'purchase_id',
     values: (items, purchase) => ({
-      ...totalsOf(purchases)(items, purchase),
+      ...totalsOf(purchases, purchasedLineItems)(items, purchase),
       start_date: items.map((item) => String(item.service_start_date ?? '')).sort()[0] ?? '',
       end_date:
         items
@@ -55,7 +60,7 @@ const ROLLUPS: Rollup[] = [
           .at(-1) ?? '',
     }),
   },
-  { module: 'Quotes', source: 'ProductBundles', key: 'quote_id', values: totalsOf(quotes) },
+  { module: 'Quotes', source: 'ProductBundles', key: 'quote_id', values: totalsOf(quotes, productBundles) },
 ];
 
 /** Keeps the values of records right that follow from other records, whatever happens to these. */

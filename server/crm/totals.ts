@@ -5,6 +5,7 @@ import {
   type Rollup,
   toExpression,
 } from '../../src/expressions/index.ts';
+import { calculate } from '../../src/framework/utils/decimals.ts';
 import type { ModuleDefinition } from '../module-definition.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { Values } from './record-values.ts';
@@ -15,36 +16,47 @@ const parser = new ExpressionParser();
 class TotalsContext extends ExpressionContext {
   readonly #values: Values;
   readonly #sources: StoredRecord[];
+  readonly #sourceFields: ModuleDefinition['fields'];
 
-  constructor(values: Values, sources: StoredRecord[]) {
+  constructor(values: Values, sources: StoredRecord[], sourceFields: ModuleDefinition['fields']) {
     super();
     this.#values = values;
     this.#sources = sources;
+    this.#sourceFields = sourceFields;
   }
 
   override getValue(name: string) {
     return toExpression(this.#values[name] ?? name, 'decimal');
   }
 
+  /** Amounts can be in other currencies than that of the record. */
   override getRollup({ kind, field = '' }: Rollup) {
-    return Number(
-      combineValues(
-        kind,
-        this.#sources.map((source) => source[field] ?? 0),
-      ),
-    );
+    const isAmount = this.#sourceFields[field]?.type === 'currency';
+    const values = this.#sources.map((source) => {
+      const value = source[field] ?? 0;
+      return isAmount ? calculate('div', value, rateOf(source)) : value;
+    });
+    const result = combineValues(kind, values);
+    return Number(isAmount ? calculate('mul', result, rateOf(this.#values)) : result);
   }
 }
 
-/** Makes the function that works out the calculated fields of a module, in their order: one may follow from another. */
-export function totalsOf({ fields }: ModuleDefinition) {
+function rateOf({ base_rate }: Values): number {
+  return Number(base_rate) || 1;
+}
+
+/**
+ * Makes the function that works out the calculated fields of a module, in their order: one may follow from another.
+ * `source` is the module whose records they add up.
+ */
+export function totalsOf({ fields }: ModuleDefinition, source?: ModuleDefinition) {
   const formulas = Object.entries(fields).flatMap(([name, { calculated, formula }]) =>
     calculated && formula ? [{ name, formula }] : [],
   );
   return (sources: StoredRecord[], record: StoredRecord): Values => {
     const totals: Values = {};
     for (const { name, formula } of formulas) {
-      const context = new TotalsContext({ ...record, ...totals }, sources);
+      const context = new TotalsContext({ ...record, ...totals }, sources, source?.fields ?? {});
       totals[name] = Number(parser.evaluate(formula, context).evaluate());
     }
     return totals;

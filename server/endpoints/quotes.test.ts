@@ -68,6 +68,27 @@ it('a quote is made with its groups and line items, adds them up, and becomes an
   expect((await create()).id).toBe(opportunity.id);
 });
 
+it('a quote adds up line items of several currencies in its own, and hands them on as they are', async () => {
+  const prices = { gbp: 86, usd: 108, '-99': 100 };
+  const create = Object.entries(prices).map(([currency_id, discount_price]) => ({
+    name: 'Oven',
+    discount_price,
+    currency_id,
+  }));
+  const group = { default_group: true, currency_id: 'gbp', products: { create } };
+  const body = {
+    ...quote,
+    shipping: 0,
+    taxrate_value: 0,
+    currency_id: 'gbp',
+    product_bundles: { create: [group] },
+  };
+  const stored = (await sally.send('POST Quotes', { body })).body;
+  expect([stored.bundles.records[0].subtotal, stored.total]).toEqual([258, 258]);
+  const { record } = (await sally.send(`POST Quotes/${stored.id}/opportunity`)).body;
+  expect(record.amount).toBe(258);
+});
+
 it('a quote is printed by a layout', async () => {
   const { body } = await sally.send('POST Quotes', { body: quote });
   const query = { module: 'Quotes', record: body.id, pdf_template_id: 'plain' };

@@ -28,6 +28,7 @@ export function createOpportunity(call: Call) {
     const items = quoted.map((item) => ({
       ...pick(item, ['name', 'quantity', 'discount_price', 'discount_amount', 'discount_select']),
       ...shared,
+      currency_id: item.currency_id,
       likely_case: item.total_amount,
       quote_id: quote.id,
     }));

@@ -103,10 +103,16 @@ export const opportunities: ModuleDefinition = {
     ...commentFields('opportunity'),
     accounts: linkField('Accounts', 'accounts_opportunities', { link_type: 'one' }),
     revenuelineitems: linkField('RevenueLineItems', 'opportunities_revenuelineitems', {
-      populate_list: { account_id: 'account_id', account_name: 'account_name', currency_id: 'currency_id' },
+      populate_list: ['account_id', 'account_name', 'currency_id', 'sales_stage', 'date_closed'],
     }),
     contacts: linkField('Contacts', 'opportunities_contacts'),
-    quotes: linkField('Quotes', 'opportunity_quotes'),
+    quotes: linkField('Quotes', 'opportunity_quotes', {
+      populate_list: {
+        account_id: ['billing_account_id', 'shipping_account_id'],
+        account_name: ['billing_account_name', 'shipping_account_name'],
+        currency_id: 'currency_id',
+      },
+    }),
     leads: linkField('Leads', 'opportunity_leads'),
     ...activityLinks('opportunity'),
   },

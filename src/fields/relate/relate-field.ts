@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import type { Attributes } from '../../framework/records/model';
+import { type Population, readPopulateList } from '../../framework/records/populate-list';
 import { getRecordName, isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -10,7 +11,6 @@ import { type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
-import { type Population, readPopulateList } from './populate-list';
 import { buildRecordLink, followRecordId } from './record-link';
 import { describeRelated } from './related-record';
 

@@ -1,7 +1,7 @@
 import { isNil } from 'lodash-es';
-import { readPopulateList } from '../../fields/relate/populate-list';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { readPopulateList } from '../../framework/records/populate-list';
 import { getRelationshipTitle } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 

@@ -32,7 +32,7 @@ function getItems(parts: unknown): RliCollectionEditView {
 test('line items begin with the customer, add up to the amount, and are there again after a new sign-in', async () => {
   start();
   const { deal, items } = await open();
-  deal.set({ account_id: 'a1', account_name: 'Bakery' });
+  deal.set({ account_id: 'a1', account_name: 'Bakery', sales_stage: 'Proposal', date_closed: '2027-01-31' });
   for (const likely_case of [70, 30]) {
     items.addNewRLItem();
     items.collection.last()?.set({ likely_case });
@@ -45,7 +45,7 @@ test('line items begin with the customer, add up to the amount, and are there ag
   const { items: again } = await open();
   expect(again.collection.map(({ attributes }) => attributes)).toMatchObject([
     { account_name: 'Bakery', likely_case: 30 },
-    { account_name: 'Bakery' },
+    { account_name: 'Bakery', sales_stage: 'Proposal', probability: '60', date_closed: '2027-01-31' },
   ]);
   expect(document.querySelectorAll('.line-item')).toHaveLength(2);
 });

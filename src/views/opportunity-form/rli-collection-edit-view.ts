@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es';
+import { pick, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { Bean } from '../../framework/records/bean';
@@ -17,7 +17,15 @@ import { LINE_ITEMS } from './opportunity-profile-edit-view';
 import { RliEditView } from './rli-edit-view';
 
 /** What a line item begins with. */
-const TAKEN_OVER = ['account_id', 'account_name', 'assigned_user_id', 'assigned_user_name', 'team_name'];
+const TAKEN_OVER = [
+  'account_id',
+  'account_name',
+  'assigned_user_id',
+  'assigned_user_name',
+  'team_name',
+  'sales_stage',
+  'date_closed',
+];
 
 interface ItemDraft {
   values: Attributes;
@@ -87,7 +95,7 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
   addNewRLItem(): void {
     const { parentModel } = this.context.attributes;
     if (!parentModel) return;
-    const values = pick(copyAttributes(parentModel.attributes), TAKEN_OVER);
+    const values = pickBy(pick(copyAttributes(parentModel.attributes), TAKEN_OVER));
     this.collection.add(app.data.createRelatedBean(parentModel, null, LINE_ITEMS, values));
     this.#redraw();
     this.$('.line-item').last().find('input').first().trigger('focus');

@@ -1,9 +1,9 @@
 import { defaults, isNil, pick, pickBy } from 'lodash-es';
 import { isOn } from '../../fields/is-on';
-import { readPopulateList } from '../../fields/relate/populate-list';
 import { app } from '../../framework/app';
 import { isNeverCopied } from '../../framework/records/copy-rules';
 import type { Attributes } from '../../framework/records/model';
+import { readPopulateList } from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { deepCopy } from '../../framework/utils';
 import type { QuoteLineItems } from './quote-line-items';
@@ -38,7 +38,7 @@ export function alignCopiedItems(lineItems: QuoteLineItems): void {
 export function convertLineItem(lineItems: QuoteLineItems, source: TarvoBean): void {
   const { quote } = lineItems;
   for (const [name, from] of Object.entries(QUOTE_FIELDS)) quote.set(name, source.get(from));
-  takeAddresses(quote, String(source.get('account_id') ?? ''));
+  takeAddresses(quote);
   const item = lineItems.addItem(lineItems.ensureDefaultGroup(), 'products');
   const values = describeProduct(source);
   const { base_rate, currency_id } = quote.attributes;
@@ -87,15 +87,19 @@ function isBlank(value: unknown): boolean {
   return isNil(value) || value === '';
 }
 
-/** What the user has entered when the answer comes stays. */
-function takeAddresses(quote: TarvoBean, accountId: string): void {
-  if (!accountId) return;
-  const account = app.data.createBean('Accounts', { id: accountId });
+/** Gives a quote the addresses of its customer. What the user has entered or chosen when the answer comes stays. */
+export function takeAddresses(quote: TarvoBean): void {
+  const id = String(quote.get('billing_account_id') ?? '');
+  if (!id) return;
+  const account = app.data.createBean('Accounts', { id });
   account.fetch({
     backgroundSync: true,
     success: () => {
-      const missing = ADDRESS_FIELDS.filter((name) => account.get(name) && !quote.get(name));
+      const isOf = (name: string) =>
+        quote.get(name.startsWith('billing') ? 'billing_account_id' : 'shipping_account_id') === id;
+      const missing = ADDRESS_FIELDS.filter((name) => isOf(name) && account.get(name) && !quote.get(name));
       quote.set(pick(account.attributes, missing));
+      for (const name of missing) quote.trigger('default:taken', name);
     },
   });
 }

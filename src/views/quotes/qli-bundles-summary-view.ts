@@ -72,7 +72,7 @@ export class QliBundlesSummaryView extends StaticView {
   }
 
   override initialize(options: TarvoViewOptions): void {
-    this.#columns = getQuotesQLIFields().map(showDiscount);
+    this.#columns = getQuotesQLIFields().map(showDiscount).map(nameType);
     this.#footer = getQuotesQLIFooterFields().map(quotesSummaryFieldMapper);
     const groupFooter = app.metadata.getView('ProductBundles', 'quote-data-group-footer');
     this.#groupColumns = getFirstPanelFields(groupFooter);
@@ -167,6 +167,12 @@ function showDiscount(field: ViewField): ViewField {
   if (!isDiscountFieldSet(field)) return field;
   const amount = field.fields?.map(toViewField).find(({ name }) => name === 'discount_amount');
   return { label: field.label, ...amount };
+}
+
+/** The columns stand in a view of another module, which can't say how their values are written. */
+function nameType(column: ViewField): ViewField {
+  const { type = '' } = app.metadata.getField({ module: 'Products', name: column.name ?? '' }) ?? {};
+  return { type: app.metadata.fieldTypeMap[type] ?? type, ...column };
 }
 
 function sortRecords(records: unknown): TarvoBean[] {

@@ -3,9 +3,11 @@ import { isOnline } from '../../app/utils/connection';
 import { RelateField } from '../../fields/relate/relate-field';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { Attributes } from '../../framework/records/model';
 import { EditView, type EditViewOptions } from '../edit/edit-view';
 import type { SaveStep } from '../edit/save-chain';
 import { type SaveProgress, sendRequest } from '../edit/save-progress';
+import { takeAddresses } from './new-quote';
 import type { QuoteLineItems } from './quote-line-items';
 import { refreshTotals } from './refresh-totals';
 
@@ -77,6 +79,12 @@ export class QuoteProfileEditView extends EditView {
         app.alert.show('ajax_load_error', { level: 'warning', messages, autoClose: true, closeable: true });
       },
     });
+  }
+
+  /** What is offered for a deal goes to its customer. */
+  override _populateParentInfo(parent: Attributes, module: string, link: string): void {
+    super._populateParentInfo(parent, module, link);
+    if (this.model?.get(AUTO_POPULATE)) takeAddresses(this.model);
   }
 
   // Saving

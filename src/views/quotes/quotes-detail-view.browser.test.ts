@@ -42,6 +42,7 @@ test('line items are numbered within their groups, comments are not', () => {
     ['', '1 Oven', ' Oak', '2 Chair'],
     ['Extras', '1 Table'],
   ]);
+  expect(document.querySelector('.qli-row__values')?.textContent).toContain('1.00');
 });
 
 test('a deleted line item brings the quote with its new totals', async () => {

@@ -1,6 +1,6 @@
 import { app } from '../../app';
-import { membersOf } from '../../utils/members';
 import { formatNameLocale } from '../../utils/names';
+import { readPopulateList } from '../populate-list';
 import type { TarvoBean } from '../tarvo-bean';
 import { getRelationship } from './module-links';
 
@@ -40,18 +40,14 @@ function getFullName(parent: TarvoBean, field = ''): unknown {
   return parent.get('full_name') || formatNameLocale(parent.attributes);
 }
 
-/**
- * Fills fields from those of the parent: a list names both sides, a map leads from the parent's to the
- * record's.
- */
+/** Fills fields from those of the parent. */
 function takeOver(record: TarvoBean, parent: TarvoBean, populateList: unknown): void {
-  const pairs = Array.isArray(populateList)
-    ? populateList.map((name) => [name, name])
-    : Object.entries(membersOf(populateList)).map(([source, target]) => [source, String(target)]);
-  for (const [source, target] of pairs) {
-    if (!(source in parent.attributes) || !app.acl.hasAccessToModel('edit', record, target)) continue;
-    record.set(target, parent.get(source));
-    remember(record, { [target]: parent.get(source) });
+  for (const [source, targets] of readPopulateList(populateList)) {
+    if (!(source in parent.attributes)) continue;
+    const allowed = targets.filter((target) => app.acl.hasAccessToModel('edit', record, target));
+    const values = Object.fromEntries(allowed.map((target) => [target, parent.get(source)]));
+    record.set(values);
+    remember(record, values);
   }
 }
 
