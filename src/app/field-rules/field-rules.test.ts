@@ -207,12 +207,11 @@ test('a save can wait for all that rules still ask, also after what another one 
   const contact = app.data.createBean('Contacts', { id: '1', account_id: 'a', ...sally });
   const byTitle = assign('equal($title, "Health")', 'kwame');
   follow(contact, [onAccount('title', '$accounts.industry'), byTitle]);
-  const answers = ServerAnswers.of(contact);
-  await answers.whenComplete();
+  await ServerAnswers.whenComplete([contact]);
 
   const onComplete = vi.fn();
   contact.set({ account_id: 'b', accounts: { id: 'b' } });
-  const complete = answers.whenComplete().then(onComplete);
+  const complete = ServerAnswers.whenComplete([contact]).then(onComplete);
   await network.last('Accounts/b').answer({ id: 'b', industry: 'Health' });
   expect(onComplete).not.toHaveBeenCalled();
   await network.last('user_name').fail('timeout');

@@ -63,8 +63,15 @@ export class ServerAnswers {
     this.#waiting.delete(purpose);
   }
 
+  /** Whether rules for any of these records still wait. */
+  static isAwaited(records: Bean[]): boolean {
+    return records.some((record) => ServerAnswers.of(record).#waiting.size > 0);
+  }
+
   /** Ends when no rule waits any more, also for what another one has set meanwhile. Failures end the wait as well. */
-  async whenComplete(): Promise<void> {
-    while (this.#waiting.size) await Promise.allSettled(this.#waiting.values());
+  static async whenComplete(records: Bean[]): Promise<void> {
+    while (ServerAnswers.isAwaited(records)) {
+      await Promise.allSettled(records.flatMap((record) => [...ServerAnswers.of(record).#waiting.values()]));
+    }
   }
 }

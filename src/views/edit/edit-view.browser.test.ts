@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
@@ -87,6 +88,22 @@ test('guests are invited with a new record only', () => {
   expect(getInput('send_invites')).toBeNull();
   app.controller.navigate('Accounts/create');
   expect(getInput('send_invites')).not.toBeNull();
+});
+
+test('a save waits for what a rule makes of the changes, and says so', async () => {
+  const view = openStored();
+  type('name', 'Mill');
+  let answer = () => {};
+  const arrival = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  if (view.model) ServerAnswers.of(view.model).wait('rule', arrival, () => view.model?.set('status', 'Won'));
+  requests.length = 0;
+  view.save();
+  await nextTurn();
+  expect([requests.length, app.alert.getAll().size]).toEqual([0, 1]);
+  answer();
+  await expect.poll(() => requests[0]?.body).toMatchObject({ name: 'Mill', status: 'Won' });
 });
 
 test('nothing is sent for a record without changes, and the screen closes', async () => {

@@ -1,4 +1,5 @@
 import { difference, sortBy, union } from 'lodash-es';
+import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { OfflineError } from '../../offline/storage/offline-error';
@@ -62,6 +63,7 @@ export class FormSaver {
     this.#sendRecord = sendRecord;
     form.endTyping();
     dismissValueAlerts();
+    await this.#waitForRules();
     this.#uploadCount = this.#unsaved.files.size - this.#unsaved.waitingFiles.length;
     if (form._getChangedFields().includes('email')) tidyEmailAddresses(this.#unsaved.record);
     const steps = form._getSavingTasks(extraFields);
@@ -76,6 +78,17 @@ export class FormSaver {
     else if (outcome.result === 'saved') form.handleSaveSuccess();
     else form.handleSaveError(outcome);
     return outcome;
+  }
+
+  /** What the server's rules make of the user's changes is saved with these. */
+  async #waitForRules(): Promise<void> {
+    const { record } = this.#unsaved;
+    const records = [record, ...(this.#form.parts?.records ?? [])];
+    if (!ServerAnswers.isAwaited(records)) return;
+    this.#leaveGuard.setBusy(true);
+    if (this.#form.serverSync) app.syncAlertManager.showSyncAlert('update', record);
+    await ServerAnswers.whenComplete(records);
+    app.syncAlertManager.hideSyncAlert();
   }
 
   // The steps

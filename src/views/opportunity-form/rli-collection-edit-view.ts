@@ -122,6 +122,10 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
 
   // Saving them with the opportunity
 
+  get records(): TarvoBean[] {
+    return this.collection.models;
+  }
+
   hasChanges(): boolean {
     return this.#removed.length > 0 || this.collection.some((item) => getUnsavedFields(item).length > 0);
   }

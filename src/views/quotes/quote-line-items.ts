@@ -67,6 +67,10 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     return this.groups.flatMap((group) => this.getItems(group)).filter(isProduct);
   }
 
+  get records(): TarvoBean[] {
+    return [...this.groups, ...this.products];
+  }
+
   // Changes
 
   /** Every quote has one group without a title. In a stored one it is no change of the user's. */

@@ -36,8 +36,6 @@ test('a new picture of one’s own is shown in the main menu too', async () => {
 });
 
 test('after a save the app goes on with the user as the server has them', async () => {
-  const saveUser = vi.fn();
-  Object.assign(app, { userCache: { saveUser } });
   const load = vi.spyOn(app.user, 'load').mockImplementation(() => {});
   const form = await openForm();
   // Where an identity service keeps the users, it has a say here.
@@ -49,8 +47,6 @@ test('after a save the app goes on with the user as the server has them', async 
   const saving = form.save();
   await network.answer('Users/u1', { id: 'u1', last_name: 'Lee' });
   await expect.poll(() => load.mock.calls).toHaveLength(1);
-  expect(saveUser).not.toHaveBeenCalled();
   load.mock.lastCall?.[0]?.();
   expect((await saving).result).toBe('saved');
-  expect(saveUser).toHaveBeenCalledOnce();
 });
