@@ -35,6 +35,7 @@ export const templateHelpers = [
   'getTxLogActionName',
   'getTxLogItemStatusClass',
   'getTxLogModuleName',
+  'getTxLogNeededChange',
   'has',
   'hasMaxFieldsInRow',
   'html2text',

@@ -59,6 +59,7 @@ export const offline = {
   LBL_ACTION_FOLLOW_EXPLANATION: 'Followed {{module}} "{{name}}"',
   LBL_ACTION_UNFOLLOW_EXPLANATION: 'Unfollowed {{module}} "{{name}}"',
   LBL_RECORD_DELETED: '(Record deleted)',
+  LBL_RECORD_NOT_STORED: '(not on this device)',
   ERR_OFFLINE_SYNC_CONFLICT: 'Synchronization conflict',
   ERR_OFFLINE_SYNC_UNANSWERED: 'The server does not answer this change. It is sent again.',
   LBL_OFFLINE_WAITS_FOR: 'Waits for: {{{change}}}',

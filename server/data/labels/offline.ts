@@ -59,6 +59,7 @@ const german: Partial<Record<keyof typeof offline, string>> = {
   LBL_ACTION_FOLLOW_EXPLANATION: 'Sie folgen {{module}} „{{name}}“',
   LBL_ACTION_UNFOLLOW_EXPLANATION: 'Sie folgen {{module}} „{{name}}“ nicht mehr',
   LBL_RECORD_DELETED: '(gelöscht)',
+  LBL_RECORD_NOT_STORED: '(nicht auf diesem Gerät)',
   ERR_OFFLINE_SYNC_CONFLICT: 'Jemand hat denselben Datensatz geändert',
   ERR_OFFLINE_SYNC_UNANSWERED: 'Der Server antwortet auf diese Änderung nicht. Sie wird erneut gesendet.',
   LBL_OFFLINE_WAITS_FOR: 'Wartet auf: {{{change}}}',

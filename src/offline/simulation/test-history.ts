@@ -265,7 +265,7 @@ export class History {
 
   /** With a good connection and some time everybody agrees. */
   async #end(): Promise<void> {
-    Object.assign(this.server, { fault: undefined, isReachable: true });
+    Object.assign(this.server, { fault: undefined, blockedId: undefined, isReachable: true });
     setNetwork('wifi');
     await this.phone.setFull(false);
     this.phone.calm();
@@ -566,6 +566,11 @@ const steps = {
   async fault(history: History, a: number, b: number): Promise<void> {
     const fault = history.pick(FAULTS, a);
     if (fault) history.server.fault = { in: b % 6, fault };
+  },
+
+  /** A proxy has something against a record. */
+  async block(history: History, a: number, b: number): Promise<void> {
+    history.server.blockedId = b % 2 ? undefined : history.pick(history.records, a)?.id;
   },
 
   async hold(history: History, a: number, b: number): Promise<void> {

@@ -41,6 +41,8 @@ export class TestServer {
   requests = 0;
   /** What the n-th next request meets. */
   fault?: { in: number; fault: Fault };
+  /** Something on the way answers requests about this record with a page of its own. */
+  blockedId?: string;
   /** Answers are held back while this is set. */
   isHolding = false;
   #held: (() => void)[] = [];
@@ -81,7 +83,7 @@ export class TestServer {
         else arrive();
       };
       queueMicrotask(async () => {
-        const fault = this.#takeFault();
+        const fault = this.#takeFault(request.url);
         if (!this.isReachable || isCut(fault, 'before')) end('error');
         else if (fault && 'status' in fault) deliver(fault.status, { error: 'on_purpose' });
         else if (fault && 'page' in fault) {
@@ -126,9 +128,10 @@ export class TestServer {
     }
   }
 
-  #takeFault(): Fault | undefined {
-    const { fault } = this;
+  #takeFault(url: string): Fault | undefined {
+    const { fault, blockedId } = this;
     this.requests += 1;
+    if (blockedId && url.includes(blockedId)) return { page: 403 };
     if (!fault) return undefined;
     if (fault.in > 0) {
       fault.in -= 1;

@@ -198,6 +198,35 @@ test('changes of a refused new record wait for it, and so do those of records ma
   expect(await storage.log.count()).toEqual({ failedTransactions: 1, totalTransactions: 4 });
 });
 
+test('only what needs a change that can not be sent waits for it', async () => {
+  await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
+  await storage.changes.update('Accounts', { id: 'a1', name: 'Masts' });
+  const left = new Set((await storage.log.list({ limit: 2 })).map(({ _tx_uid }) => _tx_uid));
+  await storage.changes.createRelated({ ...contacts, id: 'a3' }, { id: 'c3', last_name: 'Lee' });
+  await storage.changes.link(contacts, 'c1');
+  await storage.changes.update('Accounts', { id: 'a1', name: 'Keels' });
+  await storage.changes.update('Accounts', { id: 'a1', employees: 7 });
+  await storage.changes.delete('Accounts', 'a1');
+  const sent: string[] = [];
+  for (let next = await storage.log.next(left); next; next = await storage.log.next(left)) {
+    sent.push(describeRow(next.row));
+    await storage.log.resolve(next.row, { kind: 'accepted' });
+  }
+  expect(sent).toEqual(['LINK c1', 'UPDATE a1']);
+  expect(await listWaiting()).toEqual(['CREATE a3', 'UPDATE a1', 'CREATE c3', 'UPDATE a1', 'DELETE a1']);
+});
+
+test('a later value that the server takes ends those that it has refused', async () => {
+  await storage.changes.update('Accounts', { id: 'a1', name: '', employees: -1 });
+  await answer(refused);
+  await storage.changes.update('Accounts', { id: 'a1', name: 'Masts' });
+  await answer({ kind: 'accepted', record: { ...newer, name: 'Masts' } });
+  const [row] = await storage.log.list({ limit: 2 });
+  expect(row?._tx_updated_fields).toEqual({ employees: { before: 5, after: -1 } });
+  await storage.log.undo(row?._tx_uid ?? '');
+  expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Masts', employees: 5 });
+});
+
 test('a refused new record is sent again when it was corrected, and is gone when it was deleted', async () => {
   await storage.changes.create('Accounts', { id: 'a3', name: '' });
   await answer(refused);

@@ -12,6 +12,8 @@ import { isAbout, WaitingChanges } from './waiting-changes';
  * - the deletion of a record that the change names.
  */
 export class SendOrder {
+  /** What was found to wait for another change, by its id. */
+  readonly needed = new Map<string, LogRow>();
   readonly #model: OfflineModel;
   readonly #left: ReadonlySet<string>;
   /** What others may need and the server won't have for now. */
@@ -29,14 +31,11 @@ export class SendOrder {
       if (row._tx_action === SyncActions.CREATE) this.#held.push(row);
       return false;
     }
-    if (!this.#left.has(row._tx_uid) && !this.findNeeded(row)) return true;
+    const needed = this.#held.find((earlier) => this.#needs(row, earlier));
+    if (needed) this.needed.set(row._tx_uid, needed);
+    if (!needed && !this.#left.has(row._tx_uid)) return true;
     this.#held.push(row);
     return false;
-  }
-
-  /** The first change that has to be sent before this one, and can't be. */
-  findNeeded(row: LogRow): LogRow | undefined {
-    return this.#held.find((earlier) => this.#needs(row, earlier));
   }
 
   #needs(row: LogRow, earlier: LogRow): boolean {

@@ -1,5 +1,4 @@
 import { groupBy, uniq } from 'lodash-es';
-import type { SqlRow } from '../../plugins/platform-calls';
 import { type FieldChanges, isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
 import {
   countTransactions,
@@ -21,6 +20,9 @@ import { listFields, WaitingChanges } from './waiting-changes';
 
 /** The first row can be sent as a rule. */
 const ROWS_AT_ONCE = 20;
+
+/** As SQLite writes it. */
+const ALL = -1;
 
 export class SqlChangeLog implements ChangeLog {
   readonly #session: StorageSession;
@@ -54,7 +56,7 @@ export class SqlChangeLog implements ChangeLog {
   read(txId: string): Promise<LogEntry | undefined> {
     return this.#session.run(async () => {
       const [rows = []] = await this.#session.read([selectTransaction(txId)]);
-      const [entry] = await this.#complete(rows);
+      const [entry] = await this.#describe(rows.map(toLogRow));
       return entry;
     });
   }
@@ -62,7 +64,7 @@ export class SqlChangeLog implements ChangeLog {
   list(page: { offset?: number; limit: number }): Promise<LogEntry[]> {
     return this.#session.run(async () => {
       const [rows = []] = await this.#session.read([selectTransactions(page)]);
-      return this.#complete(rows);
+      return this.#describe(rows.map(toLogRow));
     });
   }
 
@@ -119,14 +121,29 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
-  async #complete(rows: SqlRow[]): Promise<LogEntry[]> {
-    const entries = rows.map(toLogRow);
-    const records = await this.#readRecords(entries);
-    return entries.map((entry) => ({
-      ...entry,
-      bean: records.get(entry._tx_bean_id),
-      related: records.get(entry._tx_related_id ?? ''),
-    }));
+  /** Adds to the rows what people need to understand them. */
+  async #describe(rows: LogRow[]): Promise<LogEntry[]> {
+    const needed = rows.length ? await this.#findNeeded() : new Map<string, LogRow>();
+    const records = await this.#readRecords([...rows, ...needed.values()]);
+    const describe = (row: LogRow): LogEntry => ({
+      ...row,
+      bean: records.get(row._tx_bean_id),
+      related: records.get(row._tx_related_id ?? ''),
+    });
+    return rows.map((row) => {
+      const earlier = needed.get(row._tx_uid);
+      return { ...describe(row), needed: earlier && describe(earlier) };
+    });
+  }
+
+  /** The changes that wait for an earlier one: it was refused, or didn't get through so far. */
+  async #findNeeded(): Promise<Map<string, LogRow>> {
+    const [found = []] = await this.#session.read([selectOldestTransactions(0, ALL)]);
+    const rows = found.map(toLogRow);
+    const left = rows.filter((row) => row._tx_error_count > 0).map(({ _tx_uid }) => _tx_uid);
+    const order = new SendOrder(this.#session.model, new Set(left));
+    for (const row of rows) order.canBeSent(row);
+    return order.needed;
   }
 
   /** The stored records that the rows name, by id. */

@@ -36,7 +36,7 @@ test.each<[sentence: string, transaction: object]>([
     { _tx_action: 2, _tx_bean_module: 'CommentLog', bean: { entry: 'Call again' } },
   ],
   ['Deleted Lead "(Record deleted)"', { _tx_action: 3 }],
-  ['Linked Lead "Ada" to Account "(Record deleted)"', { _tx_action: 4, bean }],
+  ['Linked Lead "Ada" to Account "(not on this device)"', { _tx_action: 4, bean }],
   ['Favorited Lead "Ada"', { _tx_action: 6, bean, _tx_updated_fields: { my_favorite: { after: true } } }],
   ['Unfavorited Lead "Ada"', { _tx_action: 6, bean, _tx_updated_fields: { my_favorite: { after: false } } }],
   ['Unfollowed Lead "Ada"', { _tx_action: 7, bean, _tx_updated_fields: { following: { after: false } } }],
@@ -57,6 +57,7 @@ test.each<[error: string, count: number, status: string, description: string, me
   ['422', 1, 'error', 'The end is before the start', 'The end is before the start'],
   ['422', 1, 'error', 'Invalid email address: a@b', 'a@b is an invalid email address'],
   ['500', 1, 'error', 'Internal error (500). Please try again later.'],
+  ['504', 1, 'warning', 'The server does not answer this change. It is sent again.'],
 ])(
   'a change that the server has answered with "%s", %i times',
   (_tx_error, _tx_error_count, status, text, message) => {
@@ -65,6 +66,12 @@ test.each<[error: string, count: number, status: string, description: string, me
     expect(draw(template, { _tx_error, _tx_error_count, message })).toBe(`${status}|${text}`);
   },
 );
+
+test('a change that has to wait for another one says for which', () => {
+  const needed = { _tx_action: 1, _tx_bean_module: 'Account', bean: related };
+  const texts = [needed, undefined].map((each) => draw('{{{getTxLogNeededChange}}}', { needed: each }));
+  expect(texts).toEqual(['Waits for: Created Account "Harbour {{name}}"', '']);
+});
 
 test('a change tells its action and its module', () => {
   const template = '{{getTxLogActionName 5}}{{getTxLogActionName 9}} {{getTxLogModuleName}}';

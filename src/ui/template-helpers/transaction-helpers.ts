@@ -4,6 +4,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { PASSING_ERRORS, UNANSWERED } from '../../offline/sql/log-row';
 
 /** Helpers that write of changes that wait on the device to be sent. The template's data has the change as `model`. */
 export const transactionHelpers = {
@@ -12,6 +13,7 @@ export const transactionHelpers = {
   getTxLogActionName,
   getTxLogItemStatusClass,
   getTxLogModuleName,
+  getTxLogNeededChange,
 };
 
 /** A change as the log has it. */
@@ -28,6 +30,8 @@ interface Transaction {
   bean?: Attributes;
   /** The record whose link was used. */
   related?: Attributes;
+  /** The change that has to be sent first, and can't be. */
+  needed?: Transaction;
 }
 
 interface TransactionData {
@@ -55,13 +59,22 @@ function getTxLogModuleName(this: TransactionData): string {
 
 /** Says in a sentence what was done. */
 function getTxLogActionExplanation(this: TransactionData): string {
-  const transaction = getTransaction(this);
+  return explain(getTransaction(this));
+}
+
+/** Says for which other change one has to wait; nothing when it needn't. */
+function getTxLogNeededChange(this: TransactionData): string {
+  const { needed } = getTransaction(this);
+  return needed ? app.lang.get('LBL_OFFLINE_WAITS_FOR', undefined, { change: explain(needed) }) : '';
+}
+
+function explain(transaction: Transaction): string {
   const { _tx_bean_module: module, _tx_related_module: relatedModule, bean, related } = transaction;
   const action = getExactAction(transaction);
   if (!action) return 'Unknown action';
   return app.lang.get(`LBL_ACTION_${action}_EXPLANATION`, undefined, {
     module: app.lang.getModuleName(module),
-    name: getStoredName(module, bean),
+    name: bean || action !== 'DELETE' ? getStoredName(module, bean) : app.lang.get('LBL_RECORD_DELETED'),
     relatedModule: app.lang.getModuleName(relatedModule),
     relatedName: getStoredName(relatedModule, related),
   });
@@ -75,14 +88,12 @@ function getExactAction({ _tx_action, _tx_updated_fields, related }: Transaction
   return action === 'CREATE' && related ? 'CREATE_RELATED' : action;
 }
 
+/** Not every record is on the device, so one that isn't needn't have been deleted. */
 function getStoredName(module: string, record?: Attributes): string {
-  if (!record) return app.lang.get('LBL_RECORD_DELETED');
+  if (!record) return app.lang.get('LBL_RECORD_NOT_STORED');
   const name = module === 'CommentLog' ? record.entry : record.name;
   return isString(name) ? name : getRecordName(app.data.createBean(module, record));
 }
-
-/** The server's answers after which a change is sent again by itself. All others leave that to the user. */
-const PASSING_ERRORS = ['409', '412'];
 
 function getTxLogItemStatusClass(this: TransactionData): string {
   const { _tx_error, _tx_error_count } = getTransaction(this);
@@ -95,6 +106,7 @@ const DESCRIPTIONS: Record<string, string | undefined> = {
   409: 'ERR_OFFLINE_SYNC_CONFLICT',
   412: 'ERR_MOBILE_METADATA_CHANGED',
   500: 'ERR_MOBILE_INTERNAL',
+  [UNANSWERED]: 'ERR_OFFLINE_SYNC_UNANSWERED',
 };
 
 /** Why the server has refused a change: in the app's words, in its own, or as its status when it has said nothing. */
