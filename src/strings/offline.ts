@@ -31,6 +31,7 @@ export const offline = {
   LBL_BULK_LOAD_STATUS_DOWNLOADING: 'Downloading {{module}} ({{count}})',
   LBL_BULK_LOAD_STATUS_IDLE: 'Nothing is being downloaded',
   LBL_BULK_LOAD_STATUS_WAITING_FOR_CONNECTION: 'Waiting for a connection',
+  LBL_BULK_LOAD_STATUS_WAITING_FOR_WIFI: 'Waiting for Wi-Fi',
   LBL_BULK_LOAD_STATUS_PAUSED: 'Paused',
   LBL_BULK_LOAD_STATUS_STOPPING: 'Stopping...',
   LBL_BULK_LOAD_PAUSED_MESSAGE: 'The download of your records is paused. Open the app to go on.',
@@ -38,6 +39,7 @@ export const offline = {
   LBL_BULK_LOAD_ERROR_CONFIRM: 'Some records could not be downloaded. Do you want to try again?',
   LBL_OFFLINE_LAST_DOWNLOAD: 'Last download',
   LBL_OFFLINE_TOTAL_RECORDS: 'Records on this device',
+  ERR_OFFLINE_NOT_COUNTED: 'The records were not counted',
 
   // Changes that wait to be sent
   LBL_ACTION_CREATE: 'CREATE',
@@ -72,6 +74,8 @@ export const offline = {
   LBL_OFFLINE_ROLLBACK_FAILED: 'The change could not be undone.',
   LBL_OFFLINE_TRANSACTION_DELETED: 'The change has been deleted.',
   LBL_OFFLINE_TRANSACTION_DELETE_ERROR: 'The change could not be deleted.',
+  LBL_OFFLINE_DELETE_NEW_PROMPT: 'This record is only on this phone. Do you want to delete it?',
+  LBL_OFFLINE_SHOW_RECORD: 'Show record',
   LBL_OFFLINE_TRANSACTION_SYNCED: 'This change has been sent',
   LBL_OFFLINE_SYNC_IN_PROGRESS: 'Your changes are being sent. Please try again in a moment.',
 

@@ -32,6 +32,7 @@ const german: Partial<Record<keyof typeof offline, string>> = {
   LBL_BULK_LOAD_STATUS_DOWNLOADING: '{{module}} werden geladen ({{count}})',
   LBL_BULK_LOAD_STATUS_IDLE: 'Es wird nichts geladen',
   LBL_BULK_LOAD_STATUS_WAITING_FOR_CONNECTION: 'Wartet auf eine Verbindung',
+  LBL_BULK_LOAD_STATUS_WAITING_FOR_WIFI: 'Wartet auf WLAN',
   LBL_BULK_LOAD_STATUS_PAUSED: 'Angehalten',
   LBL_BULK_LOAD_STATUS_STOPPING: 'Wird angehalten ...',
   LBL_BULK_LOAD_PAUSED_MESSAGE: 'Ihre Datensätze werden weiter geladen, wenn Sie die App öffnen.',
@@ -39,6 +40,7 @@ const german: Partial<Record<keyof typeof offline, string>> = {
   LBL_BULK_LOAD_ERROR_CONFIRM: 'Manche Datensätze ließen sich nicht laden. Noch einmal versuchen?',
   LBL_OFFLINE_LAST_DOWNLOAD: 'Zuletzt geladen',
   LBL_OFFLINE_TOTAL_RECORDS: 'Datensätze auf diesem Gerät',
+  ERR_OFFLINE_NOT_COUNTED: 'Die Datensätze wurden nicht gezählt',
 
   LBL_ACTION_CREATE: 'NEU',
   LBL_ACTION_UPDATE: 'GEÄNDERT',
@@ -72,6 +74,8 @@ const german: Partial<Record<keyof typeof offline, string>> = {
   LBL_OFFLINE_ROLLBACK_FAILED: 'Die Änderung ließ sich nicht zurücknehmen.',
   LBL_OFFLINE_TRANSACTION_DELETED: 'Die Änderung ist gelöscht.',
   LBL_OFFLINE_TRANSACTION_DELETE_ERROR: 'Die Änderung ließ sich nicht löschen.',
+  LBL_OFFLINE_DELETE_NEW_PROMPT: 'Diesen Datensatz gibt es nur auf diesem Telefon. Soll er gelöscht werden?',
+  LBL_OFFLINE_SHOW_RECORD: 'Datensatz zeigen',
   LBL_OFFLINE_TRANSACTION_SYNCED: 'Diese Änderung ist gesendet',
   LBL_OFFLINE_SYNC_IN_PROGRESS: 'Ihre Änderungen werden gerade gesendet. Bitte gleich noch einmal versuchen.',
 

@@ -174,9 +174,12 @@ export class BulkLoader {
     if (app.config.scheme === 'e2e') return true;
     // What others refer to is little, and needed at once.
     const isSmall = queue[0]?.name === 'initial';
-    const isFree =
-      !app.isNative || app.network.type === 'wifi' || app.loginManager.getSetting(ALLOW_CELLULAR);
-    return isOnline() && Boolean(isSmall || isFree);
+    return isOnline() && (isSmall || isConnectionFree());
+  }
+
+  /** There is a connection, but not one that the user lets it use. */
+  isWaitingForWifi(): boolean {
+    return this.getState().state === 'paused_by_connection' && isOnline() && !isConnectionFree();
   }
 
   onAppPause(): void {
@@ -231,6 +234,11 @@ export class BulkLoader {
     const isRepeated = await app.dialogs.showConfirm(app.lang.get('LBL_BULK_LOAD_ERROR_CONFIRM'), { title });
     if (isRepeated) this.queueCompleteDownload();
   }
+}
+
+/** Whether the download may use the connection without costing the user anything. */
+function isConnectionFree(): boolean {
+  return !app.isNative || app.network.type === 'wifi' || Boolean(app.loginManager.getSetting(ALLOW_CELLULAR));
 }
 
 const CONNECTION_EVENTS = ['online', 'offline'];

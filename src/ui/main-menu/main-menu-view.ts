@@ -59,6 +59,8 @@ export class MainMenuView extends StaticView implements ReorderableView<MainMenu
       'app:view:change': this.onViewChange,
       'app:orientation:changed': () => app.isTablet && this.onClose(),
       'offline:status:update': () => updateOfflineIcons(this.$el),
+      // Its entry comes and goes.
+      'offline:toggled': () => this.render(),
     };
   }
 
@@ -67,6 +69,7 @@ export class MainMenuView extends StaticView implements ReorderableView<MainMenu
   /** Draws the menu for the user who has signed in. */
   start(): void {
     this.render();
+    this.$('.menu__inner').scrollTop(0);
     this._loadUserPicture();
   }
 

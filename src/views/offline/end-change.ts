@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { type LogRow, SyncActions } from '../../offline/sql/log-row';
 
 /** Takes a change back when the user agrees. True when it is gone. */
 export async function undoChange(txId: string, isWaiting: () => boolean): Promise<boolean> {
@@ -15,9 +16,22 @@ export async function undoChange(txId: string, isWaiting: () => boolean): Promis
   });
 }
 
-/** Takes a change back that the server has refused. When that is impossible, it is only sent no more. */
-export async function deleteRefusedChange(txId: string): Promise<boolean> {
+/**
+ * Takes a change back that the server has refused. When that is impossible, it is only sent no more. A new record is
+ * nowhere else, so the user is asked before it goes.
+ */
+export async function deleteRefusedChange(
+  { _tx_uid: txId, _tx_action: action }: LogRow,
+  isWaiting: () => boolean,
+): Promise<boolean> {
   if (isSending()) return false;
+  const isAgreed =
+    action !== SyncActions.CREATE ||
+    (await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_DELETE_NEW_PROMPT'), {
+      action: app.lang.get('LBL_DELETE_BUTTON'),
+      isDestructive: true,
+    }));
+  if (!isAgreed || !isWaiting() || isSending()) return false;
   const log = app.offline?.storage?.log;
   return tell(
     log?.undo(txId).catch(() => log.discard(txId)),

@@ -43,6 +43,7 @@ export class OfflineStatsView extends StaticView {
   readonly hasCellularChoice = hasCellularChoice();
   /** Nothing before the records are counted. */
   modules?: ModuleRow[];
+  /** They could not be counted. */
   hasFailed = false;
 
   override initialize(options: TarvoViewOptions): void {
@@ -58,6 +59,7 @@ export class OfflineStatsView extends StaticView {
         app.bulkLoader?.processChangingConnection();
         this.#showDownload();
       },
+      'click .offline-stats__retry': () => this.#count(),
       ...own,
     });
   }
@@ -84,6 +86,10 @@ export class OfflineStatsView extends StaticView {
 
   // For the template
 
+  get failureText(): string {
+    return app.lang.get('ERR_OFFLINE');
+  }
+
   get isCellularAllowed(): boolean {
     return isCellularAllowed();
   }
@@ -99,12 +105,16 @@ export class OfflineStatsView extends StaticView {
     try {
       const stats = await app.offline?.storage?.space.getStats(modules);
       if (!stats || this.disposed) return;
+      this.hasFailed = false;
       const isFirst = !this.modules;
       this.modules = this.#listRows(stats.count);
       if (isFirst) this.render();
       else this.#showCounts();
     } catch (error) {
       logError('Records on the device were not counted. ', error);
+      this.hasFailed = true;
+      // Older numbers are better than none.
+      if (!this.disposed && !this.modules) this.render();
     }
   }
 
@@ -136,7 +146,8 @@ export class OfflineStatsView extends StaticView {
     const state = bulkLoader.getState();
     const { lastCompletedTs, status } = bulkLoader.getCache();
     // Between two modules the line keeps its text.
-    if (state.state !== 'working' || state.module) this.#setStatusText(TEXTS[state.state].status, state);
+    if (bulkLoader.isWaitingForWifi()) this.#setStatusText('LBL_BULK_LOAD_STATUS_WAITING_FOR_WIFI');
+    else if (state.state !== 'working' || state.module) this.#setStatusText(TEXTS[state.state].status, state);
     this.$('.offline__start-stop-btn').text(app.lang.get(TEXTS[state.state].button));
     this.$('.offline-stats__last').toggleClass('hide', !lastCompletedTs);
     if (lastCompletedTs) this.$('.offline-stats__last-time').text(app.date(lastCompletedTs).formatUser());

@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
-import { isLinkRow, type LogRow } from '../../offline/sql/log-row';
+import { isLinkRow, type LogRow, SyncActions } from '../../offline/sql/log-row';
 import { TarvoView } from '../../ui/tarvo-view';
 import { deleteRefusedChange, undoChange } from './end-change';
 import { listChanges, type ShownChange } from './list-changes';
@@ -25,6 +25,9 @@ export class TxLogDetailView extends TarvoView {
       ...super.globalEvents(),
       'offline:tx:delete': ({ txOptions }) => {
         if (txOptions.txId === this.row?._tx_uid) this.#onGone();
+      },
+      'offline:tx:error': ({ tx }) => {
+        if (tx._tx_uid === this.row?._tx_uid) this.loadData();
       },
     };
   }
@@ -64,15 +67,23 @@ export class TxLogDetailView extends TarvoView {
     return this.hasError ? 'LBL_DELETE_BUTTON' : 'LBL_ROLLBACK_BUTTON';
   }
 
+  /** A new record that the server has refused waits there to be corrected. */
+  get recordRoute(): string | undefined {
+    const { _tx_bean_module: module, _tx_bean_id: id, _tx_action: action } = this.row ?? {};
+    const isRefused = this.hasError && action === SyncActions.CREATE;
+    return isRefused ? `#${app.router.buildRoute(module, id)}` : undefined;
+  }
+
   // Ending the change
 
   async #end(): Promise<void> {
-    const txId = this.row?._tx_uid;
-    if (!txId || this.#isGone || this.#isEnding) return;
+    const { row } = this;
+    if (!row || this.#isGone || this.#isEnding) return;
     this.#isEnding = true;
+    const isWaiting = () => !this.#isGone;
     const isEnded = this.hasError
-      ? await deleteRefusedChange(txId)
-      : await undoChange(txId, () => !this.#isGone);
+      ? await deleteRefusedChange(row, isWaiting)
+      : await undoChange(row._tx_uid, isWaiting);
     this.#isEnding = false;
     if (isEnded) leave();
   }

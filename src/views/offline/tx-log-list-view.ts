@@ -38,6 +38,8 @@ export class TxLogListView extends InnerListView {
     return {
       ...super.globalEvents(),
       'offline:tx:delete': ({ txOptions }) => this.#remove(txOptions.txId),
+      // Refused changes say why, and stand first.
+      'offline:tx:error': () => this.loadData({ forceFetch: true }),
     };
   }
 
