@@ -24,13 +24,25 @@ export function htmlEntitiesToString({ stringToTransform }: TextOptions): string
 /** Addresses as people write them. Neither blanks nor quotes nor tags are part of one. */
 const LINK = /\b(?:https?:\/\/|ftp:\/\/|www\.)[^\s<>"'`]+/gi;
 
-/** Punctuation after an address, and everything from an escaped quote or tag on. */
-const AFTER_LINK = /(?:&(?:quot|#39|lt|gt);.*|[.,:!?)\]]|(?<!&[a-z]+);)+$/i;
+/** An escaped quote or tag: an address ends before it. */
+const ESCAPED_END = /&(?:quot|#39|lt|gt);/i;
+const PUNCTUATION = /[.,:;!?)\]]/;
+/** The semicolon of an escaped character is no punctuation. */
+const ENTITY = /&[a-z]{2,6};$/i;
+
+/** Where an address ends in a text that goes on behind it: punctuation there belongs to the sentence. */
+function findLinkEnd(text: string): number {
+  let end = text.search(ESCAPED_END);
+  if (end < 0) end = text.length;
+  while (PUNCTUATION.test(text.charAt(end - 1)) && !ENTITY.test(text.slice(Math.max(0, end - 8), end)))
+    end -= 1;
+  return end;
+}
 
 /** Makes an anchor of every web address in text whose markup characters are escaped. */
 export function formatLinks(text: string): string {
   return (text || '').replace(LINK, (match) => {
-    const link = match.replace(AFTER_LINK, '');
+    const link = match.slice(0, findLinkEnd(match));
     const target = urlHasProtocolRegExp.test(link) ? link : `http://${link}`;
     return `<a href="${target}">${link}</a>${match.slice(link.length)}`;
   });

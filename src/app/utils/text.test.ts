@@ -33,6 +33,10 @@ test.each([
   ],
   ['"http://x.example"', '&quot;<a href="http://x.example">http://x.example</a>&quot;'],
   ['http://x" onclick="alert(1)', '<a href="http://x">http://x</a>&quot; onclick=&quot;alert(1)'],
+  [
+    '(www.example.com/a.b?c=1&d;)...',
+    '(<a href="http://www.example.com/a.b?c=1&amp;d">www.example.com/a.b?c=1&amp;d</a>;)...',
+  ],
   ['<img src=x onerror=alert(1)>', '&lt;img src=x onerror=alert(1)&gt;'],
   ['javascript:alert(1)', 'javascript:alert(1)'],
 ])('the comment %s becomes harmless markup with its links', (comment, markup) => {

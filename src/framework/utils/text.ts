@@ -25,13 +25,12 @@ export function escapeHtml(text: unknown): string {
   return escapeMarkup(String(text ?? ''));
 }
 
-/** The text as markup, with its first match between tags; nothing when there is none. */
-export function markMatch(text: string, wanted: RegExp, tag: 'b' | 'strong'): string {
-  const match = wanted.exec(text);
-  if (!match?.[0]) return '';
-  const end = match.index + match[0].length;
-  const [before, found, after] = [text.slice(0, match.index), match[0], text.slice(end)].map(escapeHtml);
-  return `${before}<${tag}>${found}</${tag}>${after}`;
+/** The text as markup, with a part of it between tags. */
+export function markPart(text: string, start: number, end: number, tag: 'b' | 'strong'): string {
+  const [before, marked, after] = [text.slice(0, start), text.slice(start, end), text.slice(end)].map(
+    escapeHtml,
+  );
+  return `${before}<${tag}>${marked}</${tag}>${after}`;
 }
 
 /** Whether the text is one complete e-mail address. */

@@ -1,7 +1,7 @@
 import { escapeRegExp } from 'lodash-es';
 import type { Highlight } from '../../framework/api/global-search';
 import { app } from '../../framework/app';
-import { markMatch } from '../../framework/utils/text';
+import { markPart } from '../../framework/utils/text';
 import type { StoredRecord } from '../storage/offline-storage';
 
 /** Stand for any characters; "_" and "?" for a single one. */
@@ -12,34 +12,49 @@ export function isEmptyQuery(query = ''): boolean {
   return !query.replace(WILDCARDS, '').trim();
 }
 
-function toPattern(query: string): string {
-  return query
-    .trim()
-    .split(/([%*_?])/)
-    .map((part) => (/^[%*]$/.test(part) ? '.*' : /^[_?]$/.test(part) ? '.' : escapeRegExp(part)))
-    .join('');
+/** What a match is widened to: the whole words at its ends. */
+const WORD_START = /[^\s:;,<>]*$/;
+const WORD_END = /^[^\s:;,<>]*/;
+
+/** Where a part of a query ends that has at most single wildcards in it; nothing when the text goes on without it. */
+function findEnd(text: string, part: string, from: number): number | undefined {
+  const wanted = new RegExp(part.split(/[_?]/).map(escapeRegExp).join('.'), 'gi');
+  wanted.lastIndex = from;
+  return wanted.exec(text) ? wanted.lastIndex : undefined;
 }
 
-/** Takes the whole word around a match. */
-export function compileHighlight(query: string): RegExp {
-  const pattern = toPattern(query.trim().replace(/^[*%]+|[*%]+$/g, ''));
-  return new RegExp(`([^\\s:;,<>]*${pattern}[^\\s:;,<>]*)`, 'i');
+/**
+ * Where a text has what was searched for, with the whole words around it. The parts between wildcards are found one
+ * after the other: a single pattern with several wildcards can take seconds.
+ */
+export function findHit(text: string, query: string): { start: number; end: number } | undefined {
+  const parts = query.trim().split(/[%*]+/).filter(Boolean);
+  const [first = '', ...others] = parts;
+  let end = findEnd(text, first, 0);
+  const start = (end ?? 0) - first.length;
+  for (const part of others) end = end === undefined ? undefined : findEnd(text, part, end);
+  if (!parts.length || end === undefined) return undefined;
+  // A wildcard stands for as much as possible: what comes after it is the last of its kind.
+  const last = others.at(-1);
+  for (let next = last && findEnd(text, last, end); last && next; next = findEnd(text, last, end)) end = next;
+  return {
+    start: text.slice(0, start).search(WORD_START),
+    end: end + (WORD_END.exec(text.slice(end))?.[0].length ?? 0),
+  };
 }
 
 /** Notes where a record has what was searched for, as the server's search does. */
 export function highlight(record: StoredRecord, searchFields: string[], query?: string): StoredRecord {
   if (!query || isEmptyQuery(query)) return record;
-  const wanted = compileHighlight(query);
   const { _module: module } = record;
   const highlighted: Record<string, Highlight> = {};
   for (const name of searchFields) {
     const value = record[name];
-    const text =
-      typeof value === 'string' || typeof value === 'number'
-        ? markMatch(String(value), wanted, 'strong')
-        : '';
+    const text = typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+    const hit = findHit(text, query);
+    if (!hit) continue;
     const { vname: label = name } = app.metadata.getField({ module, name }) ?? {};
-    if (text) highlighted[name] = { module, text, label };
+    highlighted[name] = { module, text: markPart(text, hit.start, hit.end, 'strong'), label };
   }
   return { ...record, _search: { isOffline: true, highlighted } };
 }

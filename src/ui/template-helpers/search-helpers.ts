@@ -6,7 +6,7 @@ import { app } from '../../framework/app';
 import { BeanCollection } from '../../framework/records/bean-collection';
 import { isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { escapeHtml, markMatch } from '../../framework/utils/text';
+import { escapeHtml, markPart } from '../../framework/utils/text';
 
 /** Helpers that write what a search has found. */
 export const searchHelpers = { __sanitizeSearchResult: markFound, searchListItem, teamSearchItem };
@@ -47,7 +47,8 @@ function teamSearchItem(team: TarvoBean): Handlebars.SafeString | '' {
   const wanted = new RegExp(escapeRegExp(query), 'i');
   const names = [team.get('name'), team.get('name_2')].map((name) => {
     const text = String(name ?? '');
-    return `${markMatch(text, wanted, 'b') || escapeHtml(text)} `;
+    const start = text.search(wanted);
+    return `${start < 0 ? escapeHtml(text) : markPart(text, start, start + query.length, 'b')} `;
   });
   return new Handlebars.SafeString(names.join(''));
 }
