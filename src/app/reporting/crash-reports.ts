@@ -1,4 +1,5 @@
-import type { Breadcrumb as ClientBreadcrumb, ErrorEvent } from '@sentry/browser';
+import type { Breadcrumb as ClientBreadcrumb, ErrorEvent as CrashReport } from '@sentry/browser';
+import { pick } from 'lodash-es';
 import { app } from '../../framework/app';
 import { type Breadcrumb, followBreadcrumbs } from '../../framework/breadcrumbs';
 import { maskSecrets } from '../../framework/mask-secrets';
@@ -17,6 +18,26 @@ type Client = typeof import('@sentry/browser');
 const CATEGORY = 'KorvelMobile Log';
 
 /**
+ * Parts of the client that are left out: its own trail would hold what users type and look at, and nobody reads its
+ * messages about sessions.
+ */
+const UNWANTED = ['Breadcrumbs', 'BrowserSession'];
+
+/** What goes out of a report as the client makes it. Everything else may speak of a customer. */
+const PLAIN_MEMBERS = [
+  'event_id',
+  'timestamp',
+  'level',
+  'platform',
+  'environment',
+  'release',
+  'sdk',
+  'type',
+  'user',
+  'breadcrumbs',
+] as const;
+
+/**
  * Sends crashes to the service that the settings name, with what the app did last. Reports hold the version, the
  * phone and the user's id; no secret, and nothing of a customer.
  */
@@ -27,12 +48,17 @@ export class CrashReports {
   init(): void {
     const { enabled, url } = app.config.sentry;
     if (this.#client || !enabled || !url) return;
-    const noteEarly = ({ error }: ErrorEventInit) => this.#early.push(error);
-    addEventListener('error', noteEarly);
+    const noteError = ({ error }: ErrorEvent) => this.#early.push(error);
+    const noteRejection = ({ reason }: PromiseRejectionEvent) => this.#early.push(reason);
+    addEventListener('error', noteError);
+    addEventListener('unhandledrejection', noteRejection);
     import('@sentry/browser')
       .then((client) => this.#start(client))
       .catch(logError)
-      .finally(() => removeEventListener('error', noteEarly));
+      .finally(() => {
+        removeEventListener('error', noteError);
+        removeEventListener('unhandledrejection', noteRejection);
+      });
   }
 
   /** Leaves no more trail. Crashes are reported without one. */
@@ -47,8 +73,9 @@ export class CrashReports {
       environment: 'production',
       release: `${appVersion}.${appBuild}`,
       maxBreadcrumbs: sentry.maxBreadcrumbs,
-      // The client's own trail would hold what users type and look at.
-      integrations: (defaults) => defaults.filter(({ name }) => name !== 'Breadcrumbs'),
+      // Otherwise the service notes the address that the user's phone has in the network.
+      dataCollection: { userInfo: false },
+      integrations: (defaults) => defaults.filter(({ name }) => !UNWANTED.includes(name)),
       beforeBreadcrumb: keepOwnBreadcrumb,
       beforeSend: completeReport,
     });
@@ -59,7 +86,7 @@ export class CrashReports {
     this.#setUser();
     app.on('app:start', this.#setUser);
     app.on('app:sync:complete', this.#setUser);
-    app.on('app:logout', () => this.#describeUser(null, null));
+    app.on('app:logout', () => this.#describeUser());
     for (const error of this.#early) client.captureException(error);
   }
 
@@ -69,13 +96,11 @@ export class CrashReports {
 
   #setUser = (): void => {
     // The client may be there before the app is.
-    const isSignedIn = Boolean(app.api?.isAuthenticated());
-    this.#describeUser(isSignedIn ? app.user.id : null, isSignedIn ? app.loginManager.getServerUrl() : null);
+    this.#describeUser(app.api?.isAuthenticated() ? app.user.id : undefined);
   };
 
-  #describeUser(id: string | null = null, serverUrl: string | null): void {
-    this.#client?.setUser({ username: 'anonymous', email: 'anonymous', id: id ?? undefined });
-    this.#client?.setTag('serverUrl', serverUrl);
+  #describeUser(id?: string): void {
+    this.#client?.setUser({ username: 'anonymous', email: 'anonymous', id });
   }
 }
 
@@ -83,15 +108,16 @@ export function keepOwnBreadcrumb(crumb: ClientBreadcrumb): ClientBreadcrumb | n
   return crumb.category === CATEGORY ? { ...crumb, data: maskSecrets(crumb.data) } : null;
 }
 
-/** Says what the app runs on, and takes out what is nobody else's business. */
-export function completeReport(event: ErrorEvent): ErrorEvent {
+/** Says what the app runs on, and leaves out what is nobody else's business. */
+export function completeReport(event: CrashReport): CrashReport {
   const { device, app: product } = app.clientInfo ?? createClientInfo();
   const { organizationSlug } = app.config.sentry;
-  const report = {
-    ...event,
-    request: undefined,
+  const serverUrl = app.api.isAuthenticated() ? app.loginManager.getServerUrl() : null;
+  const report: CrashReport = {
+    ...pick(event, PLAIN_MEMBERS),
     tags: {
       ...event.tags,
+      serverUrl,
       native: app.isNative,
       osVersion: device.osVersion,
       uuid: device.uuid,
@@ -100,7 +126,6 @@ export function completeReport(event: ErrorEvent): ErrorEvent {
       serverVersion: getServerVersion(),
     },
     extra: {
-      ...event.extra,
       model: device.model,
       modelName: device.modelName,
       bundleId: product.bundleId,
@@ -113,16 +138,19 @@ export function completeReport(event: ErrorEvent): ErrorEvent {
   return maskSecrets(report);
 }
 
-type Exception = NonNullable<NonNullable<ErrorEvent['exception']>['values']>[number];
+type Exception = NonNullable<NonNullable<CrashReport['exception']>['values']>[number];
 
-/** Addresses lose what follows the path: filters and search texts. Scripts are named as in every other installation. */
-function maskException({ value, stacktrace, ...exception }: Exception): Exception {
+/**
+ * Addresses lose what follows the path: filters and search texts. Scripts are named as in every other installation. Of
+ * how the error was caught nothing is told: that holds the arguments of timers.
+ */
+function maskException({ type, value, stacktrace }: Exception): Exception {
   const frames = stacktrace?.frames?.map((frame) => ({
     ...frame,
     filename: frame.filename?.replace(/^.*\/([^/]+\.js)(\?.*)?$/, 'app://~/$1'),
   }));
   return {
-    ...exception,
+    type,
     value: value?.replace(/(https?:\/\/[^\s?#]+)[?#]\S*/g, '$1'),
     stacktrace: stacktrace && { ...stacktrace, frames },
   };
