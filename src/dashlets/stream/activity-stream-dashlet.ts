@@ -3,6 +3,7 @@ import { logError } from '../../app/logger';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { saveOnce } from '../../framework/records/save-once';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { getFilterGroups } from '../../views/filters/ready-filters';
@@ -103,8 +104,8 @@ export class ActivityStreamDashlet extends ListViewDashlet {
     const { parentModel } = this.options;
     const about = parentModel && { parent_id: parentModel.id, parent_type: parentModel.module };
     const posts = await app.areas.loadForUser('posts');
-    await posts?.writePost(app.data.createBean(MODULE, about), async (post) => {
-      await post.saveAsync(null, { fields: ['activity_type', 'data', ...Object.keys(about ?? {})] });
+    posts?.writePost(app.data.createBean(MODULE, about), async (post) => {
+      await saveOnce(post, { fields: ['activity_type', 'data', ...Object.keys(about ?? {})] });
       this.#list?.collection.add(post, { at: 0 });
       this.#list?.render();
     });

@@ -49,6 +49,24 @@ test('an empty comment is not taken; another one is shown at once and sent alone
   expect([method, others, commentlog_link.create[0].entry]).toEqual(['PUT', { id: 'o1' }, 'New <b>']);
 });
 
+test('a comment that the server refuses is given back, and sent under the same id', async () => {
+  await open(1);
+  const input = page.getByRole('textbox');
+  const send = async () => {
+    await page.getByText('Done').click();
+    const { body } = await network.next('Opportunities/o1');
+    return JSON.parse(String(body)).commentlog_link.create[0];
+  };
+  await page.getByText('Add a Comment').click();
+  await userEvent.fill(input, 'Call first');
+  const { id } = await send();
+  await network.answer('Opportunities/o1', {}, 500);
+  await expect.element(input).toHaveValue('Call first');
+  await userEvent.fill(input, 'Call them first');
+  expect(await send()).toMatchObject({ id, entry: 'Call them first' });
+  expect(getTexts()).toHaveLength(2);
+});
+
 test('on a form a comment waits for the save of the record', async () => {
   const log = { name: 'commentlog', type: 'commentlog', isCollection: true };
   app.metadata.getView('Accounts', 'edit')?.panels?.[0]?.fields.unshift(log);

@@ -1,8 +1,9 @@
 import { sortBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
-import { Context } from '../../framework/records/context';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { Attributes } from '../../framework/records/model';
+import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { TarvoField } from '../base/tarvo-field';
@@ -101,39 +102,32 @@ export class CommentLogField extends TarvoField {
   }
 
   /** Shows a comment whole that the list has cut. */
-  onCommentClick({ currentTarget }: JQuery.TriggeredEvent): void {
-    const comment = this.comments[Number(currentTarget.dataset.id)];
-    if (comment) this.#openComposer(comment);
+  async onCommentClick({ currentTarget }: JQuery.TriggeredEvent): Promise<void> {
+    const post = this.comments[Number(currentTarget.dataset.id)];
+    const posts = await app.areas.loadForUser('posts');
+    if (post && !this.disposed) posts?.showComment(this.#createPost({ post }));
   }
 
   async onAddClick(): Promise<void> {
-    const post = await this.#openComposer();
-    if (post) this.listenTo(post, 'save', () => this.onAddNewComment(String(post.get('value') ?? '')));
-  }
-
-  async #openComposer(comment?: ShownComment): Promise<TarvoBean | undefined> {
-    const view = await app.areas.loadViewForUser('taggable');
-    if (!view || this.disposed) return undefined;
-    const { id, module } = this.model;
-    const model = app.data.createBean(module, { id, post: comment });
-    const title = app.lang.get(comment ? 'LBL_COMMENT_VIEW' : 'LBL_COMMENT_ADD');
-    app.controller.loadScreen({
-      view,
-      context: new Context({ module, model, create: true }).prepare(),
-      isDynamic: true,
-      fullScreen: true,
-      headerConfig: { title, save: !comment, saveLabel: 'LBL_DONE_BUTTON_LABEL', cancel: true },
+    const posts = await app.areas.loadForUser('posts');
+    if (this.disposed) return;
+    posts?.writeComment(this.#createPost(), {
+      save: (post) => this.onAddNewComment(String(post.get('value')), post.newId),
+      refuseEmpty: () => {
+        const messages = app.lang.get('LBL_COMMENTLOG_ERROR_IS_EMPTY');
+        app.alert.show(this.view.cid, { level: 'error', messages, autoClose: true, closeable: true });
+      },
     });
-    return model;
   }
 
-  onAddNewComment(entry: string): void {
-    if (!entry) {
-      const messages = app.lang.get('LBL_COMMENTLOG_ERROR_IS_EMPTY');
-      app.alert.show(this.view.cid, { level: 'error', messages, autoClose: true, closeable: true });
-      return;
-    }
-    app.controller.goBack();
+  /** What the screen for comments needs to know of the record. */
+  #createPost(attributes?: Attributes): TarvoBean {
+    const { id, module } = this.model;
+    return app.data.createBean(module, { id, ...attributes });
+  }
+
+  /** Shows the comment at once. What can't be saved goes again. */
+  async onAddNewComment(entry: string, newId?: string): Promise<void> {
     const now = app.date().formatServer();
     const comment = app.data.createRelatedBean(this.model, null, LINK, {
       entry,
@@ -144,9 +138,24 @@ export class CommentLogField extends TarvoField {
       _module: 'CommentLog',
       _link: LINK,
     });
+    comment.newId = newId;
     this.log?.add(comment);
     // A form saves it with everything else.
-    if (!this.isEdit) this.model.save(null, { fields: [this.name] });
+    if (this.isEdit) return;
+    try {
+      await this.#save(comment);
+    } catch (error) {
+      this.log?.remove(comment);
+      throw error;
+    }
+  }
+
+  async #save(comment: TarvoBean): Promise<void> {
+    // A comment stands beside whatever others have changed in the record, so it names no version of it.
+    const saveLog = () => this.model.saveAsync(null, { fields: [this.name], lastModified: undefined });
+    await saveOnce(comment, { relate: true, fields: ['entry'] }, saveLog);
+    // The server had it already.
+    if (this.log?.hasDelta()) this.model.fetch();
   }
 }
 

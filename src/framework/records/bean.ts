@@ -328,7 +328,7 @@ export class Bean extends Model {
       return undefined;
     }
     const lastModified = this.get('date_modified');
-    const settings = { ...options, fields, lastModified: lastModified ? String(lastModified) : undefined };
+    const settings = { lastModified: lastModified ? String(lastModified) : undefined, ...options, fields };
     if (!options.fieldsToValidate) return super.save(attributes, settings);
     let request: SyncResult;
     this.doValidate(options.fieldsToValidate, (isValid) => {

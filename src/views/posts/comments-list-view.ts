@@ -1,6 +1,7 @@
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { BeanCollection } from '../../framework/records/bean-collection';
+import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { StaticView } from '../../ui/static-view';
@@ -55,10 +56,11 @@ export class CommentsListView extends StaticView {
   onCreateCommentItem(post: TarvoBean): void {
     const comment = app.data.createRelatedBean(post, null, LINK, { parent_id: post.id });
     writePost(comment, async () => {
-      await comment.saveAsync(null, { relate: true, fields: ['parent_id', 'data'] });
+      const others = this._moreCommentsCount;
+      await saveOnce(comment, { relate: true, fields: ['parent_id', 'data'] });
       this.collection.add(comment, { at: 0 });
-      // So many others are still to be loaded.
-      post.set({ comment_count: Number(post.get('comment_count') ?? 0) + 1 }, { silent: true });
+      // The answer may have counted the comment already.
+      post.set({ comment_count: others + this.collection.length }, { silent: true });
       this.render();
     });
   }

@@ -1,7 +1,8 @@
 import { without } from 'lodash-es';
-import { buildSearchTermFilter } from '../../app/utils/model-search';
+import { buildFilterDef } from '../../app/utils/model-search';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { FilterClause } from '../../framework/records/filter-clause';
 import { getRecordName } from '../../framework/records/record-names';
 import type { FetchOptions } from '../../framework/records/sync-options';
 import type { SearchTerm } from './search-term';
@@ -23,7 +24,7 @@ export async function findRecords(
 ): Promise<Match[]> {
   const found = await (trigger === '@'
     ? load(app.data.createBeanCollection('Users'), {
-        filter: buildSearchTermFilter('Users', term),
+        filter: [buildUserFilter(term)],
         params: { has_access_module: subject.module, has_access_record: subject.id },
       })
     : load(app.data.createMixedBeanCollection(), {
@@ -38,6 +39,19 @@ export async function findRecords(
     name: getRecordName(record),
     hasNoAccess: record.get('has_access') === false,
   }));
+}
+
+/** Finds Teresa Lopes by "Ter", "Lop", "Te Lo", "Lo Te" and "Lopes, T". */
+export function buildUserFilter(term: string): FilterClause {
+  const words = term.split(/[\s,]+/).filter(Boolean);
+  const start = (field: string, part: string[]) => buildFilterDef(field, '$starts', part.join(' '));
+  const names: FilterClause[] = [start('first_name', words), start('last_name', words)];
+  for (let cut = 1; cut < words.length; cut++) {
+    const [front, back] = [words.slice(0, cut), words.slice(cut)];
+    names.push({ $and: [start('first_name', front), start('last_name', back)] });
+    names.push({ $and: [start('first_name', back), start('last_name', front)] });
+  }
+  return { $and: [buildFilterDef('status', '$not_equals', 'Inactive'), { $or: names }] };
 }
 
 /** Asks the server also when some records are kept on the device: those are only a part. */

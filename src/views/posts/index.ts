@@ -3,7 +3,7 @@ import type { Area } from '../../ui/areas/area';
 import { CommentsListView } from './comments-list-view';
 import { TaggableView } from './taggable-view';
 
-export { writePost } from './write-post';
+export { showComment, writeComment, writePost } from './write-post';
 export { CommentsListView };
 
 /** What users write to each other: the screen to write on, and the comments on a post. */

@@ -22,7 +22,7 @@ const users = ['Ann & Co', 'Anouk'].map((last_name, index) => ({
 
 test('a post names those who may see it, and stays open until it is saved', async () => {
   const save = vi.fn().mockRejectedValueOnce(new Error('no network')).mockResolvedValue(undefined);
-  await writePost(app.data.createBean('Activities', { parent_type: 'Accounts' }), save);
+  writePost(app.data.createBean('Activities', { parent_type: 'Accounts' }), save);
   await userEvent.keyboard('Hi @an');
   await network.answer('Users', { next_offset: -1, records: users });
   await expect.element(page.getByRole('button', { name: 'Anouk' })).toBeDisabled();
@@ -39,19 +39,27 @@ test('a post names those who may see it, and stays open until it is saved', asyn
   });
 });
 
-test('whoever leaves while a post is saved is led no further back', async () => {
-  let finish = () => {};
-  const saving = new Promise<void>((resolve) => {
-    finish = resolve;
+test('a post stays while it is saved, and goes only when the user says so', async () => {
+  let fail = (_error: Error) => {};
+  const saving = new Promise<void>((_resolve, reject) => {
+    fail = reject;
   });
-  await writePost(app.data.createBean('Activities'), () => saving);
+  const write = () => writePost(app.data.createBean('Activities'), () => saving);
+  const input = page.getByRole('textbox');
+  write();
   await userEvent.keyboard('Hi');
-  const button = page.getByRole('button', { name: 'Comment' });
-  await button.click();
-  const goBack = vi.spyOn(app.controller, 'goBack');
+  await page.getByRole('button', { name: 'Comment' }).click();
   app.controller.handleBackButton();
-  await expect.element(button).not.toBeInTheDocument();
-  finish();
-  await saving;
-  expect(goBack).not.toHaveBeenCalled();
+  await expect.element(input).toBeInTheDocument();
+  fail(new Error('no network'));
+  const answers = [false, true];
+  app.dialogs.showConfirm = async () => answers.shift() ?? false;
+  await expect.poll(() => input.element().closest('[inert]')).toBeNull();
+  app.controller.goBack();
+  await expect.poll(() => answers).toHaveLength(1);
+  await expect.element(input).toHaveValue('Hi');
+  app.controller.goBack();
+  await expect.element(input).not.toBeInTheDocument();
+  write();
+  await expect.element(input).toHaveValue('');
 });

@@ -1,4 +1,5 @@
 import { debounce, escapeRegExp } from 'lodash-es';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { isOnline } from '../../app/utils/connection';
 import { toggleKeyboardOverlayFix } from '../../app/utils/keyboard-overlay-fix';
 import { getModuleColorClass } from '../../app/utils/modules';
@@ -6,15 +7,20 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import { StaticView } from '../../ui/static-view';
-import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
+import { LeaveGuard } from '../edit/leave-guard';
 import { findRecords, type Match } from './find-records';
+import { PostDraft } from './post-draft';
 import { findSearchTerm, type SearchTerm } from './search-term';
-import { TaggedText } from './tagged-text';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
     taggable: typeof TaggableView;
   }
+}
+
+export interface TaggableOptions extends TarvoViewOptions {
+  data?: ScreenData & { draft?: PostDraft };
 }
 
 /** The user has stopped typing a name. */
@@ -26,10 +32,12 @@ const SEARCH_DELAY = 600;
  * A record with a `post` only shows that.
  */
 export class TaggableView extends StaticView {
+  declare options: TaggableOptions;
   override _stringType = 'taggable';
   override template = 'taggable';
   override className = 'view__taggable';
-  readonly #text = new TaggedText();
+  readonly #leaveGuard = new LeaveGuard(this);
+  #draft!: PostDraft;
   readonly #search = new LatestLoad();
   readonly #searchSoon = debounce((term: SearchTerm) => this.#findMatches(term), SEARCH_DELAY);
   #term?: SearchTerm;
@@ -45,14 +53,20 @@ export class TaggableView extends StaticView {
     });
   }
 
-  override initialize(options: TarvoViewOptions): void {
+  override initialize(options: TaggableOptions): void {
     super.initialize(options);
+    this.#draft = options.data?.draft ?? new PostDraft();
+    this.#leaveGuard.start();
     toggleKeyboardOverlayFix({ isEnabled: true, inputSelector: '.taggable__input' });
   }
 
   /** A comment that is only shown. */
   get post(): unknown {
     return this.model?.get('post');
+  }
+
+  get #text(): PostDraft['text'] {
+    return this.#draft.text;
   }
 
   get #input(): HTMLTextAreaElement | null {
@@ -69,6 +83,12 @@ export class TaggableView extends StaticView {
       module: parent_type ? String(parent_type) : undefined,
       id: parent_id ? String(parent_id) : undefined,
     };
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.#write(this.#text.text.length);
+    this.#drawHighlights();
   }
 
   override onAfterShow(): void {
@@ -175,7 +195,27 @@ export class TaggableView extends StaticView {
     this.model?.trigger('save');
   }
 
+  // Leaving
+
+  hasUnsavedChanges(): boolean {
+    return !this.#draft.isBlank;
+  }
+
+  discardChanges(): void {
+    this.#draft.end();
+  }
+
+  onBeforeLeave(question: LeaveQuestion): void {
+    this.#leaveGuard.answer(question);
+  }
+
+  /** While the text is being saved, the screen stays. */
+  setBusy(isBusy: boolean): void {
+    this.#leaveGuard.setBusy(isBusy);
+  }
+
   protected override _dispose(): void {
+    this.#leaveGuard.end();
     toggleKeyboardOverlayFix({ isEnabled: false });
     this.#searchSoon.cancel();
     this.#search.drop();

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { buildUserFilter } from './find-records';
 import { findSearchTerm } from './search-term';
 import { TaggedText } from './tagged-text';
 
@@ -12,6 +13,12 @@ test.each([
   ['nobody', undefined],
 ])('what is searched after %j', (text, term) => {
   expect(findSearchTerm(text, text.length)).toEqual(term);
+});
+
+test('a colleague is found by both names, in either order', () => {
+  expect(JSON.stringify(buildUserFilter('Lopes, T'))).toContain(
+    '{"$and":[{"first_name":{"$starts":"T"}},{"last_name":{"$starts":"Lopes"}}]}',
+  );
 });
 
 const ann = { module: 'Users', id: 'u1', name: 'Ann & Co' };

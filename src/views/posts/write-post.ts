@@ -1,30 +1,29 @@
+import type { HeaderConfig } from '../../app/screens/header-config';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { PostDraft } from './post-draft';
+import { TaggableView } from './taggable-view';
 
 const OVERLAY = 'post:save';
+
+type Save = (post: TarvoBean) => Promise<unknown>;
 
 /**
  * Lets the user write the text of a new post or comment over the whole screen. It stays open until `save` succeeds, or
  * the user leaves it; an empty text is not saved.
  */
-export async function writePost(post: TarvoBean, save: (post: TarvoBean) => Promise<unknown>): Promise<void> {
-  const view = await app.areas.loadViewForUser('taggable');
-  if (!view) return;
-  const context = new Context({ create: true, module: post.module, model: post }).prepare();
-  const [screen] = app.controller.loadScreen({
-    view,
-    context,
-    isDynamic: true,
-    fullScreen: true,
-    isInitialLoadEnabled: false,
-    headerConfig: { save: true, saveLabel: app.lang.get('LBL_COMMENT'), cancel: true, mainMenu: false },
-  });
+export function writePost(post: TarvoBean, save: Save): void {
+  const draft = PostDraft.find(post);
+  const header = { save: true, saveLabel: app.lang.get('LBL_COMMENT'), cancel: true, mainMenu: false };
+  const screen = openScreen(post, header, draft);
   screen?.listenTo(post, 'save', async () => {
-    const { value, tags } = post.attributes;
-    if (value) {
+    if (!draft.isBlank) {
+      const { value, tags } = post.attributes;
+      post.newId = draft.newId;
       post.set({ data: { value, tags } }, { silent: true });
       app.overlayManager.show(OVERLAY);
+      screen.setBusy(true);
       try {
         await save(post);
       } catch {
@@ -32,9 +31,67 @@ export async function writePost(post: TarvoBean, save: (post: TarvoBean) => Prom
         return;
       } finally {
         app.overlayManager.hide(OVERLAY);
+        screen.setBusy(false);
       }
+      draft.end();
     }
-    // Whoever has left meanwhile stays where they are.
+    // The session may have ended meanwhile, and the screen with it.
     if (!screen.disposed) app.controller.goBack();
   });
+}
+
+export interface CommentOptions {
+  /** Shows the comment, and saves it. */
+  save: Save;
+  /** Says that an empty comment isn't taken. */
+  refuseEmpty(): void;
+}
+
+/** Lets the user write a comment. The screen closes at once, and comes back with the text when that can't be saved. */
+export function writeComment(comment: TarvoBean, options: CommentOptions): void {
+  const draft = PostDraft.find(comment);
+  const title = app.lang.get('LBL_COMMENT_ADD');
+  const screen = openScreen(
+    comment,
+    { title, save: true, saveLabel: 'LBL_DONE_BUTTON_LABEL', cancel: true },
+    draft,
+  );
+  screen?.listenTo(comment, 'save', async () => {
+    if (draft.isBlank) {
+      options.refuseEmpty();
+      return;
+    }
+    comment.newId = draft.newId;
+    const bringBack = draft.end();
+    app.controller.goBack();
+    try {
+      await options.save(comment);
+    } catch {
+      // The request itself says what went wrong.
+      bringBack();
+      if (app.api.isAuthenticated()) writeComment(comment, options);
+    }
+  });
+}
+
+/** Shows a comment whole. */
+export function showComment(comment: TarvoBean): void {
+  openScreen(comment, { title: app.lang.get('LBL_COMMENT_VIEW'), save: false, cancel: true });
+}
+
+function openScreen(
+  model: TarvoBean,
+  headerConfig: HeaderConfig,
+  draft?: PostDraft,
+): TaggableView | undefined {
+  const [screen] = app.controller.loadScreen({
+    view: TaggableView,
+    context: new Context({ create: true, module: model.module, model }).prepare(),
+    data: { draft },
+    isDynamic: true,
+    fullScreen: true,
+    isInitialLoadEnabled: false,
+    headerConfig,
+  });
+  return screen instanceof TaggableView ? screen : undefined;
 }
