@@ -42,6 +42,8 @@ export interface OfflineStatus {
   /** All changes that wait on the device. */
   totalTransactions?: number;
   noConnection: boolean;
+  /** The device has its connection back, and the server has yet to answer. */
+  isConnecting: boolean;
   isSyncing: boolean;
   /** When changes were last exchanged with the server, in milliseconds. */
   lastSyncTs: number | null;
@@ -72,6 +74,7 @@ export class OfflineMode {
     this.status = {
       state: State.OK,
       noConnection: false,
+      isConnecting: false,
       isSyncing: false,
       lastSyncTs: null,
       isOutOfSpace: false,

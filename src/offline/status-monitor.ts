@@ -26,18 +26,21 @@ const REFUSED = {
 
 /** Looks every few seconds how the records on the device are doing, and tells the user when changes wait. */
 export class StatusMonitor {
-  readonly #layers: Pick<OfflineLayers, 'storage' | 'syncManager'>;
+  readonly #layers: Pick<OfflineLayers, 'storage' | 'server' | 'syncManager'>;
   #timer?: ReturnType<typeof setInterval>;
   /** The last request has found nobody, whatever the device says of its connection. */
   #isServerLost = false;
+  /** The device has a connection again, over which nobody has reached the server yet. */
+  #isConnecting = false;
   readonly #updateSoon = debounce(() => this.update(), PATIENCE);
 
-  constructor(layers: Pick<OfflineLayers, 'storage' | 'syncManager'>) {
+  constructor(layers: Pick<OfflineLayers, 'storage' | 'server' | 'syncManager'>) {
     this.#layers = layers;
   }
 
   start(): void {
     requestEvents.addEventListener('ajaxComplete', this.#followConnection);
+    app.events.on('network:changed', this.#followNetwork);
     const { debug, monitorTimeout = DEFAULT_PERIOD } = app.config.offline;
     if (!debug.monitorStatus) return;
     for (const name of CHANGE_EVENTS) app.events.on(name, this.#updateSoon);
@@ -47,10 +50,13 @@ export class StatusMonitor {
 
   stop(): void {
     requestEvents.removeEventListener('ajaxComplete', this.#followConnection);
+    app.events.off('network:changed', this.#followNetwork);
     for (const name of CHANGE_EVENTS) app.events.off(name, this.#updateSoon);
     this.#updateSoon.cancel();
     clearInterval(this.#timer);
     app.alert.dismiss(ALERT);
+    // The next user has changes of their own.
+    for (const { label } of [WAITING, REFUSED]) app.alert.showAgain(label);
   }
 
   /** Finds out how things are, and tells everyone. */
@@ -64,6 +70,7 @@ export class StatusMonitor {
     const status = {
       ...counts,
       noConnection: this.#isServerLost || !isOnline(),
+      isConnecting: this.#isConnecting,
       isSyncing: syncManager.isSyncing(),
       lastSyncTs: syncManager.lastSyncTs,
       isOutOfSpace: storage.space.isOutOfSpace,
@@ -93,7 +100,18 @@ export class StatusMonitor {
 
   readonly #followConnection = (event: Event): void => {
     const { response, textStatus } = (event as RequestEvent).detail ?? {}; // that is what the event is
-    this.#isServerLost = !response?.status && textStatus !== 'abort';
+    const isLost = !response?.status && textStatus !== 'abort';
+    const isNews = this.#isConnecting || isLost !== this.#isServerLost;
+    this.#isServerLost = isLost;
+    this.#isConnecting = false;
+    if (isNews) this.#updateSoon();
+  };
+
+  /** Somebody has to ask the server, or its last silence would count for the new connection too. */
+  readonly #followNetwork = (): void => {
+    this.#isConnecting = isOnline() && this.#isServerLost;
+    if (this.#isConnecting) this.#layers.server.getTime().catch(() => {});
+    this.update();
   };
 }
 

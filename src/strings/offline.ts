@@ -10,6 +10,7 @@ export const offline = {
   LBL_ALWAYS_OFFLINE_MODE: 'Always work offline',
   LBL_OFFLINE_STATUS_ONLINE: 'Connected',
   LBL_OFFLINE_STATUS_BAD_NETWORK: 'The server cannot be reached',
+  LBL_OFFLINE_STATUS_CONNECTING: 'Connecting...',
   LBL_OFFLINE_STATUS_OFFLINE: 'Device is offline.',
   LBL_OFFLINE_STATUS_NO_PENDING_TX: 'All changes are sent',
   LBL_OFFLINE_STATUS_PENDING_TX: 'Changes are waiting to be sent',

@@ -12,6 +12,7 @@ const german: Partial<Record<keyof typeof offline, string>> = {
   LBL_ALWAYS_OFFLINE_MODE: 'Immer offline arbeiten',
   LBL_OFFLINE_STATUS_ONLINE: 'Verbunden',
   LBL_OFFLINE_STATUS_BAD_NETWORK: 'Der Server ist nicht erreichbar',
+  LBL_OFFLINE_STATUS_CONNECTING: 'Wird verbunden ...',
   LBL_OFFLINE_STATUS_OFFLINE: 'Keine Verbindung.',
   LBL_OFFLINE_STATUS_NO_PENDING_TX: 'Alle Änderungen sind gesendet',
   LBL_OFFLINE_STATUS_PENDING_TX: 'Änderungen warten darauf, gesendet zu werden',

@@ -58,6 +58,9 @@ export function showNotFound(error: HttpError): void {
   showErrorAlert('not_found_error', chooseLabel(error, 'ERR_MOBILE_NOT_FOUND'), error);
 }
 
+/** There is no connection, but the app works on. */
+const OUTAGE = 'WARN_MOBILE_INTERNET_UNAVAILABLE';
+
 /** Nothing came back. */
 export function showNetworkError(...[error, record, options = {}]: HttpFailure): void {
   const { label, level } = judgeConnection(error);
@@ -67,13 +70,19 @@ export function showNetworkError(...[error, record, options = {}]: HttpFailure):
     uid: isRepeated ? undefined : label,
     pageHash: getPageHash(error),
     forceAlert: Boolean(options.forceAlert),
-    requestOptions: options,
+    // Without a connection one alert tells of all requests.
+    requestOptions: isOnline() ? options : undefined,
   });
+}
+
+/** The connection is another one: the user is told of the next outage again. */
+export function followNetwork(): void {
+  if (isOnline()) app.alert.showAgain(OUTAGE);
 }
 
 function judgeConnection(error: HttpError): { label: string; level: 'error' | 'warning' } {
   if (isOnline()) return { label: chooseLabel(error, 'ERR_MOBILE_CONNECTION_FAILED'), level: 'error' };
-  if (app.offlineEnabled) return { label: 'WARN_MOBILE_INTERNET_UNAVAILABLE', level: 'warning' };
+  if (app.offlineEnabled) return { label: OUTAGE, level: 'warning' };
   return { label: 'ERR_MOBILE_INTERNET_UNAVAILABLE', level: 'error' };
 }
 

@@ -5,6 +5,7 @@ import type { NativeMessage } from '../../plugins/native-calls';
 import { setSecureModeState } from '../device/secure-mode';
 import { hideSplashScreen } from '../device/splash-screen';
 import { setHTMLDirection } from '../device/text-direction';
+import { followNetwork } from '../errors/error-alerts';
 import { logError, logProd } from '../logger';
 import { checkAppBuild } from './build-check';
 import { callNamespacedListeners } from './namespaced-events';
@@ -41,6 +42,7 @@ export const hubHandlers: HubHandlers = {
   'app:locale:change': setHTMLDirection,
   'app:dashboards:changed': onDashboardsChanged,
   nativeMessage: onNativeMessage,
+  'network:changed': followNetwork,
   'offline:encryption:start': onEncryptionStart,
   'offline:encryption:complete': onEncryptionComplete,
   'offline:failure': onOfflineFailure,

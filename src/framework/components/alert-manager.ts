@@ -25,7 +25,7 @@ export interface AlertOptions {
   onAutoClose?: (key: string) => void;
   /** Address of the screen that the alert belongs to: it isn't shown on another one. */
   pageHash?: string;
-  /** While the app can work without a connection, an alert with this mark is shown once. */
+  /** While the app can work without a connection, an alert with this mark is shown once: see `showAgain`. */
   uid?: string;
   /** Shows it again all the same. */
   forceAlert?: boolean;
@@ -77,6 +77,11 @@ export class AlertManager {
     const wasShown = this.#shownUids.has(uid);
     this.#shownUids.add(uid);
     return wasShown && !forceAlert && !requestOptions?.params?.skipOfflineRead;
+  }
+
+  /** An alert with this mark is shown once more: what it tells has ended, and can begin again. */
+  showAgain(uid: string): void {
+    this.#shownUids.delete(uid);
   }
 
   #clearForConfirmation(): void {

@@ -53,25 +53,29 @@ test('what others refer to comes at once, the rest when the user wants it, as fa
   expect(modules.map((module) => module.name)).not.toContain('Calls');
 });
 
-test.each<{ next: BucketName; type: string; cellular?: boolean; expected: string }>([
+test.each<{ next: BucketName; type: string; cellular?: boolean; expected: string; wantsWifi?: boolean }>([
   { next: 'complete', type: 'wifi', expected: 'working' },
-  { next: 'complete', type: 'cellular', expected: 'paused_by_connection' },
+  { next: 'complete', type: 'cellular', expected: 'paused_by_connection', wantsWifi: true },
   { next: 'complete', type: 'cellular', cellular: true, expected: 'working' },
   { next: 'complete', type: 'none', cellular: true, expected: 'paused_by_connection' },
   { next: 'initial', type: 'cellular', expected: 'working' },
   { next: 'initial', type: 'none', expected: 'paused_by_connection' },
-])('the $next download is $expected with the connection "$type"', ({ next, type, cellular, expected }) => {
-  const modules = [{ name: 'Accounts', limit: 1, pageSize: 1 }];
-  download.update({ queue: [{ name: next, modules }], queuedBuckets: ['initial'] });
-  Object.assign(app.network, { type });
-  app.loginManager.setSetting('offline:bulkload:driver:allowCellular', cellular);
-  loader.start();
-  expect(loader.getState().state).toBe(expected);
-  // Whatever it waits for, it goes on by itself.
-  Object.assign(app.network, { type: 'wifi' });
-  document.dispatchEvent(new Event('online'));
-  expect(loader.getState().state).toBe('working');
-});
+])(
+  'the $next download is $expected with the connection "$type"',
+  ({ next, type, cellular, expected, wantsWifi = false }) => {
+    const modules = [{ name: 'Accounts', limit: 1, pageSize: 1 }];
+    download.update({ queue: [{ name: next, modules }], queuedBuckets: ['initial'] });
+    Object.assign(app.network, { type });
+    app.loginManager.setSetting('offline:bulkload:driver:allowCellular', cellular);
+    loader.start();
+    expect(loader.getState().state).toBe(expected);
+    expect(loader.isWaitingForWifi()).toBe(wantsWifi);
+    // Whatever it waits for, it goes on by itself.
+    Object.assign(app.network, { type: 'wifi' });
+    app.events.trigger('network:changed');
+    expect(loader.getState().state).toBe('working');
+  },
+);
 
 test('a pause by the user lasts until they go on, that of the app until it is back', async () => {
   loader.start();

@@ -43,10 +43,10 @@ export class BulkLoader {
   start(): void {
     if (!app.config.offline.bulkLoad.enabled) return;
     this.#isStarted = true;
-    for (const name of CONNECTION_EVENTS) getDevice().addEventListener(name, this.#followConnection);
     this.#listener.listenTo(app.events, 'offline:bulkload:progress', (step: string, about: unknown) => {
       if (step === 'complete' && about === 'complete') this.#reportEnd();
     });
+    this.#listener.listenTo(app.events, 'network:changed', () => this.processChangingConnection());
     this.#listener.listenTo(app.events, 'offline:cleanup:completed', () => this.#startOver());
     // The server may answer again although the device has never lost its connection.
     this.#listener.listenTo(app.events, 'offline:status:update', ({ noConnection }: OfflineStatus) => {
@@ -59,7 +59,6 @@ export class BulkLoader {
   stop(): void {
     if (!this.#isStarted) return;
     this.#isStarted = false;
-    for (const name of CONNECTION_EVENTS) getDevice().removeEventListener(name, this.#followConnection);
     this.#listener.stopListening();
     this.#download.stop();
   }
@@ -161,8 +160,6 @@ export class BulkLoader {
     else if (this.#download.isWorking) this.#download.stop();
   }
 
-  readonly #followConnection = (): void => this.processChangingConnection();
-
   #startIfPossible(): void {
     if (this.#canRun()) this.#download.start();
   }
@@ -239,11 +236,4 @@ export class BulkLoader {
 /** Whether the download may use the connection without costing the user anything. */
 function isConnectionFree(): boolean {
   return !app.isNative || app.network.type === 'wifi' || Boolean(app.loginManager.getSetting(ALLOW_CELLULAR));
-}
-
-const CONNECTION_EVENTS = ['online', 'offline'];
-
-/** Tells of the connection. */
-function getDevice(): EventTarget {
-  return app.isNative ? document : window;
 }

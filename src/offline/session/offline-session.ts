@@ -114,7 +114,9 @@ export class OfflineSession {
     app.augment('offlineCleanUp', new OfflineCleanUp(this.#layers.storage.space));
     this.#bulkLoader.start();
     this.#cleanUp();
+    app.events.on('network:changed', this.#catchUp);
     this.#leave = () => {
+      app.events.off('network:changed', this.#catchUp);
       addCrashReportBreadcrumb('offline.uninitialize');
       this.#bulkLoader.stop();
       this.#monitor.stop();
@@ -123,6 +125,12 @@ export class OfflineSession {
       setClasses({ beanModel, beanCollection, mixedBeanCollection });
     };
   }
+
+  /** A connection that comes back is used at once. */
+  readonly #catchUp = (): void => {
+    this.#layers.push.endRest();
+    this.#layers.syncManager.sync();
+  };
 
   /** The user is back: what the server has refused is told again. */
   remind(): void {

@@ -56,7 +56,12 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
   /** Somebody waits for it: runs at once, or after the run that is on its way. */
   async syncNow(): Promise<void> {
     await this.#run?.catch(() => {});
-    this.#lastSyncTime = null;
+    this.endRest();
     await this.sync();
+  }
+
+  /** The next run may begin at once. */
+  endRest(): void {
+    this.#lastSyncTime = null;
   }
 }

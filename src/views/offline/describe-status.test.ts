@@ -9,6 +9,7 @@ const status: OfflineStatus = {
   failedTransactions: 0,
   totalTransactions: 0,
   noConnection: false,
+  isConnecting: false,
   isSyncing: false,
   lastSyncTs: Date.now(),
   isOutOfSpace: false,
@@ -24,6 +25,10 @@ test.each<{ change?: Partial<OfflineStatus>; type?: string; expected: unknown[] 
   {
     change: { state: State.WARNING, noConnection: true },
     expected: ['All changes are sent', 'LBL_OFFLINE_STATUS_BAD_NETWORK', false],
+  },
+  {
+    change: { state: State.WARNING, noConnection: true, isConnecting: true },
+    expected: ['All changes are sent', 'LBL_OFFLINE_STATUS_CONNECTING', false],
   },
   {
     change: { state: State.WARNING, totalTransactions: 2 },

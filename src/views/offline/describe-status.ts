@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import type { OfflineStatus } from '../../offline/offline-mode';
 
 /** What the status bar says. */
 export interface StatusMessage {
@@ -23,14 +24,15 @@ export function describeStatus(): StatusMessage {
     lastSyncTs && new Date(lastSyncTs).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
   return {
     message: messages.filter(Boolean).join(' '),
-    networkMessage: getNetworkMessage(status.noConnection),
+    networkMessage: getNetworkMessage(status),
     lastSyncMessage:
       ts && totalTransactions > 0 ? app.lang.get('LBL_OFFLINE_LAST_SYNC_TS', undefined, { ts }) : '',
     isSyncing,
   };
 }
 
-function getNetworkMessage(noConnection: boolean): string {
+function getNetworkMessage({ noConnection, isConnecting }: OfflineStatus): string {
   if (!app.offline?.isOnline()) return 'LBL_OFFLINE_STATUS_OFFLINE';
+  if (isConnecting) return 'LBL_OFFLINE_STATUS_CONNECTING';
   return noConnection ? 'LBL_OFFLINE_STATUS_BAD_NETWORK' : 'LBL_OFFLINE_STATUS_ONLINE';
 }

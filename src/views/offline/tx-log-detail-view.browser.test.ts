@@ -87,6 +87,28 @@ test('a refused change says why, and is deleted at once, even when it can not be
   expect([log.discard.mock.calls, vi.mocked(app.dialogs.showConfirm).mock.calls]).toEqual([[['t1']], []]);
 });
 
+test('a new record that was refused is shown to be corrected, and deleted only when the user agrees', async () => {
+  await open({ _tx_action: 1, _tx_error: '422', _tx_error_count: 1 });
+  const button = await findButton();
+  const link = page.getByRole('link', { name: 'Show record' }).element();
+  expect(link.getAttribute('href')).toBe('#Opportunities/o1');
+  const showConfirm = vi.mocked(app.dialogs.showConfirm).mockResolvedValueOnce(false);
+  button.click();
+  await expect.poll(() => showConfirm).toHaveBeenCalledOnce();
+  expect(log.undo).not.toHaveBeenCalled();
+  button.click();
+  await expect.poll(() => log.undo).toHaveBeenCalledWith('t1');
+});
+
+test('a change that is refused while it is on show says so', async () => {
+  await open({});
+  await findButton();
+  const tx = { ...updated, _tx_error: '403', _tx_error_count: 1 } as unknown as LogRow;
+  log.read.mockResolvedValue(tx);
+  app.events.trigger('offline:tx:error', { tx, errorCode: 403 });
+  await expect.element(page.getByText('Access not authorized')).toBeVisible();
+});
+
 test('a change that is being sent, or has been, can not be undone', async () => {
   await open({});
   const button = await findButton();

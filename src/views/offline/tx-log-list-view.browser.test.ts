@@ -6,6 +6,7 @@ import { app } from '../../framework/app';
 import { fillPlaceholders } from '../../framework/language/fill-placeholders';
 import { Context } from '../../framework/records/context';
 import { requests } from '../../framework/records/test-app';
+import type { LogRow } from '../../offline/sql/log-row';
 import { offline } from '../../strings/offline';
 import { enterArea } from '../../ui/areas/area-loader';
 import { FilteredListView } from '../list/filtered-list-view';
@@ -170,9 +171,21 @@ test('changes go when they are sent, until there are none', () => {
   expect([read(), isEmptyShown()]).toEqual([[], true]);
 });
 
-test('the log loads anew each time it is shown', async () => {
-  screen.onDetachFromDom();
-  screen.onAfterShow();
+test.each<[when: string, happen: () => void]>([
+  [
+    'each time it is shown',
+    () => {
+      screen.onDetachFromDom();
+      screen.onAfterShow();
+    },
+  ],
+  [
+    'when a change is refused',
+    () =>
+      app.events.trigger('offline:tx:error', { tx: transactions[1] as unknown as LogRow, errorCode: 422 }),
+  ],
+])('the log loads again %s', async (_when, happen) => {
+  happen();
   await expect.poll(() => requests.length).toBe(2);
   answerPage(transactions.slice(1));
   expect(read()).toEqual(['Updated Accounts "t2"']);
