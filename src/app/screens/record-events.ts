@@ -4,6 +4,7 @@ import { app } from '../../framework/app';
 import { Bean } from '../../framework/records/bean';
 import type { Offset } from '../../framework/records/offsets';
 import type { SyncSettings } from '../../framework/records/sync-options';
+import { listIds } from '../../offline/sql/log-row';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
 
 /** What the records on the device tell of a change that came from the server or was made without a connection. */
@@ -74,6 +75,11 @@ export function listenToRecords(): void {
     // That list reads itself again.
     const isOnShow = root?.getDefinition().baseType === 'list' && root.module === module;
     if (isCollection && !isOnShow) invalidate([module]);
+  });
+  // The server counts what belongs to a record, and knows of a change only now.
+  app.events.on('offline:tx:success', ({ tx }) => {
+    const detail = { modelIds: listIds(tx), loadParams: { partialLoad: true } };
+    app.controller.layoutManager.invalidateLayouts({ detail });
   });
 }
 

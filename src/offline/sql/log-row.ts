@@ -80,3 +80,10 @@ export function isRefused({ _tx_error, _tx_error_count }: LogRow): boolean {
 export function isLinkRow(row: LogRow): row is LinkRow {
   return row._tx_action === SyncActions.LINK || row._tx_action === SyncActions.UNLINK;
 }
+
+/** The ids of the records that a change is about, or that show it among what belongs to them. Texts do no harm. */
+export function listIds(row: LogRow): string[] {
+  const changes = isLinkRow(row) ? [] : Object.values(row._tx_updated_fields ?? {});
+  const values = changes.flatMap(({ before, after }) => [before, after]);
+  return [row._tx_bean_id, row._tx_related_id, ...values].filter((value) => typeof value === 'string');
+}

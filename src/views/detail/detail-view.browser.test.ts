@@ -4,6 +4,7 @@ import '../../styles';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { lastRequest, requests } from '../../framework/records/test-app';
+import type { LogRow } from '../../offline/sql/log-row';
 import type { FileFieldState } from '../record/record-view';
 import { RecordCardView } from './record-card-view';
 import { openLoadedRecord, openRecord, setUpDetail, toAnswers } from './test-detail';
@@ -185,6 +186,24 @@ test('after a save elsewhere only the numbers load again: at once, or when they 
   lastRequest().answer(toAnswers(1, 1));
   await screen.loadData({ partialLoad: true });
   expect(getLines()).toEqual(['read Accounts/a1', 'create bulk', 'create bulk']);
+});
+
+test('the numbers follow a change that has reached the server, and go without a connection', async () => {
+  openLoadedRecord();
+  showTab('LBL_DETAIL_RELATED');
+  lastRequest().answer(toAnswers(0, 0));
+  const send = (parentId: string) => {
+    const tx = { _tx_bean_id: 'c1', _tx_updated_fields: { parent_id: { before: null, after: parentId } } };
+    app.events.trigger('offline:tx:success', { tx: tx as unknown as LogRow });
+  };
+  send('a2');
+  send('a1');
+  expect(getLines()).toEqual(['read Accounts/a1', 'create bulk', 'create bulk']);
+  lastRequest().answer(toAnswers(0, 1));
+  expect(getTexts('.related-item__link')).toEqual(['Contacts (0)', 'Calls (1)']);
+  Object.assign(app.network, { type: 'none' });
+  send('a1');
+  expect(getTexts('.related-item__link')).toEqual(['Contacts', 'Calls']);
 });
 
 test('numbers that are late reach nobody who has left, and load again for who is back', async () => {

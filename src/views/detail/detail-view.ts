@@ -3,8 +3,10 @@ import { compact, debounce } from 'lodash-es';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
 import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
 import { Context } from '../../framework/records/context';
 import { getRecordName } from '../../framework/records/record-names';
+import { listIds } from '../../offline/sql/log-row';
 import { AreaPartView } from '../../ui/areas/area-part-view';
 import { ContainerView } from '../../ui/container/container-view';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
@@ -185,6 +187,16 @@ export class DetailView extends ContainerView {
     this.tabs?.resetLoadedState(this.partialLoadViewIds);
     const isOnShow = typeof viewId === 'string' && this.partialLoadViewIds.includes(viewId);
     return isOnShow ? this.tabs?.reloadCurrentView(options) : undefined;
+  }
+
+  override globalEvents(): GlobalEvents {
+    return {
+      ...super.globalEvents(),
+      // The server counts what belongs to the record only once it has it.
+      'offline:tx:success': ({ tx }) => {
+        if (listIds(tx).includes(this.model?.id ?? '')) this.loadData({ partialLoad: true });
+      },
+    };
   }
 
   override bindDataChange(): void {

@@ -60,7 +60,11 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
   /** Asks for the numbers, all at once. The entries are of use without them, so nobody waits. */
   override async loadData(): Promise<void> {
     this.abortActiveRequests();
-    if (!app.supportedFeatures.bulkApi || !isOnline() || !this.relatedList.length) return;
+    if (!app.supportedFeatures.bulkApi || !this.relatedList.length) return;
+    if (!isOnline()) {
+      this.#hideNumbers();
+      return;
+    }
     const entries = this.relatedList;
     this.#setLoading(true);
     this.#request = app.api.bulk(
@@ -94,6 +98,12 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
     this.isLoaded ||= !isLoading;
     this.$el.toggleClass('related-records--loading', isLoading);
     if (!isLoading) this.#request = undefined;
+  }
+
+  /** They may be wrong by now: the user can have added records without a connection. */
+  #hideNumbers(): void {
+    for (const entry of this.relatedList) entry.showCount = false;
+    this.render();
   }
 
   #showNumbers(entries: RelatedEntry[], answers: BulkAnswer[]): void {
