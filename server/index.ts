@@ -113,6 +113,10 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
       sendJson(response, 200, log.list());
       return;
     }
+    if (action === 'GET outbox') {
+      sendJson(response, 200, crm.outbox);
+      return;
+    }
     if (action === 'GET crashes') {
       sendJson(response, 200, crashes.list());
       return;

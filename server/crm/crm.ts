@@ -22,6 +22,13 @@ export interface CrmOptions extends SampleOptions, TokenLives {
   signIn?: 'password' | 'page' | 'identity';
 }
 
+export interface SentMail {
+  id: string;
+  subject: unknown;
+  recipients: unknown[];
+  files: unknown[];
+}
+
 /** Everything that the server knows between two requests: the endpoints read and change it. */
 export class Crm {
   readonly sessions: Sessions;
@@ -38,6 +45,8 @@ export class Crm {
   declare addresses: AddressBook;
   declare files: FileStore;
   declare drives: Drives;
+  /** What has gone to whom. */
+  declare outbox: SentMail[];
 
   constructor(options: CrmOptions) {
     this.sessions = new Sessions(options);
@@ -49,6 +58,7 @@ export class Crm {
 
   /** Puts the first data back. Whoever is signed in stays so. */
   reset(): void {
+    this.outbox = [];
     const data = this.#options.data ?? createSampleData(this.#options);
     const people = { Users: sampleUsers, ...data.records };
     this.schema = new Schema(modules, relationships);

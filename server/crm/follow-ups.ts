@@ -57,6 +57,13 @@ function planSending(
   return (email) => {
     email.state = 'Archived';
     email.date_sent = `${new Date().toISOString().slice(0, 19)}Z`;
+    const find = (name: string) => crm.relations.related(email, crm.schema.link('Emails', name));
+    crm.outbox.push({
+      id: email.id,
+      subject: email.name,
+      recipients: ['to', 'cc', 'bcc'].flatMap(find).map(({ email_address }) => email_address),
+      files: find('attachments').map(({ filename }) => filename),
+    });
     const link = crm.schema.link('Emails', 'from');
     if (crm.relations.related(email, link).length > 0) return;
     const sender = crm.records.create('EmailParticipants');

@@ -46,6 +46,7 @@ it('a draft that is sent is archived, with its people and files', async () => {
   const send = (outbound_email_id: string) =>
     sally.send(`PUT Emails/${draft.id}`, { body: { state: 'Ready', name: 'Plan', outbound_email_id } });
   expect((await send('mail-max')).status).toBe(422);
+  expect((await server.control.send('GET outbox')).body).toEqual([]);
   expect((await send('mail-sally')).body).toMatchObject({
     state: 'Archived',
     date_sent: expect.stringMatching(/^20/),
@@ -57,6 +58,9 @@ it('a draft that is sent is archived, with its people and files', async () => {
     },
     attachments_collection: { records: [{ filename: 'plan.txt', file_size: 4 }] },
   });
+  expect((await server.control.send('GET outbox')).body).toEqual([
+    { id: draft.id, subject: 'Plan', recipients: ['ines@bakery.example'], files: ['plan.txt'] },
+  ]);
 });
 
 it('users have accounts to send from, or learn that there is none', async () => {

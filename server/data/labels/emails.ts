@@ -26,6 +26,10 @@ export const emailLabels = {
   LBL_MOBILE_EMAIL_COMPOSE: texts('Compose Email', 'E-Mail schreiben'),
   LBL_MOBILE_EMAIL_SENDING: texts('Sending', 'Wird gesendet'),
   LBL_MOBILE_EMAIL_SENT: texts('Sent', 'Gesendet'),
+  LBL_MOBILE_EMAIL_STILL_WAITS: texts(
+    'Changes that you made to this email offline are still on their way. Send it in a moment.',
+    'Offline gemachte Änderungen an dieser E-Mail sind noch unterwegs. Senden Sie sie gleich noch einmal.',
+  ),
   LBL_MOBILE_EMAIL_SAVED_DRAFT: texts('Email saved as draft.', 'Als Entwurf gespeichert.'),
   LBL_MOBILE_EMAIL_SAVE_DRAFT_TITLE: texts(
     'Save this email as a draft?',

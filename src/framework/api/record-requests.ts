@@ -36,6 +36,8 @@ export interface RequestOptions {
   cid?: string;
   /** Address of the screen that sent the request: errors are shown there and nowhere else. */
   pageHash?: string;
+  /** Sent now or not at all: the device must not keep it for later. */
+  neverWaits?: boolean;
   [marker: string]: unknown;
 }
 

@@ -182,8 +182,9 @@ export class DeviceRequests implements RecordRequests {
     callbacks?: RequestCallbacks,
     options?: RequestOptions,
   ): RequestHandle {
-    return answerRequest(callbacks, options, (request) =>
-      this.#queue.carryOut(request, deferSync ? { ...write, isOnlyForDevice: true } : write),
-    );
+    return answerRequest(callbacks, options, (request) => {
+      if (options?.neverWaits) return this.#queue.sendNow(request, write);
+      return this.#queue.carryOut(request, deferSync ? { ...write, isOnlyForDevice: true } : write);
+    });
   }
 }

@@ -6,7 +6,7 @@ import { membersOf } from '../../framework/utils/members';
 import { SerialQueue } from '../../framework/utils/serial-queue';
 import type { OfflineStorage } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
-import { isConnectivityError, reportLater } from './failures';
+import { createFailure, isConnectivityError, reportLater } from './failures';
 import type { ServerCalls } from './server-calls';
 
 declare module '../../framework/event-hub' {
@@ -46,18 +46,30 @@ export class RecordWrites {
     return this.#queue.run(async () => {
       if (request.aborted) return undefined;
       if (!(await this.#canBeSent(write))) return this.#writeHere(write);
-      let answer: unknown;
       try {
-        answer = await this.#server.ask((server, callbacks) => write.send(server, callbacks), request.signal);
+        return await this.#send(request, write);
       } catch (error) {
         if (request.aborted || !isConnectivityError(error)) throw error;
         // The end of a session would end this as well.
         return await this.#writeHere(write).finally(() => reportLater(error));
       }
-      // The server has the change, whatever the device makes of its answer.
-      await write.keep(membersOf(answer)).catch((error) => logError('An answer was not stored. ', error));
-      return answer;
     });
+  }
+
+  /** For what can't wait, such as a mail: it goes past the changes that do, or it fails. */
+  sendNow(request: DeviceRequest, write: Write): Promise<unknown> {
+    return this.#queue.run(async () => {
+      if (request.aborted) return undefined;
+      if (write.isOnlyForDevice) throw createFailure(0, request.params);
+      return this.#send(request, write);
+    });
+  }
+
+  async #send({ signal }: DeviceRequest, write: Write): Promise<unknown> {
+    const answer = await this.#server.ask((server, callbacks) => write.send(server, callbacks), signal);
+    // The server has the change, whatever the device makes of its answer.
+    await write.keep(membersOf(answer)).catch((error) => logError('An answer was not stored. ', error));
+    return answer;
   }
 
   async #canBeSent({ isOnlyForDevice }: Write): Promise<boolean> {

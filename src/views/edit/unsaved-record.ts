@@ -41,6 +41,11 @@ export abstract class UnsavedRecord {
     return union(Object.keys(this.record.getChangeDiff(this.stored ?? {})), this.unansweredFields);
   }
 
+  /** A save has got no answer: nobody here knows what the server has. */
+  get isUnanswered(): boolean {
+    return this.unanswered.length > 0;
+  }
+
   protected get unansweredFields(): string[] {
     return union(...this.unanswered.map(({ fields }) => fields));
   }

@@ -2,13 +2,14 @@ import { compact, without } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { checkConnection } from '../../app/utils/connection';
 import { formatMoment } from '../../fields/date/date-text';
-import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
+import type { UploadOptions } from '../../framework/records/documents/record-files';
 import { getLinkNames } from '../../framework/records/link-names';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
+import type { SaveOptions } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { HeaderView } from '../../ui/header/header-view';
@@ -19,6 +20,7 @@ import { NotesEditView } from '../note-form/notes-edit-view';
 import { appendQuote, hasText, hasVariables, replaceText, setSignature, startBody } from './email-body';
 import { EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
+import { hasGone, isWaiting, sendMail } from './send-mail';
 
 const ATTACHMENTS = 'attachments_collection';
 const RECIPIENTS = ['to_collection', 'cc_collection', 'bcc_collection'];
@@ -48,8 +50,6 @@ export class EmailComposeView extends NotesEditView {
   recipientFields: ViewField[] = [];
   emailFields: ViewField[] = [];
   restFields: ViewField[] = [];
-  /** The last request to send it got no answer: the server may have sent the mail. */
-  #isUnanswered = false;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -356,15 +356,8 @@ export class EmailComposeView extends NotesEditView {
 
   override save(extraFields: string[] = [], request?: SaveRequest): Promise<SaveOutcome> {
     const { model } = this;
-    const [inProgress, finished] = SYNC_LABELS[String(model?.get('state'))] ?? [];
     if (model) {
-      model.syncLabels =
-        inProgress && finished
-          ? {
-              inProgress: { create: inProgress, update: inProgress },
-              finished: { create: finished, update: finished },
-            }
-          : null;
+      model.syncLabels = getSyncLabels(model.get('state'));
       model.isArchiveCreate = this.isArchiveCreate;
     }
     return super.save(extraFields, request);
@@ -381,9 +374,19 @@ export class EmailComposeView extends NotesEditView {
     return [...(isDraft ? [] : [check]), ...super._getSavingTasks(extraFields)];
   }
 
+  /** A file of a mail that is to be sent can't wait on the device either. */
+  get uploadOptions(): UploadOptions {
+    return { neverWaits: this.model?.get('state') === 'Ready' || this.unsaved?.isUnanswered };
+  }
+
   async #checkBeforeSending(): Promise<SaveStop | undefined> {
     const { model } = this;
     if (!model) return undefined;
+    if (model.id && (await isWaiting(model.id))) {
+      const messages = app.lang.get('LBL_MOBILE_EMAIL_STILL_WAITS');
+      app.alert.show('send_email_warning', { level: 'warning', messages, autoClose: true });
+      return 'cancelled';
+    }
     if (!RECIPIENTS.some((name) => getList(model, name)?.length)) {
       model.trigger('error:validation:to_collection', { required: true });
       const message = app.lang.get('LBL_EMAIL_COMPOSE_ERR_NO_RECIPIENTS');
@@ -404,33 +407,35 @@ export class EmailComposeView extends NotesEditView {
     return compact([missing, isOpen && 'LBL_NO_RELATED_TO_WITH_TEMPLATE_SEND_ANYWAYS']);
   }
 
-  /** A mail goes out once: before it is sent again, the server says whether it has gone. */
-  override async _saveModel(fields: string[]): Promise<undefined> {
-    const { model } = this;
-    if (!model || (this.#isUnanswered && (await this.#hasBeenSent(model)))) return;
-    try {
-      await super._saveModel(fields);
-      this.#isUnanswered = false;
-    } catch (error) {
-      const isAnswered = error instanceof HttpError && error.status > 0 && error.status < 500;
-      this.#isUnanswered = !isAnswered && model.get('state') === 'Ready';
-      throw error;
-    }
+  override getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
+    const options = super.getModelSaveOptions(fields);
+    return this.#isForArchive ? options : { ...options, endpoint: sendMail };
   }
 
-  async #hasBeenSent(model: TarvoBean): Promise<boolean> {
-    const id = model.id ?? this.newId;
-    const stored = app.data.createBean('Emails', { id });
-    try {
-      await stored.fetchAsync({ fields: ['state'], params: { skipOfflineRead: true } });
-    } catch (error) {
-      if (error instanceof HttpError && error.isGone) return false;
-      throw error;
-    }
-    if (stored.get('state') !== 'Archived') return false;
-    model.set({ id, state: 'Archived' });
-    return true;
+  /** A mail goes once: as long as an answer is missing, only the server knows whether it has. */
+  override async _saveModel(fields: string[]): Promise<undefined> {
+    const { model, unsaved } = this;
+    const id = model?.id ?? unsaved?.newId;
+    if (id && !this.#isForArchive && unsaved?.isUnanswered && (await hasGone(id))) {
+      model?.set({ id, state: 'Archived' });
+    } else await super._saveModel(fields);
   }
+
+  /** A mail that has gone is no draft any more, whatever the user has wanted to save. */
+  override handleSaveSuccess(): void {
+    const { model } = this;
+    if (model?.syncLabels && model.get('state') === 'Archived') model.syncLabels = getSyncLabels('Ready');
+    super.handleSaveSuccess();
+  }
+}
+
+function getSyncLabels(state: unknown): TarvoBean['syncLabels'] {
+  const [inProgress, finished] = SYNC_LABELS[String(state)] ?? [];
+  if (!inProgress || !finished) return null;
+  return {
+    inProgress: { create: inProgress, update: inProgress },
+    finished: { create: finished, update: finished },
+  };
 }
 
 function getList(record: TarvoBean | undefined, name: string): MixedBeanCollection | undefined {

@@ -21,7 +21,10 @@ const FILE_FIELD = 'filename';
 type AttachmentsForm = Pick<
   EditView,
   '_modelBackup' | 'isCreate' | 'showFileUploadProgress' | 'syncAlert' | '_enqueueFileHandler'
->;
+> & {
+  /** What the form wants of each upload. */
+  uploadOptions?: UploadOptions;
+};
 
 /**
  * The files that are attached to the record of a form. Where they are a collection, the server keeps each new file until
@@ -160,7 +163,12 @@ export class AttachmentFiles {
     this.#form.showFileUploadProgress();
     const upload: FileUpload = { fieldName: FILE_FIELD, fileData: await prepare(file) };
     const answer = await new Promise((success: RequestCallbacks['success'] & {}, error) => {
-      note.uploadFile(FILE_FIELD, upload, { success, error }, { htmlJsonFormat: false, ...options });
+      note.uploadFile(
+        FILE_FIELD,
+        upload,
+        { success, error },
+        { htmlJsonFormat: false, ...this.#form.uploadOptions, ...options },
+      );
     });
     this.#sentCount += 1;
     return omit(membersOf(answer), 'xhr');
