@@ -1,4 +1,5 @@
-import { expect } from 'vitest';
+import { describe, expect } from 'vitest';
+import type { Fault } from '../server/index.ts';
 import { signInAt } from '../server/test-client.ts';
 import { enter, getTitle, journey } from './journey.ts';
 
@@ -20,6 +21,39 @@ journey('a mail is answered: first as a draft, which is then sent', async ({ pag
   await getTitle(page, 'Thank you for your visit').waitFor();
   await page.getByRole('button', { name: 'Forward' }).waitFor();
   await page.getByText('It was a pleasure').waitFor();
+});
+
+/** As on a phone whose connection comes and goes, with records on the device and without. */
+describe.each([true, false])('with offline mode %s', (offline) => {
+  journey.override({ server: { offline } });
+
+  journey('a mail goes once, to everybody, whatever happens to the answers', async ({ app, page }) => {
+    await enter(page, 'sally');
+    await page.goto('/#Emails');
+    await page.getByText('Width of the oven').click();
+    const attempts: [subject: string, fault: Fault, taps: string[]][] = [
+      // A browser repeats such a request by itself.
+      ['Dropped once', { path: 'Emails', drop: 'after', times: 1 }, []],
+      ['Sent again', { path: 'Emails', drop: 'after' }, ['Send']],
+      ['Never arrived', { path: 'Emails', drop: 'before' }, ['Send']],
+      ['Given up too late', { path: 'Emails', drop: 'after' }, ['Cancel', 'Save as draft']],
+    ];
+    for (const [subject, fault, taps] of attempts) {
+      await page.getByRole('button', { name: 'Reply', exact: true }).click();
+      await page.getByLabel('Subject').fill(subject);
+      await app.fail({ method: 'POST', ...fault });
+      await page.getByRole('button', { name: 'Send', exact: true }).click();
+      if (taps.length) await page.getByText("Can't reach the server.").waitFor();
+      await app.recover();
+      for (const name of taps) await page.getByRole('button', { name, exact: true }).click();
+      await page.getByText('Sent', { exact: true }).first().waitFor();
+      await getTitle(page, subject).waitFor();
+    }
+    const outbox = await (await fetch(`${app.address}/_sample/outbox`)).json();
+    expect(outbox).toMatchObject(
+      attempts.map(([subject]) => ({ subject, recipients: [expect.any(String)] })),
+    );
+  });
 });
 
 /** What an attacker writes: nothing of it may run, load, or take the place of the app. */

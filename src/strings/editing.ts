@@ -12,6 +12,8 @@ export const editing = {
   LBL_MOBILE_EMAIL_SAVED_DRAFT: 'Email saved as draft.',
   LBL_MOBILE_EMAIL_SENDING: 'Sending',
   LBL_MOBILE_EMAIL_SENT: 'Sent',
+  LBL_MOBILE_EMAIL_NOT_SENT:
+    'The email “{{{subject}}}” could not be sent when you were offline. It is a draft now: open it to send it.',
   LBL_MOBILE_EMAIL_STILL_WAITS:
     'Changes that you made to this email offline are still on their way. Send it in a moment.',
   LBL_MOBILE_EMAIL_CHOOSE_SIGNATURE: 'Select Signature',

@@ -26,6 +26,10 @@ export const emailLabels = {
   LBL_MOBILE_EMAIL_COMPOSE: texts('Compose Email', 'E-Mail schreiben'),
   LBL_MOBILE_EMAIL_SENDING: texts('Sending', 'Wird gesendet'),
   LBL_MOBILE_EMAIL_SENT: texts('Sent', 'Gesendet'),
+  LBL_MOBILE_EMAIL_NOT_SENT: texts(
+    'The email “{{{subject}}}” could not be sent when you were offline. It is a draft now: open it to send it.',
+    'Die E-Mail „{{{subject}}}“ konnte ohne Verbindung nicht gesendet werden. Sie ist jetzt ein Entwurf: Öffnen Sie sie, um sie zu senden.',
+  ),
   LBL_MOBILE_EMAIL_STILL_WAITS: texts(
     'Changes that you made to this email offline are still on their way. Send it in a moment.',
     'Offline gemachte Änderungen an dieser E-Mail sind noch unterwegs. Senden Sie sie gleich noch einmal.',

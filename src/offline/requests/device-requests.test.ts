@@ -161,6 +161,17 @@ test('a write that the server has taken is told as saved, whatever the device ma
   expect(await create()).toEqual([OfflineError.OutOfSpaceError.code, 'end']);
 });
 
+test('what must not wait goes past the changes that do, or fails', async () => {
+  const create = (id: string, options = {}) =>
+    ask((callbacks) => app.api.records('create', 'Accounts', { id, name: id }, {}, callbacks, options));
+  setOnline(false);
+  await create('a3');
+  expect(await create('a4', { neverWaits: true })).toEqual([0, 'end']);
+  setOnline(true);
+  expect(await create('a5', { neverWaits: true })).toEqual([expect.objectContaining({ id: 'a5' }), 'end']);
+  expect((await phone.readLog()).map((row) => row._tx_bean_id)).toEqual(['a3']);
+});
+
 test('a call ends once: when it is given up, and when offline mode ends before the server answers', async () => {
   server.isHolding = true;
   const givenUp = ask((callbacks) => {

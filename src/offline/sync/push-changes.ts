@@ -10,6 +10,7 @@ import { isLinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { PushOutcome } from '../storage/push-outcome';
 import { listFields } from '../storage/waiting-changes';
+import { keepAsDraft, settleMail } from './held-mails';
 import { judgeRefusal } from './judge-answer';
 import { type ExecutorOptions, SyncExecutor } from './sync-executor';
 import { UploadFiles } from './upload-files';
@@ -58,6 +59,7 @@ export class PushChanges extends SyncExecutor {
       const { row, record } = next;
       const { error, ...sent } = await this.#send(row, record);
       const outcome = this.#judgeSilence(row, sent.outcome, hasServerAnswered && !isForUser(error));
+      await settleMail(this.#storage.log, row, outcome);
       const lost = await this.#storage.log.resolve(row, outcome);
       if (lost) announceLoss(lost);
       if (endsRun(outcome)) throw error;
@@ -146,7 +148,10 @@ export class PushChanges extends SyncExecutor {
 function getNewValues(row: LogRow): Attributes {
   if (isLinkRow(row)) return {};
   const changes = row._tx_updated_fields ?? {};
-  return mapValues(pick(changes, listFields(changes)), ({ after }) => after);
+  return keepAsDraft(
+    row,
+    mapValues(pick(changes, listFields(changes)), ({ after }) => after),
+  );
 }
 
 /**

@@ -409,7 +409,8 @@ export class EmailComposeView extends NotesEditView {
 
   override getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
     const options = super.getModelSaveOptions(fields);
-    return this.#isForArchive ? options : { ...options, endpoint: sendMail };
+    // The device keeps other changes until there is a connection: of this the user has to hear each time.
+    return this.#isForArchive ? options : { ...options, endpoint: sendMail, forceAlert: true };
   }
 
   /** A mail goes once: as long as an answer is missing, only the server knows whether it has. */

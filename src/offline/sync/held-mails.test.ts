@@ -1,0 +1,36 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { settle, startServices, TestPhone } from '../simulation/test-phone';
+import { TestServer } from '../simulation/test-server';
+
+beforeAll(() => {
+  startServices();
+  Object.assign(app, { network: { type: 'wifi' } });
+  const { offline } = app.config;
+  offline.exclude = offline.exclude.filter((module) => !['Emails', 'EmailParticipants'].includes(module));
+});
+afterAll(() => vi.useRealTimers());
+
+const recipient = { id: 'p1', email_address: 'ines@bakery.example' };
+const mail = { id: 'm1', name: 'Offer', state: 'Ready', outbound_email_id: 'mail-sally' };
+const whole = { ...mail, to: { create: [recipient] } };
+
+test.each([
+  ['is a draft with all its people, of which the user hears', false, 'Draft', 0],
+  ['stays as it was sent when only the answer was lost', true, 'Archived', 1],
+])('a mail that an earlier version has left in the log %s', async (_what, hasGone, state, sent) => {
+  const show = vi.spyOn(app.alert, 'show').mockReset();
+  const server = new TestServer();
+  const phone = await TestPhone.create(server);
+  if (hasGone) await server.act('POST Emails', { ...whole, outbound_email_id: 'mail-max' });
+  await phone.layers.storage.changes.create('Emails', whole);
+  vi.setSystemTime(Date.now() + 60_000);
+  await phone.layers.syncManager.sync();
+  await settle();
+  expect(await phone.readLog()).toEqual([]);
+  const { records, relations, schema, outbox } = server.crm;
+  const stored = records.get('Emails', 'm1');
+  const people = relations.related(stored, schema.link('Emails', 'to')).map(({ id }) => id);
+  expect([stored.state, people, outbox.length]).toEqual([state, ['p1'], sent]);
+  expect(show).toHaveBeenCalledTimes(hasGone ? 0 : 1);
+});
