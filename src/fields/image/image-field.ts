@@ -29,6 +29,11 @@ export class ImageField extends FileField {
 
   override onAfterRender(): void {
     super.onAfterRender();
+    // These events don't bubble.
+    this.$('.avatar__picture').on({
+      load: ({ target }) => target.classList.remove('hide'),
+      error: () => this.#onPictureMissing(),
+    });
     if (!this.value) return;
     const { fileData } = this.view.getChosenFile?.(this.name) ?? {};
     if (fileData) this.#show(URL.createObjectURL(new Blob([fileData.binary], { type: fileData.type })));
@@ -45,8 +50,16 @@ export class ImageField extends FileField {
       this.#show(url);
     } catch (error) {
       logError(error);
-      this.cacheDisabled = true;
+      this.#onPictureMissing();
     }
+  }
+
+  /** What lies below the picture stands for it. The screen looks for it again when it is shown next. */
+  #onPictureMissing(): void {
+    this.cacheDisabled = true;
+    this.$('.avatar__picture').addClass('hide');
+    this.$('.picture-icon').removeClass('hide');
+    this.$('.field__control .avatar').addClass('avatar--placeholder');
   }
 
   /** On a record's card a picture is stored at once: the user chooses the quality before. */
