@@ -14,7 +14,7 @@ export interface ActionRun {
   /** The field that the action is for. */
   target: string;
   evaluate(formula: unknown): Value;
-  /** Whether the rule may now change the field's value: looking at a record doesn't, and a newer value stays. */
+  /** Whether the rule may now change the field's value: looking at a record doesn't. */
   canSetValue(): boolean;
   setValue(value: Value): void;
   note(notes: FieldNotes): void;

@@ -23,7 +23,7 @@ import { toStoredValue } from './stored-value';
 const parser = new ExpressionParser();
 
 /** What the rules need of the view whose fields follow them. */
-export type RuledView = Pick<View, 'name' | 'disposed' | 'fieldStates' | 'onFieldStatesChange'>;
+export type RuledView = Pick<View, 'name' | 'disposed' | 'fieldStates' | 'onFieldStatesChange' | 'isTyping'>;
 
 /** Why a rule is at work: the record has come, or somebody has changed it. */
 type Cause = 'load' | 'change';
@@ -147,11 +147,19 @@ export class DorvaneExpressionContext {
     isStillDue: () => boolean,
   ): void {
     const target = action === 'AssignTo' ? 'assigned_user_name' : String(params.target);
-    const run = this.#createRun(record, target, cause);
-    const act = () => ACTIONS.get(action)?.(run, params);
-    this.#attempt(record, `${action} ${target} ${cause}`, act, () => {
-      if (isStillDue()) act();
-    });
+    const before = record.get(target);
+    const isUntouched = () => isEqual(record.get(target), before) && !this.#view.isTyping(target, record);
+    const canSetValue = () => this.#canSetValue(record, target, cause);
+    const act = (run: ActionRun) => ACTIONS.get(action)?.(run, params);
+    this.#attempt(
+      record,
+      `${action} ${target} ${cause}`,
+      () => act(this.#createRun(record, target, canSetValue)),
+      () => {
+        // What the user has entered meanwhile stays.
+        if (isStillDue()) act(this.#createRun(record, target, () => isUntouched() && canSetValue()));
+      },
+    );
   }
 
   /**
@@ -176,13 +184,12 @@ export class DorvaneExpressionContext {
     }
   }
 
-  #createRun(record: TarvoBean, target: string, cause: Cause): ActionRun {
-    const before = record.get(target);
+  #createRun(record: TarvoBean, target: string, canSetValue: () => boolean): ActionRun {
     return {
       record,
       target,
       evaluate: (formula) => this.#evaluate(formula, record, target),
-      canSetValue: () => isEqual(record.get(target), before) && this.#canSetValue(record, target, cause),
+      canSetValue,
       setValue: (value) => this.#setValue(record, target, value),
       note: (notes) => {
         if (this.#view.fieldStates?.note(record, target, notes)) this.#noted.add(target);

@@ -13,6 +13,7 @@ const log = vi.spyOn(console, 'error');
 beforeEach(() => {
   network = startApp();
   Object.assign(app, { network: { type: 'wifi' } });
+  Object.assign(app.alert, { get: () => undefined });
   log.mockReset();
 });
 
@@ -26,7 +27,7 @@ const setValue = (target: string, value: string, errorValue?: string) =>
 
 /** Opens a record in a view whose fields follow the given rules. */
 function follow(record: TarvoBean, rules: unknown[], name = 'edit'): RuledView {
-  const view: RuledView = { name, disposed: false, onFieldStatesChange: vi.fn() };
+  const view: RuledView = { name, disposed: false, onFieldStatesChange: vi.fn(), isTyping: () => false };
   new DorvaneExpressionContext(view, record).initialize(rules);
   return view;
 }

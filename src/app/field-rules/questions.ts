@@ -4,6 +4,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { versionCompare } from '../../framework/utils/versions';
+import { takeFailureText } from '../errors/take-failure-text';
 
 /** Values are asked for, and answered, by the first name of their function. */
 const FIRST_NAMES: Record<string, string> = { rollupCurrencySum: 'rollupSum', rollupAvg: 'rollupAve' };
@@ -21,9 +22,13 @@ export function askRelatedValues(
   const isPost = versionCompare(app.metadata.getServerInfo().version, POST_VERSION, '>=');
   const query = isPost ? undefined : { module, fields: JSON.stringify(fields) };
   const url = app.api.buildURL('ExpressionEngine', 'related', { id }, query);
-  return isPost
+  const answer = isPost
     ? app.api.callAsync('create', url, { id, action: 'related', module, fields })
     : app.api.callAsync('read', url);
+  return answer.catch((error) => {
+    app.error.handleHttpError(error);
+    throw error;
+  });
 }
 
 /** Asks for fields of another record. */
@@ -46,7 +51,7 @@ export function askUser(userName: string): Promise<Attributes | undefined> {
         app.alert.show('server-error', {
           level: 'error',
           title: app.lang.get('ERR_GENERIC_TITLE'),
-          messages: app.lang.get('ERR_ASSIGNTO_ACTION'),
+          messages: [app.lang.get('ERR_ASSIGNTO_ACTION'), takeFailureText()],
         });
         reject(error);
       },

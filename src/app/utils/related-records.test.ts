@@ -74,6 +74,7 @@ test('the rules for fields apply to related records from the start, when they ar
     disposed: false,
     model: quote,
     onFieldStatesChange() {},
+    isTyping: () => false,
   });
   korvelLogic.setupForView(view);
   const groups = quote.getRelatedCollection('groups');

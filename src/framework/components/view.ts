@@ -12,7 +12,7 @@ import type { FieldSettings } from './field-settings';
 import type { FieldState, FieldStates } from './field-states';
 import { type LoadOptions, loadContext } from './load-context';
 import { findPanelField, getPanelFieldNames, toViewField } from './panel-fields';
-import { redrawField } from './redraw-field';
+import { getTypedInput, redrawField } from './redraw-field';
 import { render, type Template } from './template-registry';
 
 export interface CommonViewOptions extends ComponentOptions {
@@ -187,6 +187,12 @@ export class View extends Component {
       const members = [field.name, ...(field.def.fields ?? []).map((member) => toViewField(member).name)];
       if (field.model === record && members.some((name) => names.includes(name ?? ''))) redrawField(field);
     }
+  }
+
+  /** Whether the user is typing something into a field that the record has yet to learn. */
+  isTyping(name: string, record: TarvoBean): boolean {
+    const field = this.getField(name, record);
+    return field !== undefined && getTypedInput(field) !== undefined;
   }
 
   /** A panel's entry for a field; with the flag also an entry inside a fieldset. */
