@@ -1,4 +1,4 @@
-import { isEmpty, union } from 'lodash-es';
+import { union } from 'lodash-es';
 import { isOnline } from '../app/utils/connection';
 import { app } from '../framework/app';
 import {
@@ -71,13 +71,12 @@ export class OfflineMixedBeanCollection extends MixedBeanCollection {
   }
 }
 
-/** What is searched or filtered has the server's hits join the device's own. */
+/** What the server finds joins the device's own hits. */
 function withServerPages<List extends BeanCollection>(
   list: List,
   options: FetchOptions<List> = {},
 ): FetchOptions<List> {
-  const { query = list.query, filter = list.filterDef } = options;
-  if (!query && isEmpty(filter)) return options;
+  if (!(options.query ?? list.query)) return options;
   const serverSyncSuccess = (page: ServerPage) => addServerPage(list, page);
   return { ...options, params: { ...options.params, serverSyncSuccess } };
 }

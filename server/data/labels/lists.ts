@@ -25,6 +25,10 @@ export const listLabels = {
     'The record could not be loaded.',
     'Der Datensatz konnte nicht geladen werden.',
   ),
+  LBL_MOBILE_LIST_PARTIAL: texts(
+    'These are the records on this device. There may be more.',
+    'Das sind die Datensätze auf diesem Gerät. Es kann mehr geben.',
+  ),
   LBL_SELECT_RECORD: texts('Select', 'Auswählen'),
   LBL_MOBILE_PTR_RELEASE: texts('Release to refresh', 'Loslassen zum Aktualisieren'),
   LBL_OFFLINE_SERVER_FETCH: texts('Fetching from server...', 'Wird vom Server geladen ...'),

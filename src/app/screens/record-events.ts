@@ -1,5 +1,5 @@
 import { compact } from 'lodash-es';
-import type { QueryParams, RequestOptions } from '../../framework/api/record-requests';
+import type { QueryParams, RequestOptions, ServerPart } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { Bean } from '../../framework/records/bean';
 import type { Offset } from '../../framework/records/offsets';
@@ -29,12 +29,6 @@ export interface OfflineChange {
   /** Why the record is gone: the status of the server's answer. */
   status?: number;
 }
-
-/**
- * What the server has done for a list. Unless it has answered, there may be more than the device knows. It is "missing"
- * without a connection, and "not asked" where the device's own records were wanted.
- */
-export type ServerPart = 'answered' | 'failed' | 'missing' | 'not asked';
 
 /** A read of a list, or of a part of one, goes on after the device has answered. Lists show that it does. */
 export interface CollectionRead {

@@ -1,21 +1,13 @@
 import { isEmpty, isPlainObject, omit } from 'lodash-es';
 import type { Attributes } from '../../framework/records/model';
-import type { Endpoint } from '../../framework/records/sync-options';
+import { answerWith } from '../../framework/records/sync/answer-with';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getChangedProps } from '../../framework/utils';
 import { isOnline } from './connection';
 
-/** The server has done already what the request would ask for. */
-const answerAtOnce: Endpoint = (_method, _record, _options, { success, complete }) => {
-  const request = { uid: -1, aborted: false, abort() {} };
-  success({}, request);
-  complete(request);
-  return undefined;
-};
-
 /** Takes a record off every screen that is gone on the server, as if it had been deleted here by itself. */
 export function forgetRecord(record: TarvoBean): void {
-  record.destroy({ endpoint: answerAtOnce, wait: true, backgroundSync: true });
+  record.destroy({ endpoint: answerWith({}), wait: true, backgroundSync: true });
 }
 
 /** Written by the device when it stores a record; they say nothing about its content. */

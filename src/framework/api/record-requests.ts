@@ -1,3 +1,5 @@
+import type { Attributes } from '../records/model';
+import type { Offset } from '../records/offsets';
 import type { HttpError } from './http-error';
 import type { FileUrlOptions } from './urls';
 
@@ -15,7 +17,27 @@ export interface RequestCallbacks<Answer = unknown> {
 export interface RequestHandle {
   readonly uid: number;
   readonly aborted: boolean;
+  /** Of a list that the device answers: what comes from the server later on. Never fails. */
+  readonly serverNews?: Promise<ServerNews>;
   abort(): void;
+}
+
+/**
+ * What the server has done for a list. Unless it has answered, there may be more than the device knows. It is "missing"
+ * without a connection, and "not asked" where the device's own records were wanted.
+ */
+export type ServerPart = 'answered' | 'failed' | 'missing' | 'not asked';
+
+export interface ServerNews {
+  part: ServerPart;
+  /** The page as the server has it, with the user's own changes; missing when it was the answer itself. */
+  page?: ListPage;
+}
+
+/** Some records of a list, and where the next ones start. */
+export interface ListPage {
+  records: Attributes[];
+  next_offset: Offset;
 }
 
 export type RequestMethod = 'read' | 'create' | 'update' | 'delete';

@@ -1,10 +1,10 @@
 import { groupBy, intersection, omit } from 'lodash-es';
-import type { RequestHandle } from '../api/record-requests';
 import { app } from '../app';
 import type { Bean } from './bean';
 import { BeanCollection, type BeanSource, type CollectionOptions } from './bean-collection';
 import { Model, type SetOptions } from './model';
-import type { Endpoint, FetchOptions, SyncResult, SyncSettings } from './sync-options';
+import { answerWith } from './sync/answer-with';
+import type { FetchOptions, SyncResult, SyncSettings } from './sync-options';
 import type { TarvoBean } from './tarvo-bean';
 
 export interface MixedCollectionOptions extends CollectionOptions {
@@ -18,14 +18,8 @@ export interface MixedCollectionOptions extends CollectionOptions {
 /** Adds records, and leaves those that are there as they are. */
 const JOIN = { add: true, merge: false, remove: false };
 
-const NO_REQUEST: RequestHandle = { uid: -1, aborted: false, abort() {} };
-
-/** Answers a load that can't find anything without asking the server. */
-const answerNothing: Endpoint = (_method, _collection, _options, callbacks) => {
-  callbacks.success({ records: [], next_offset: -1 }, NO_REQUEST);
-  callbacks.complete(NO_REQUEST);
-  return undefined;
-};
+/** For a load that can't find anything. */
+const answerNothing = answerWith({ records: [], next_offset: -1 });
 
 /**
  * Records of several modules: search results, recently viewed records, or the value of a collection-type

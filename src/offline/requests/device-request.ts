@@ -1,6 +1,11 @@
 import { HttpError } from '../../framework/api/http-error';
 import { nextRequestId } from '../../framework/api/http-request';
-import type { RequestCallbacks, RequestHandle, RequestOptions } from '../../framework/api/record-requests';
+import type {
+  RequestCallbacks,
+  RequestHandle,
+  RequestOptions,
+  ServerNews,
+} from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 
 /** A request that the device answers, perhaps with the server's help. It ends once, whatever happens. */
@@ -8,6 +13,7 @@ export class DeviceRequest implements RequestHandle {
   readonly uid = nextRequestId();
   /** Tells errors which screen the request was for. */
   readonly params: RequestOptions;
+  serverNews?: Promise<ServerNews>;
   aborted = false;
   readonly #callbacks: RequestCallbacks;
   readonly #abortion = new AbortController();

@@ -1,10 +1,8 @@
-import type { OfflineChange, ServerPart } from '../../app/screens/record-events';
+import type { OfflineChange } from '../../app/screens/record-events';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
-import type { RequestOptions } from '../../framework/api/record-requests';
+import type { ListPage, RequestOptions, ServerNews } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
-import type { Attributes } from '../../framework/records/model';
-import type { Offset } from '../../framework/records/offsets';
 import type { OfflineStorage } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
 import {
@@ -23,18 +21,18 @@ declare module '../../framework/event-hub' {
   }
 }
 
-export interface Page {
-  records: Attributes[];
-  next_offset: Offset;
-}
-
 /** How one kind of list is read. */
 export interface ListRead {
   wishes: RequestWishes;
   options: RequestOptions;
   isSearchRequest?: boolean;
   /** Missing when the device can't answer. */
-  readStored?: () => Promise<Page>;
+  readStored?: () => Promise<ListPage>;
+  /**
+   * The page continues a list. What the device has after the records before may be from much further down: it counts
+   * only when the server can't be asked.
+   */
+  isFurtherPage?: boolean;
   /** Missing when the server has no such list. */
   server?: ServerList;
 }
@@ -43,9 +41,14 @@ interface ServerList {
   ask(signal: AbortSignal): Promise<ServerPage>;
   /** Tells whether anything is different now. */
   store(page: ServerPage, askedAt: number): Promise<boolean>;
+  /** Reads the stored page, which by now can have changes that the server didn't know. */
+  readAgain?(page: ServerPage): Promise<ListPage>;
   /** What the screens are told when something is. */
   describeChange(page: ServerPage): Partial<OfflineChange>;
 }
+
+/** What the server has done, and what the screens are told when something is different now. */
+type News = ServerNews & { change?: Partial<OfflineChange> };
 
 /** Answers any kind of list: first from the device, then the server brings that up to date. */
 export class ListAnswers {
@@ -59,59 +62,71 @@ export class ListAnswers {
     const { options, isSearchRequest } = read;
     const about = { apiOptions: options, isSearchRequest };
     app.events.trigger('offline:collection:read', { ...about, status: 'start' });
-    const { server, news } = await this.#read(request, read);
+    const reading = this.#read(request, read);
+    request.serverNews = reading;
+    const { part, change } = await reading;
     app.events.trigger('offline:collection:read', {
       ...about,
       status: 'finish',
-      server,
-      isDataUpdated: news !== undefined,
+      server: part,
+      isDataUpdated: change !== undefined,
     });
-    if (!news) return;
-    const change = { isCollection: true, action: 'update', cid: options.cid };
-    app.events.trigger('offline:data:updated', { ...change, ...read.server?.describeChange(news) });
+    if (!change) return;
+    const { cid } = options;
+    app.events.trigger('offline:data:updated', { isCollection: true, action: 'update', cid, ...change });
   }
 
-  /** Gives the server's page when the user sees an older one. */
-  async #read(request: DeviceRequest, read: ListRead): Promise<{ server: ServerPart; news?: ServerPage }> {
+  async #read(request: DeviceRequest, read: ListRead): Promise<News> {
     const { wishes, options, readStored, server } = read;
     const isServerWanted = !wishes.skipServerSync && server !== undefined;
     const isServerAsked = isServerWanted && isOnline();
     const withoutIt = isServerWanted ? 'missing' : 'not asked';
-    let stored: Page | undefined;
+    let stored: ListPage | undefined;
     try {
       if (readStored) {
         // With a database that fails the app goes on with the server.
         stored = await (isServerAsked ? readStored().catch(() => undefined) : readStored());
         // Nothing here doesn't mean that there is nothing: whoever asks may act on the first answer alone.
-        if (stored && (stored.records.length || !isServerAsked)) request.succeed(stored);
+        const isOfUse = stored?.records.length && !read.isFurtherPage;
+        if (stored && (isOfUse || !isServerAsked)) request.succeed(stored);
         if (!wishes.skipServerSync) tellOfMissingConnection(options);
       } else if (!isServerAsked) {
         throw createFailure(isOnline() ? NOBODY_ASKED : 0, options);
       }
       const news = isServerAsked ? await this.#refresh(request, wishes, server) : undefined;
       if (!read.isSearchRequest) app.events.trigger('offline:api:read:success');
-      return { server: isServerAsked ? 'answered' : withoutIt, news };
+      return news ?? { part: withoutIt };
     } catch (error) {
       if (stored && isUnanswered(error)) request.succeed(stored);
       if (request.hasEnded) reportLater(error);
       request.fail(error);
-      return { server: isServerAsked ? 'failed' : withoutIt };
+      return { part: isServerAsked ? 'failed' : withoutIt };
     }
   }
 
   async #refresh(
     request: DeviceRequest,
     wishes: RequestWishes,
-    { ask, store }: ServerList,
-  ): Promise<ServerPage | undefined> {
+    { ask, store, readAgain, describeChange }: ServerList,
+  ): Promise<News> {
     const isAnswered = request.hasEnded;
     const askedAt = this.#storage.copies.changeCount;
     const page = await ask(request.signal);
-    request.succeed(page);
-    const isChanged = page.records && !wishes.skipOfflineSave && (await store(page, askedAt));
-    if (!isAnswered) return undefined;
+    const isKept = page.records !== undefined && !wishes.skipOfflineSave;
+    // Nobody waits for the database unless it has changes that the server doesn't know.
+    if (!isKept || !readAgain || !(await this.#hasOwnChanges())) request.succeed(page);
+    const isChanged = isKept && (await store(page, askedAt));
+    if (!isAnswered && request.hasEnded) return { part: 'answered' };
+    const stored = isKept ? await readAgain?.(page) : undefined;
+    request.succeed(stored);
+    if (!isAnswered) return { part: 'answered' };
     if (page.records && wishes.serverSyncSuccess) wishes.serverSyncSuccess(await this.#leaveOutUnsent(page));
-    return isChanged ? page : undefined;
+    return { part: 'answered', page: stored, change: isChanged ? describeChange(page) : undefined };
+  }
+
+  async #hasOwnChanges(): Promise<boolean> {
+    const { totalTransactions } = await this.#storage.log.count().catch(() => ({ totalTransactions: 0 }));
+    return totalTransactions > 0;
   }
 
   /** The user sees their own changes until the server has them. */

@@ -1,14 +1,26 @@
-import { mapValues, omit } from 'lodash-es';
-import type { QueryParams, RequestOptions } from '../../framework/api/record-requests';
+import { chunk, compact, keyBy, mapValues, omit } from 'lodash-es';
+import type { ListPage, QueryParams, RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import type { OfflineStorage, RecordListParameters, StoredRecord } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
 import { addFormFields } from './known-values';
-import type { ListAnswers, Page } from './list-answers';
+import type { ListAnswers } from './list-answers';
+import { addOwnChanges } from './own-changes';
 import { type RequestWishes, type ServerPage, takeWishes, toNames } from './request-wishes';
 import { highlight } from './search-highlights';
 import type { RecordsPlace, ServerCalls } from './server-calls';
+
+/** A list on the device, and how to read a part of it. */
+interface StoredList {
+  wanted: RecordListParameters;
+  /** The device can filter and order it. */
+  isSupported: boolean;
+  read(parameters: RecordListParameters): Promise<StoredRecord[]>;
+}
+
+/** A database has its limits for a single statement. */
+const IDS_AT_ONCE = 100;
 
 /** Reads lists of records, by module, link, collection field or search. */
 export class ListReads {
@@ -35,7 +47,8 @@ export class ListReads {
     const collectionFields = toNames(options.collectionFields);
     const wanted = toListParameters(query, collectionFields);
     const { isSupported, fields } = records.checkFilter(module, wanted);
-    const read = () => (owner ? records.listRelated(owner, wanted) : records.list(module, wanted));
+    const read = (asked = wanted) =>
+      owner ? records.listRelated(owner, asked) : records.list(module, asked);
     // The device has to be able to filter and order what the server sends.
     const asked = addFormFields(module, query, isSupported ? fields : []);
     return this.#answers.answer(request, {
@@ -43,6 +56,7 @@ export class ListReads {
       options,
       readStored:
         isSupported && !wishes.skipOfflineRead ? async () => toPage(await read(), wanted, wishes) : undefined,
+      isFurtherPage: Boolean(wanted.offset),
       server: {
         ask: (signal) => this.#server.askRecords(place, asked, options, signal),
         store: (page, askedAt) =>
@@ -54,6 +68,7 @@ export class ListReads {
             isComplete: isWhole(page, wanted),
             collectionFields,
           }),
+        readAgain: (page) => this.#readAgain(page, { wanted, isSupported, read }),
         describeChange: ({ next_offset }) => ({
           module,
           relationsData: owner,
@@ -62,6 +77,28 @@ export class ListReads {
         }),
       },
     });
+  }
+
+  /** The server says which records a page has, and in which order. How they are by now the device knows best. */
+  async #readAgain(
+    { records = [], next_offset = -1 }: ServerPage,
+    { wanted, isSupported, read }: StoredList,
+  ): Promise<ListPage> {
+    const ids = records.map(({ id }) => String(id));
+    const parts = chunk(ids, IDS_AT_ONCE).map((some) =>
+      read({
+        filter: [{ id: { $in: some } }],
+        max_num: some.length,
+        collectionFields: wanted.collectionFields,
+      }),
+    );
+    const copies = keyBy((await Promise.all(parts)).flat(), 'id');
+    const known = compact(ids.map((id) => copies[id]));
+    // New records move the others down: the last page takes what is left.
+    const max_num = next_offset === -1 ? app.config.fetchLimit.maxInfinitePageSize : wanted.max_num;
+    const stored = isSupported ? await read({ ...wanted, max_num }) : known;
+    const unsent = await this.#storage.log.findUnsent([...ids, ...stored.map(({ id }) => id)]);
+    return { records: addOwnChanges(known, { stored, unsent }), next_offset };
   }
 
   /** Records of one collection field of one record. Each of its links has an offset of its own. */
@@ -76,7 +113,7 @@ export class ListReads {
     const offset = toOffsets(query.offset);
     const max_num = toNumber(query.max_num) ?? app.config.maxQueryResult;
     const links = this.#storage.records.getCollectionLinks(module, field);
-    const readStored = async (): Promise<Page> => {
+    const readStored = async (): Promise<ListPage> => {
       const records = await this.#storage.records.listCollection(module, id, field, { offset, max_num });
       const counts = Object.fromEntries(
         links.map((link) => [link, records.filter(({ _link }) => _link === link).length]),
@@ -128,7 +165,7 @@ export class ListReads {
     const modules = names.filter((module) => records.isKept(module));
     const wanted = toListParameters(query);
     const { max_num = app.config.maxQueryResult, offset = 0 } = wanted;
-    const readStored = async (): Promise<Page> => {
+    const readStored = async (): Promise<ListPage> => {
       const found = await records.search(modules, wanted);
       const marked = found.map((record) =>
         highlight(record, records.getSearchFields(record._module), wanted.q),
@@ -143,6 +180,7 @@ export class ListReads {
       options,
       isSearchRequest: true,
       readStored: modules.length && !wishes.skipOfflineRead ? readStored : undefined,
+      isFurtherPage: offset > 0,
       server: {
         ask: (signal) =>
           this.#server.ask((server, callbacks) => server.search(query, callbacks, options), signal),
@@ -173,7 +211,7 @@ function toPage(
   records: StoredRecord[],
   wanted: RecordListParameters,
   { serverNextOffset }: RequestWishes,
-): Page {
+): ListPage {
   const { offset = 0, max_num = app.config.maxQueryResult } = wanted;
   const isLast = records.length < max_num || serverNextOffset === -1;
   return { records, next_offset: isLast ? -1 : offset + records.length };

@@ -56,6 +56,7 @@ export class RecentRecords {
             signal,
           ),
         store: async (page, askedAt) => (isServerAlone ? false : this.#store(page, askedAt)),
+        readAgain: readStored,
         describeChange: () => ({ module: 'Recents' }),
       },
     });

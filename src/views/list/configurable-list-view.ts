@@ -108,7 +108,8 @@ export class ConfigurableListView extends InnerListView {
   }
 
   async #readFilter(id: string): Promise<void> {
-    this.onDataSyncStart('read');
+    const options = {};
+    this.onDataSyncStart('read', options);
     try {
       const filter = app.data.createBean('Filters', { id });
       await filter.fetchAsync({ message: null });
@@ -116,7 +117,8 @@ export class ConfigurableListView extends InnerListView {
       if (!this.disposed) this.collection.filterDef = Array.isArray(definition) ? definition : [];
     } catch (error) {
       if (error instanceof HttpError && !this.disposed) {
-        this.onDataSyncError('read', {}, error);
+        this.onDataSyncError('read', options, error);
+        this.onDataSyncComplete('read', options);
         app.dialogs.showAlert(app.lang.get('ERR_MOBILE_CONNECTION_FAILED'));
       }
       throw error;
@@ -137,13 +139,13 @@ export class ConfigurableListView extends InnerListView {
     if (!this.collection.inSync) this.#followDates();
   }
 
-  override onDataSyncStart(method: string): void {
+  override onDataSyncStart(...load: Parameters<InnerListView['onDataSyncStart']>): void {
     this.#releaseDates();
-    super.onDataSyncStart(method);
+    super.onDataSyncStart(...load);
   }
 
-  override onDataSyncComplete(): void {
-    super.onDataSyncComplete();
+  override onDataSyncComplete(...load: Parameters<InnerListView['onDataSyncComplete']>): void {
+    super.onDataSyncComplete(...load);
     this.#followDates();
   }
 

@@ -8,7 +8,7 @@ import { lastRequest, requests } from '../../framework/records/test-app';
 import { lists } from '../../strings/lists';
 import type { SavedFilter } from '../filters/saved-filter';
 import { type FilteredListOptions, FilteredListView } from './filtered-list-view';
-import { answerPage, makeAccounts, setUpLists } from './test-list';
+import { answerFromDevice, answerPage, makeAccounts, setUpLists } from './test-list';
 
 let screen: FilteredListView;
 
@@ -34,6 +34,11 @@ const FILTERS: SavedFilter[] = [
 
 /** Opens the list of accounts as a screen, with its first page. */
 async function open(records = makeAccounts(3)): Promise<void> {
+  await openUnanswered();
+  answerPage(records);
+}
+
+async function openUnanswered(): Promise<void> {
   const context = new Context({ module: 'Accounts' }).prepare();
   const initOptions = { predefinedFilters: FILTERS, isStatePersistent: false };
   screen = app.view.createView({ name: FilteredListView, module: 'Accounts', context, initOptions });
@@ -44,7 +49,6 @@ async function open(records = makeAccounts(3)): Promise<void> {
   screen.onAfterShow();
   screen.loadData();
   await waitForRequests(1);
-  answerPage(records);
 }
 
 const waitForRequests = (count: number) => expect.poll(() => requests.length).toBe(count);
@@ -73,13 +77,11 @@ async function type(text: string): Promise<void> {
 
 describe('a search', () => {
   test('has its answer also when the server adds to the page before only now', async () => {
-    await open();
-    screen.bindGlobalEvents();
+    await openUnanswered();
+    const tell = answerFromDevice(makeAccounts(1));
     await type('ac');
     await waitForRequests(2);
-    const { cid } = screen.collection;
-    app.events.trigger('offline:data:updated', { isCollection: true, action: 'update', cid });
-    expect(requests).toHaveLength(2);
+    await tell({ part: 'answered', page: { records: makeAccounts(3), next_offset: -1 } });
     answerPage(makeAccounts(5));
     expect(getNames()).toHaveLength(5);
   });

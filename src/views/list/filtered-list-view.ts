@@ -296,7 +296,7 @@ export class FilteredListView extends ContainerView {
 
   /** The list no longer answers what stands in the search box. */
   onSearchTyping(): void {
-    this.getCurrentList()?.status.expectSearch(Boolean(this.searchBox?.isSearchNear));
+    this.getCurrentList()?.loads.expectSearch(Boolean(this.searchBox?.isSearchNear));
   }
 
   async onSearch(text: string): Promise<void> {

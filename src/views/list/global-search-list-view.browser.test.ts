@@ -1,13 +1,12 @@
 import '../../styles';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import type { ServerPart } from '../../app/screens/record-events';
 import { createBucket } from '../../app/stores/test-bucket';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import { lastRequest, requests } from '../../framework/records/test-app';
 import { GlobalSearchListView } from './global-search-list-view';
-import { answerPage, setUpLists } from './test-list';
+import { answerFromDevice, answerPage, setUpLists } from './test-list';
 
 const SEEN = [{ id: 'a1', _module: 'Accounts', name: 'Seen lately' }];
 const FOUND = [
@@ -106,25 +105,16 @@ test('shows what the user has seen lately, then what is found in all modules, wi
 
 test('a phone that keeps nothing yet is not the last word: the server is asked next', async () => {
   await open();
-  screen.bindGlobalEvents();
   const isShown = (notice: string) =>
     screen.$(`.view__list-ptr-container:not(.hide) .${notice}:not(.hide)`).length > 0;
-  const tell = (status: 'start' | 'finish', server: ServerPart = 'answered') =>
-    app.events.trigger('offline:collection:read', {
-      status,
-      isDataUpdated: false,
-      server,
-      isSearchRequest: false,
-      apiOptions: { cid: screen.context.get('collection')?.cid },
-    });
-  tell('start');
-  answerPage([]);
+  const tell = answerFromDevice([]);
   expect(isShown('no-records-found')).toBe(false);
-  tell('finish');
-  expect(isShown('no-records-found')).toBe(true);
-  tell('start');
-  tell('finish', 'failed');
-  expect([isShown('no-records-found'), isShown('list-error')]).toEqual([false, true]);
+  await tell({ part: 'answered', page: { records: [], next_offset: -1 } });
+  await expect.poll(() => isShown('no-records-found')).toBe(true);
+  screen.reloadData();
+  await waitForRequest(2);
+  await answerFromDevice([])({ part: 'failed' });
+  await expect.poll(() => [isShown('no-records-found'), isShown('list-error')]).toEqual([false, true]);
 });
 
 test('without a text, what has changed last comes first', async () => {

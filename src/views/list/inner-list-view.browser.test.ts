@@ -4,7 +4,7 @@ import { app } from '../../framework/app';
 import { EnumOptionsManager } from '../../framework/records/enum-options';
 import { lastRequest, requests } from '../../framework/records/test-app';
 import type { InnerListView } from './inner-list-view';
-import { answerPage, makeAccounts, openList, setUpLists } from './test-list';
+import { answerFromDevice, answerPage, makeAccounts, openList, setUpLists } from './test-list';
 
 let list: InnerListView;
 
@@ -231,6 +231,77 @@ describe('a list without records', () => {
     expect(getNames()).toHaveLength(1);
     lastRequest().answer({ id: 'a0' });
     expect(isShown('.no-records-found')).toBe(true);
+  });
+});
+
+describe('a list that the device answers first', () => {
+  const page = { records: makeAccounts(20), next_offset: 20 };
+  const isMarked = () => isShown('.list-partial');
+
+  /** The device has two of the records, from somewhere. */
+  async function openFromDevice() {
+    list = await openList();
+    list.bindGlobalEvents();
+    return answerFromDevice(makeAccounts(2, 15));
+  }
+
+  it('takes the records of the server, and its order', async () => {
+    const tell = await openFromDevice();
+    expect([getNames(), isMarked()]).toEqual([['Account 15', 'Account 16'], false]);
+    await tell({ part: 'answered', page });
+    expect([getNames()[0], getNames().length, isMarked()]).toEqual(['Account 0', 20, false]);
+    list.paginateBottom();
+    expect(lastRequest().params).toMatchObject({ offset: 20 });
+  });
+
+  it.each(['missing', 'failed'] as const)(
+    'says that there may be more when the server is %s, and loads when it is shown again',
+    async (part) => {
+      await (await openFromDevice())({ part });
+      expect([isMarked(), isShown('.show-more-bottom-btn')]).toEqual([true, true]);
+      list.onDetachFromDom();
+      list.onAfterShow();
+      await expect.poll(() => requests.length).toBe(2);
+      answerPage(page.records, 20);
+      expect([getNames().length, isMarked()]).toEqual([20, false]);
+      list.onAfterShow();
+      await list.loadData();
+      expect(requests).toHaveLength(2);
+    },
+  );
+
+  it('loads by itself when the connection returns, and from the start when the user asks for more', async () => {
+    await (await openFromDevice())({ part: 'missing' });
+    app.events.trigger('network:changed');
+    await expect.poll(() => requests.length).toBe(2);
+    await answerFromDevice(makeAccounts(2, 15))({ part: 'failed' });
+    click('.show-more-bottom-btn button');
+    await expect.poll(() => requests.length).toBe(3);
+    expect(lastRequest().params).toMatchObject({ max_num: 22 });
+    expect(lastRequest().params).not.toHaveProperty('offset');
+  });
+
+  it('keeps its place when the user was away before the server had answered', async () => {
+    const tell = await openFromDevice();
+    expect(list.abortActiveRequests()).toBe(false);
+    await tell({ part: 'answered', page });
+    expect(getNames()).toHaveLength(2);
+    list.onAfterShow();
+    await expect.poll(() => requests.length).toBe(2);
+  });
+
+  it('is refreshed when the server has answered, and says so when it has not', async () => {
+    await open(20, 20);
+    const onEnd = vi.fn();
+    list.loadData({ forceFetch: true, byPtr: true }).then(onEnd);
+    await expect.poll(() => requests.length).toBe(2);
+    const tell = answerFromDevice(page.records, 20);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(onEnd).not.toHaveBeenCalled();
+    await tell({ part: 'failed' });
+    await expect.poll(() => onEnd.mock.calls.length).toBe(1);
+    expect(vi.mocked(app.alert.show).mock.lastCall?.[1]).toMatchObject({ level: 'error' });
+    expect(getNames()).toHaveLength(20);
   });
 });
 

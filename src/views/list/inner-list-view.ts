@@ -4,10 +4,11 @@ import { isUndefined, omitBy, pick, range } from 'lodash-es';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { Initiator, NavigationTarget } from '../../app/screens/navigation-target';
 import type { ScreenOptions } from '../../app/screens/screen-options';
-import { isOnline } from '../../app/utils/connection';
-import { forgetRecord, isModelSynchronized } from '../../app/utils/records';
+import { checkConnection, isOnline } from '../../app/utils/connection';
+import { isModelSynchronized } from '../../app/utils/records';
 import { buildRoute, type RouteWishes } from '../../app/utils/routes';
 import type { HttpError } from '../../framework/api/http-error';
+import type { RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -15,8 +16,6 @@ import type { FieldDefinition, Relationship, ViewField } from '../../framework/m
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { ContextMeta } from '../../framework/records/context-meta';
 import type { Attributes, SetOptions } from '../../framework/records/model';
-import { hasMoreRecords } from '../../framework/records/offsets';
-import { getRecordName } from '../../framework/records/record-names';
 import type { SyncOptions } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ContextMenuView, MenuOwner } from '../../ui/context-menu/context-menu-view';
@@ -30,14 +29,14 @@ import { isSearchModule } from '../filters/ready-filters';
 import type { ListParams } from './configurable-list-fields';
 import { CurrentRecord } from './current-record';
 import { deferItems, showDeferredItem } from './defer-items';
-import { DeviceUpdates } from './device-updates';
+import { deleteItem, toggleMark } from './item-actions';
 import { baseProvider } from './item-data/base-provider';
 import { CellWriter } from './item-data/cell-writer';
 import { type ListItemDataProvider, listItemDataProviderRegistry } from './item-data/list-item-data-provider';
 import type { LayoutField, ListPanel } from './list-layout';
+import { ListLoads } from './list-loads';
 import { ListPages } from './list-pages';
 import { applyState, hasConditions, type ListLoadOptions, type ListState } from './list-state';
-import { ListStatus } from './list-status';
 import { MultiSelectMode } from './multi-select-mode';
 
 declare module '../../framework/event-hub' {
@@ -162,10 +161,9 @@ export class InnerListView extends SyncView implements MenuOwner {
   /** Records can leave the list without being deleted. */
   unlinkVisible = false;
 
-  readonly status = new ListStatus(this);
+  readonly loads = new ListLoads(this, () => this.#onLoadEnd());
   readonly #pages = new ListPages(this);
   readonly #multiSelect = new MultiSelectMode(this);
-  readonly #deviceUpdates = new DeviceUpdates(this);
   #currentRecord?: CurrentRecord;
   #reloads = 0;
 
@@ -188,7 +186,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   override globalEvents(): GlobalEvents {
     return {
       ...super.globalEvents(),
-      ...this.#deviceUpdates.globalEvents,
+      'network:changed': this.#onNetworkChange,
       'app:list:fields:changed': () => this.onFieldsChanged(),
     };
   }
@@ -282,9 +280,12 @@ export class InnerListView extends SyncView implements MenuOwner {
     // Meanwhile the user may have asked for something else.
     if (this.disposed || reload !== this.#reloads) return;
     const limit = options.forceFetch ? undefined : this.#getLengthToKeep();
+    const forceFetch = options.forceFetch || this.loads.isDue;
     await super
-      .loadData({ ...(limit && { limit }), ...settings, message: null })
+      .loadData({ ...(limit && { limit }), ...settings, forceFetch, message: null })
       .catch((error: HttpError) => this.#onLoadFailed(error));
+    // The header stays open until the server has answered.
+    if (options.byPtr) await this.loads.untilDone();
   }
 
   #retry(): void {
@@ -292,32 +293,35 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.loadData({ forceFetch: true });
   }
 
+  /** Loads what the server couldn't be asked for, or what was given up when the user left. */
+  #loadMissing(): void {
+    const isInSight = !this.disposed && this.el.offsetParent !== null;
+    if (this.loads.isDue && isInSight && !this._dataObsolete) this.loadData();
+  }
+
+  /** What runs now may still have started without a connection. */
+  readonly #onNetworkChange = async (): Promise<void> => {
+    if (!isOnline()) return;
+    await this.loads.untilDone();
+    this.#loadMissing();
+  };
+
   /** Records that nobody has asked for make way for the notice that the others could not be loaded. */
-  #onLoadFailed({ isForbidden }: HttpError): void {
-    if (this.disposed || isForbidden || !this.collection.length || !this.status.isOutdated) return;
-    this.context.resetLoadFlag({ resetModel: false });
+  #onLoadFailed({ status }: HttpError): void {
+    if (this.disposed || status === 403 || !this.collection.length || !this.loads.isOutdated) return;
     this.collection.reset();
-    this.status.showNotice('list-error');
   }
 
   /** When the app brings a list up to date by itself, the user stays in the same place. */
   #getLengthToKeep(): number | undefined {
     const { length } = this.collection;
-    return length > app.config.maxQueryResult ? Math.min(length, this.getMaxPageSize()) : undefined;
+    const isKept = length > app.config.maxQueryResult && !this.loads.isOutdated;
+    return isKept ? Math.min(length, this.getMaxPageSize()) : undefined;
   }
 
-  /** True when the list has to load again. */
+  /** True when there is nothing to show until the list has loaded again. */
   override abortActiveRequests(): boolean {
-    const request = this.collection?.getFetchRequest();
-    if (!request) return false;
-    this.collection.abortFetchRequest();
-    if (this.#pages.isPageRequest(request)) {
-      // The records are as good as before, and the page comes when the user scrolls on.
-      this.collection.dataFetched = true;
-      return false;
-    }
-    this.context.resetLoadFlag({ resetCollection: false });
-    return true;
+    return this.loads.giveUp();
   }
 
   setOfflineEnabled(isEnabled: boolean): void {
@@ -335,16 +339,25 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   /** Whether records before the first one have made way. */
   needShowMoreTopButton(): boolean {
-    const { dataFetched, next_offset, offset } = this.collection;
-    return Boolean(dataFetched) && Math.max(Number(next_offset), Number(offset)) > this.getMaxPageSize();
+    const { length, next_offset, offset } = this.collection;
+    return length > 0 && Math.max(Number(next_offset), Number(offset)) > this.getMaxPageSize();
   }
 
   needShowMoreBottomBtn(): boolean {
-    return Boolean(this.collection.dataFetched) && hasMoreRecords(this.collection.next_offset);
+    return this.collection.length > 0 && (this.collection.hasMoreRecords() || this.loads.isPartial);
   }
 
   paginateBottom(): void {
-    if (this.isPaginationEnabled) this.#pages.loadNext();
+    if (!this.isPaginationEnabled) return;
+    // Behind records of the device alone there is no place for the server's next ones.
+    if (this.loads.isPartial && (isOnline() || !this.collection.hasMoreRecords())) this.#loadRest();
+    else this.#pages.loadNext();
+  }
+
+  /** Has the server begin at the first record. */
+  #loadRest(): void {
+    const limit = Math.min(this.collection.length + app.config.maxQueryResult, this.getMaxPageSize());
+    if (checkConnection()) this.loadData({ limit, byUser: true });
   }
 
   paginateTop(): void {
@@ -376,41 +389,35 @@ export class InnerListView extends SyncView implements MenuOwner {
   onReset(_collection: BeanCollection, options: SetOptions = {}): void {
     this.#pages.replaceItems(options, () => this.render());
     // Other records are read from the first one on.
-    if (this.status.isOutdated) this.scroll?.scrollTo(0, 0);
+    if (this.loads.isOutdated) this.scroll?.scrollTo(0, 0);
   }
 
-  onDataSyncStart(method: string): void {
-    if (method !== 'read') return;
-    this.#pages.onStart();
-    this.status.startLoading();
+  onDataSyncStart(method: string, options: SyncOptions): void {
+    if (method === 'read') this.loads.start(options);
   }
 
   /** The collection also tells what has happened to its single records. */
   onDataSyncSuccess(target: unknown, _answer: unknown, options: SyncOptions = {}): void {
     if (target instanceof TarvoBean) this.publishSyncData(target.toJSON(), undefined, options);
-    const hasNewRecords = target === this.collection;
-    this.#pages.onSuccess(hasNewRecords);
-    if (hasNewRecords) this.status.noteAnswer();
-    const isKeptOnDevice = app.offlineEnabled && app.offline?.isModuleOfflineEnabled(this.module ?? '');
-    const isFromServer = !isKeptOnDevice || (options.params?.skipOfflineRead && options.endpoint);
-    if (isFromServer && !this.#deviceUpdates.isRunning) this.setNoRecLabelVisible(!this.collection.length);
+    if (target === this.collection) this.loads.noteAnswer();
     if (this.isPaginationEnabled) this.#pages.update();
     this.hideContextMenu();
   }
 
   onDataSyncError(method: string, _options: SyncOptions, error: HttpError): void {
     if (method !== 'read') return;
-    this.#pages.onError();
-    if (error.isForbidden) this.$el.html(app.template.render('list-not-authorized', error));
-    else this.status.showNotice('list-error');
+    this.loads.noteFailure();
+    if (error.status === 403) this.$el.html(app.template.render('list-not-authorized', error));
   }
 
-  /** Also ends a load that was given up or has failed: the records from before still stand. */
-  onDataSyncComplete(): void {
-    this.collection.dataFetched ||= this.collection.length > 0;
-    // The device may have nothing where the server has.
-    if (!this.#deviceUpdates.isRunning) this.status.endLoading();
-    this.#pages.onComplete();
+  onDataSyncComplete(_method: string, options: SyncOptions, request?: RequestHandle): void {
+    this.loads.complete(options, request);
+  }
+
+  #onLoadEnd(): void {
+    if (!this.isPaginationEnabled) return;
+    this.#pages.update();
+    this.#pages.loadAhead();
   }
 
   /** What stands around the items, found without a look at these: there can be hundreds. */
@@ -420,7 +427,7 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   /** Says that there are no records, or no longer says so. */
   setNoRecLabelVisible(isVisible: boolean): void {
-    this.status.showNotice(isVisible ? 'no-records-found' : undefined);
+    this.loads.setEmptyKnown(isVisible);
   }
 
   // What happens to the same records in other views
@@ -500,7 +507,6 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.displayFields = this.getDisplayFields();
     this.setSortByField();
     this.render();
-    this.setNoRecLabelVisible(!this.collection.length);
   }
 
   // Items
@@ -546,7 +552,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   onItemAdded(record: TarvoBean, _collection?: BeanCollection, { addTop }: SetOptions = {}): void {
-    this.setNoRecLabelVisible(false);
+    this.loads.draw();
     const $items = this.findPart('.items');
     this.#drawItem(record, ($item) => (addTop ? $items.prepend($item) : $items.append($item)));
     this.#multiSelect.markNew(record);
@@ -586,16 +592,18 @@ export class InnerListView extends SyncView implements MenuOwner {
     super.onAfterRender();
     this.#multiSelect.mark();
     this.#currentRecord?.mark();
+    this.loads.draw();
   }
 
   override onAfterShow(): void {
     super.onAfterShow();
     this.contextMenu?.addTouchEvents();
+    this.#loadMissing();
   }
 
   override onDetachFromDom(): void {
     super.onDetachFromDom();
-    this.#deviceUpdates.end();
+    this.loads.giveUp();
     deferItems(this.el);
   }
 
@@ -680,27 +688,13 @@ export class InnerListView extends SyncView implements MenuOwner {
     return this.contextMenu?.onGripClick(event, this.#getRecordOf(event)) ?? false;
   }
 
-  /** Deletes a record, or only its link to the one that the list belongs to, when the user confirms it. */
   async _deleteRecord(record: TarvoBean, isUnlink = false): Promise<void> {
     this.hideContextMenu();
-    const question = isUnlink ? 'LBL_MOBILE_UNLINK_CONFIRM' : 'LBL_MOBILE_DELETE_CONFIRM';
-    const text = app.lang.get(question, record.module);
-    const title = getRecordName(record) || undefined;
-    const action = app.lang.get(isUnlink ? 'LBL_UNLINK_BUTTON' : 'LBL_DELETE_BUTTON');
-    const isConfirmed = await app.dialogs.showConfirm(text, { title, action, isDestructive: true });
-    const error = (_record: TarvoBean, { isGone }: HttpError) => {
-      // Somebody else was faster.
-      if (isGone) forgetRecord(record);
-    };
-    // The item stays until the server has agreed.
-    if (isConfirmed) record.destroy({ relate: isUnlink, wait: true, error });
+    await deleteItem(record, isUnlink);
   }
 
-  /** Turns a mark of a record over. It turns back when the server doesn't take it. */
   onToggleFieldValue(record: TarvoBean, method: 'favorite' | 'follow', field: string): void {
-    const value = record.get(field);
-    const isSet = Boolean(Number(value ?? 0));
-    record[method](!isSet, { error: () => record.set(field, value) });
+    toggleMark(record, method, field);
     this.hideContextMenu();
   }
 

@@ -1,11 +1,17 @@
+import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { SetOptions } from '../../framework/records/model';
-import type { SyncResult } from '../../framework/records/sync-options';
+import type { SyncOptions } from '../../framework/records/sync-options';
 import type { InnerListView } from './inner-list-view';
 import { keepInPlace } from './keep-in-place';
 
 /** Marks the answer that replaces the list by records from further up. */
 const EARLIER_PAGE = 'isEarlierPage';
+
+/** Whether a load brings further records, and no others than the list has had. */
+export function isPageLoad(options: SyncOptions): boolean {
+  return Boolean(options.update || options[EARLIER_PAGE]);
+}
 
 /** What the pages need of their list. */
 type PagedList = Pick<
@@ -18,6 +24,7 @@ type PagedList = Pick<
   | 'findPart'
   | 'getMaxPageSize'
   | 'isInfiniteScrollEnabled'
+  | 'loads'
   | 'needShowMoreBottomBtn'
   | 'needShowMoreTopButton'
   | 'paginateBottom'
@@ -31,33 +38,21 @@ type PagedList = Pick<
  */
 export class ListPages {
   readonly #list: PagedList;
-  /** The last request for records further down or up. */
-  #request?: SyncResult;
-  /** The last load has failed: the next one waits for the user. */
-  #hasFailed = false;
-  /** Records have come that may not fill the screen. */
-  #hasNewRecords = false;
 
   constructor(list: PagedList) {
     this.#list = list;
   }
 
-  /** Whether a request only asks for a further page. */
-  isPageRequest(request: SyncResult): boolean {
-    return request === this.#request;
-  }
-
   loadNext(): void {
     const { collection } = this.#list;
-    const options = { ...this.#list._applyCurrentStateParams(), add: true, message: null };
-    this.#request = collection.paginate(options);
+    collection.paginate({ ...this.#list._applyCurrentStateParams(), add: true, message: null });
   }
 
   /** Goes back to records that have made way: they replace those of the list. */
   loadPrevious(): void {
     const { collection } = this.#list;
     const start = Number(collection.offset) - collection.length - app.config.maxQueryResult;
-    this.#request = collection.fetch({
+    collection.fetch({
       ...this.#list._applyCurrentStateParams(),
       offset: Math.max(0, start),
       limit: this.#list.getMaxPageSize(),
@@ -70,9 +65,12 @@ export class ListPages {
 
   /** Loads the next page before the user has come to the end of this one. */
   loadAhead(): void {
+    const { loads, collection } = this.#list;
     const { position = 0, maxPosition = 0, visibleHeight = 0 } = this.#list.scroll ?? {};
     const isNearEnd = visibleHeight > 0 && maxPosition - position < visibleHeight / 2;
-    if (isNearEnd && !this.#hasFailed && this.#canLoad() && this.#list.needShowMoreBottomBtn()) {
+    // What only the server knows waits until it can be asked, or until the user insists.
+    const isOpen = collection.hasMoreRecords() && !loads.hasFailed && !(loads.isPartial && isOnline());
+    if (isNearEnd && isOpen && this.#canLoad() && this.#list.needShowMoreBottomBtn()) {
       this.#list.paginateBottom();
     }
   }
@@ -83,29 +81,8 @@ export class ListPages {
   }
 
   #canLoad(): boolean {
-    const { disposed, isInfiniteScrollEnabled, collection } = this.#list;
-    return !disposed && isInfiniteScrollEnabled && !collection.getFetchRequest();
-  }
-
-  // What becomes of a load
-
-  onStart(): void {
-    this.#hasFailed = false;
-    this.#list.findPart('.show-more-btn').attr('aria-busy', 'true');
-  }
-
-  onSuccess(hasNewRecords: boolean): void {
-    this.#hasNewRecords = hasNewRecords;
-  }
-
-  onError(): void {
-    this.#hasFailed = true;
-  }
-
-  onComplete(): void {
-    this.#list.findPart('.show-more-btn').removeAttr('aria-busy');
-    if (this.#hasNewRecords) this.loadAhead();
-    this.#hasNewRecords = false;
+    const { disposed, isInfiniteScrollEnabled, loads } = this.#list;
+    return !disposed && isInfiniteScrollEnabled && !loads.isRunning;
   }
 
   /** Draws a list whose records were replaced. After a step back up, the first item from before keeps its place. */

@@ -33,6 +33,8 @@ export interface ListLoadOptions extends SyncSettings {
   forceFetch?: boolean;
   /** The user has pulled the list down. */
   byPtr?: boolean;
+  /** They have asked for more records, and hear of it when there are none to be had. */
+  byUser?: boolean;
   /** "query" sends the text of the search by itself, and not as a part of the filter. */
   searchQueryAttribute?: string;
 }

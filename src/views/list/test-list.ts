@@ -4,6 +4,7 @@ import { SyncableViewsManager } from '../../app/errors/syncable-views-manager';
 import { ActiveComponents } from '../../app/screens/active-components';
 import { SettingsStore } from '../../app/stores/settings-store';
 import { registerFields } from '../../fields/field-registrations';
+import type { ServerNews } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import { ContextMetaManager } from '../../framework/records/context-meta';
@@ -92,6 +93,22 @@ export async function openList(options: InnerListOptions = {}): Promise<InnerLis
   // The owner of a list can take its time to say what to load.
   await expect.poll(() => list.collection.getFetchRequest()).toBeTruthy();
   return list;
+}
+
+/** Answers the last request from the device. What it gives hands in what the server has to say of it. */
+export function answerFromDevice(
+  records: Attributes[],
+  next_offset = -1,
+): (news: ServerNews) => Promise<void> {
+  let tell = (_news: ServerNews) => {};
+  const serverNews = new Promise<ServerNews>((resolve) => {
+    tell = resolve;
+  });
+  Object.assign(lastRequest(), { serverNews }).answer({ records, next_offset });
+  return async (news) => {
+    tell(news);
+    await serverNews;
+  };
 }
 
 /** Answers the last request with a page; -1 tells that it is the last one. */

@@ -118,7 +118,7 @@ export class CalendarListView extends InnerListView {
 
   override needShowMoreTopButton(): boolean {
     const first = this.collection.first()?.id;
-    return Boolean(this.collection.dataFetched) && dayjs(Number(first)).isAfter(MIN_DATE);
+    return this.collection.length > 0 && dayjs(Number(first)).isAfter(MIN_DATE);
   }
 
   override paginateBottom(): void {

@@ -1,0 +1,13 @@
+import type { RequestHandle } from '../../api/record-requests';
+import type { Endpoint } from '../sync-options';
+
+const NO_REQUEST: RequestHandle = { uid: -1, aborted: false, abort() {} };
+
+/** Answers a load or save with what is known already, and asks nobody. */
+export function answerWith(answer: unknown): Endpoint {
+  return (_method, _target, _options, { success, complete }) => {
+    success(answer, NO_REQUEST);
+    complete(NO_REQUEST);
+    return undefined;
+  };
+}

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { addOwnChanges } from './own-changes';
+
+/** "a b*" is a page with the records a and b, of which b waits to be sent. */
+const parse = (text: string) =>
+  text.split(' ').flatMap((name) => (name ? { id: name.replace('*', ''), isOwn: name.endsWith('*') } : []));
+
+test.each([
+  ['nothing waits', 'a b', 'b c a', 'a b'],
+  ['a change', 'a b c', 'a b* c', 'a b* c'],
+  ['a new record behind the one before it', 'a b c', 'a b n* c', 'a b n* c'],
+  ['a new record at the beginning', 'a b', 'n* a b', 'n* a b'],
+  ['a new record behind one that the server no longer has', 'a b', 'a x n* b', 'a n* b'],
+  ['two new records', 'a b', 'a n* m* b', 'a n* m* b'],
+  ['a new record where the server has none', '', 'n*', 'n*'],
+])('the server’s page with %s', (_what, server, device, expected) => {
+  const stored = parse(device);
+  const unsent = new Set(stored.filter(({ isOwn }) => isOwn).map(({ id }) => id));
+  expect(addOwnChanges(parse(server), { stored, unsent })).toEqual(parse(expected));
+});
+
+test('a record goes that the user has deleted, or changed so that it no longer belongs here', () => {
+  const changes = { stored: parse('a c'), unsent: new Set(['b']) };
+  expect(addOwnChanges(parse('a b c'), changes)).toEqual(parse('a c'));
+});

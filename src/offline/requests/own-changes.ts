@@ -1,0 +1,25 @@
+import { compact } from 'lodash-es';
+import type { Attributes } from '../../framework/records/model';
+
+interface OwnChanges {
+  /** The same page as the device has it. */
+  stored: Attributes[];
+  /** Ids of the records whose changes wait to be sent. */
+  unsent: Set<string>;
+}
+
+/**
+ * Puts the user's own changes into a page of the server. Which records it has and in which order is up to the server,
+ * except for those that wait to be sent: they are as they are on the device, where the device has them.
+ */
+export function addOwnChanges(records: Attributes[], { stored, unsent }: OwnChanges): Attributes[] {
+  const own = new Map(stored.filter(({ id }) => unsent.has(String(id))).map((record) => [record.id, record]));
+  const known = records.map((record) => (unsent.has(String(record.id)) ? own.get(record.id) : record));
+  const result = compact(known);
+  for (const [index, record] of stored.entries()) {
+    if (!own.has(record.id) || result.includes(record)) continue;
+    const before = new Set(stored.slice(0, index).map(({ id }) => id));
+    result.splice(result.findLastIndex(({ id }) => before.has(id)) + 1, 0, record);
+  }
+  return result;
+}
