@@ -1,10 +1,11 @@
 import { app } from '../framework/app';
 import type { Bean } from '../framework/records/bean';
-import { _normalizeUrl } from '../framework/utils/urls';
+import { _normalizeUrl, isServerAddress } from '../framework/utils/urls';
 import type { AddressRequest } from './address-request';
 import { type CallOrigin, describeCallOrigin } from './call-origin';
 import { type Choices, choose } from './choices';
 import { chooseDocument, type OpenedDocument, prepareDocument } from './documents';
+import { prepareTokens } from './download-file';
 import { findEnvelope } from './envelope-app';
 import { callNative } from './native-bridge';
 import type { ImportedFile, ManagedConfig, NativeParameter } from './native-calls';
@@ -126,7 +127,9 @@ export abstract class DeviceServices {
   /** Shows a document; of several the user chooses one. */
   async openDoc(documents: Record<string, OpenedDocument>[]): Promise<void> {
     const chosen = await chooseDocument(documents);
-    if (!chosen) return;
+    const isDownload =
+      chosen?.url && !chosen.fsEntry && app.tarvo.utils.isOnline() && isServerAddress(chosen.url);
+    if (!chosen || (isDownload && !(await prepareTokens()))) return;
     const document = prepareDocument(chosen);
     if (document.openExternally && document.url) this._browseUrl(document.url);
     else this._browseDoc(document);

@@ -11,7 +11,13 @@ let calls: [action: string, details: OpenedDocument][];
 beforeEach(() => {
   window.nativeBridge = undefined;
   startScreens({ config: { siteUrl: 'https://crm.example/site' } });
-  Object.assign(app.api, { getOAuthToken: () => 'secret', getDownloadToken: () => 'download' });
+  let token = 'expired';
+  Object.assign(app.api, {
+    getOAuthToken: () => token,
+    renewExpiredTokens: async () => {
+      token = 'secret';
+    },
+  });
   vi.restoreAllMocks();
 });
 

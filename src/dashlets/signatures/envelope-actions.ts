@@ -45,8 +45,8 @@ export async function downloadEnvelope({ id: korvelEnvelopeId }: TarvoBean): Pro
   const answer = await changeEnvelope('downloadDocument', { korvelEnvelopeId });
   if (!answer) return;
   const { fileUid } = answer;
-  const download_token = app.api.getDownloadToken();
-  await downloadFile(
-    buildAddress('downloadDocument', { korvelEnvelopeId, fileUid, download_token, platform: false }),
-  );
+  await downloadFile(() => {
+    const download_token = app.api.getDownloadToken();
+    return buildAddress('downloadDocument', { korvelEnvelopeId, fileUid, download_token, platform: false });
+  });
 }

@@ -236,12 +236,15 @@ export class MultiAttachmentsField extends SelectableListField {
   downloadArchive(): void {
     if (!checkConnection('multi_attach')) return;
     const { module, id = '' } = this.model;
-    const params = {
-      forceDownload: true,
-      link_name: this.def.link,
-      download_token: app.api.getDownloadToken(),
-    };
-    downloadFile(app.api.buildURL(module, 'file', { id, field: this.fileField }, params));
+    const path = { id, field: this.fileField };
+    downloadFile(() => {
+      const download_token = app.api.getDownloadToken();
+      return app.api.buildURL(module, 'file', path, {
+        forceDownload: true,
+        link_name: this.def.link,
+        download_token,
+      });
+    });
   }
 
   async showImageQualitySelection(): Promise<void> {

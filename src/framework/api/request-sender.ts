@@ -1,11 +1,12 @@
-import { isNil, mapValues, pickBy } from 'lodash-es';
+import { isFunction, isNil, mapValues, pickBy } from 'lodash-es';
 import { FetchPromise } from './fetch-promise';
 import { HttpError } from './http-error';
 import { HttpLayer, type HttpOutcome } from './http-layer';
 import { HttpRequest } from './http-request';
-import { askLoginPage, type PageOpener } from './login-page';
+import type { PageOpener } from './login-page';
 import { printRequest } from './print-request';
 import type { RequestCallbacks, RequestMethod, RequestOptions } from './record-requests';
+import { TokenRenewal } from './token-renewal';
 import { createMemoryStore, type TokenStore, Tokens } from './tokens';
 
 export interface RequestSenderOptions {
@@ -43,8 +44,8 @@ export abstract class RequestSender {
   defaultErrorHandler?: (error: HttpError) => void;
   /** Has the user sign in on the server's page, in a window of its own, while the request waits. */
   handleExternalLogin: ExternalLoginHandler = (request, error) => {
-    this.#hold(request);
-    this.#signInOnPage(error);
+    this.#renewal.hold(request);
+    this.#renewal.signInOnPage(error, this.#openPage);
   };
 
   protected readonly tokens: Tokens;
@@ -52,14 +53,9 @@ export abstract class RequestSender {
   /** Notes of extensions, which every request takes along. */
   readonly #state = new Map<string, unknown>();
   readonly #running = new Map<number, HttpRequest>();
-  readonly #waiting = new Set<HttpRequest>();
-  /** Requests that have succeeded while others waited for a new token. */
-  readonly #succeeded = new Set<HttpRequest>();
-  #isRenewing = false;
+  readonly #renewal: TokenRenewal;
   #isExternalLogin = false;
   #openPage: PageOpener = (...page) => window.open(...page);
-  #onRenewed = (repeatRequests: () => void) => repeatRequests();
-  #onRenewalFailed = () => {};
 
   constructor(options: RequestSenderOptions) {
     const { http = new HttpLayer(), keyValueStore = createMemoryStore(), timeout = 30 } = options;
@@ -69,6 +65,13 @@ export abstract class RequestSender {
     this.http = http;
     this.tokens = new Tokens(keyValueStore);
     this.#store = keyValueStore;
+    this.#renewal = new TokenRenewal(this.tokens, {
+      renewTokens: () => this.renewTokens(),
+      openSession: () => this.openSession(),
+      send: (request) => this.#send(request),
+      reportError: (error, callbacks) => this.reportError(error, callbacks),
+      complete: (request) => this.#complete(request),
+    });
   }
 
   /** Asks for new tokens and keeps them; answers the error when there are none. */
@@ -169,17 +172,17 @@ export abstract class RequestSender {
 
   /** Says whether somebody gets new tokens: requests that are refused meanwhile wait for them. */
   setRefreshingToken(isRenewing: boolean): void {
-    this.#isRenewing = isRenewing;
+    this.#renewal.isRunning = isRenewing;
   }
 
   /** Puts a step in front of sending the waiting requests again, which `repeatRequests` does. */
   setRefreshTokenSuccessCallback(callback: (repeatRequests: () => void) => void): void {
-    this.#onRenewed = callback;
+    if (isFunction(callback)) this.#renewal.onSuccess = callback;
   }
 
   /** Says what else to do when the sign-in has ended because no new token was given. */
   setRefreshTokenErrorCallback(callback: () => void): void {
-    this.#onRenewalFailed = callback;
+    if (isFunction(callback)) this.#renewal.onRefusal = callback;
   }
 
   /** Hands an error to the caller, or to the handler of all errors of which no caller wants to hear. */
@@ -202,10 +205,8 @@ export abstract class RequestSender {
     try {
       request.callbacks.success?.(outcome.answer, request);
     } finally {
-      // As long as others wait for a new token, the burst of requests that this one belongs to isn't complete.
-      const isPartOfBurst = this.#isRenewing && !isSignInAddress(request.params.url);
-      if (isPartOfBurst) this.#succeeded.add(request);
-      else this.#complete(request);
+      if (isSignInAddress(request.params.url)) this.#complete(request);
+      else this.#renewal.completeWithOthers(request);
     }
   }
 
@@ -229,7 +230,7 @@ export abstract class RequestSender {
 
   #fail(request: HttpRequest, error: HttpError): void {
     if (this.#canSucceedLater(request, error)) {
-      this.#tryLater(request, error);
+      this.#renewal.tryLater(request, error);
       return;
     }
     // The server refuses the new token as well: this sign-in is over.
@@ -237,14 +238,14 @@ export abstract class RequestSender {
     const report = () => this.reportError(error, request.callbacks);
     if (this.#isLoginOffered(request, error)) this.handleExternalLogin(request, error, report);
     else report();
-    if (!this.#waiting.has(request)) this.#complete(request);
+    if (!this.#renewal.isHolding(request)) this.#complete(request);
   }
 
   /** Only a refused token is a reason to send a request again: whatever else failed may have done its work. */
   #canSucceedLater({ params, isRepeated }: HttpRequest, { code, status }: HttpError): boolean {
     const isExpired = code === 'invalid_grant';
     if (isSignInAddress(params.url) || !(isExpired || status === 401)) return false;
-    return this.#isRenewing || (isExpired && !isRepeated && !!this.tokens.get('refresh'));
+    return this.#renewal.isRunning || (isExpired && !isRepeated && !!this.tokens.get('refresh'));
   }
 
   /** Whoever asks for tokens has to hear that there are none. */
@@ -253,94 +254,10 @@ export abstract class RequestSender {
     return this.#isExternalLogin && hasPage && !isSignInAddress(params.url);
   }
 
-  async #signInOnPage(refusal: HttpError): Promise<void> {
-    this.setRefreshingToken(true);
-    const answer = await askLoginPage(this.#openPage, String(refusal.payload?.url));
-    this.setRefreshingToken(false);
-    if (this.tokens.save(answer)) this.#repeatWaiting();
-    else this.#failWaiting(refusal);
-    this.#completeSucceeded();
-  }
-
   #complete(request: HttpRequest): void {
     this.#running.delete(request.uid);
     request.callbacks.complete?.(request);
   }
-
-  /** Lets the refused request wait with the others; it is the first one that asks for a new token. */
-  #tryLater(request: HttpRequest, refusal: HttpError): void {
-    const token = this.tokens.get('access');
-    const isRefusedLate = !!token && token !== request.params.headers['OAuth-Token'];
-    if (this.#isRenewing || this.#waiting.size) this.#hold(request);
-    else if (isRefusedLate) this.#repeat(request);
-    else {
-      this.#hold(request);
-      this.#renew(refusal);
-    }
-  }
-
-  #hold(request: HttpRequest): void {
-    this.#waiting.add(request);
-    request.stop = () => {
-      if (!this.#waiting.delete(request)) return;
-      request.xhr = undefined;
-      this.reportError(new HttpError(request, 'abort', 'abort'), request.callbacks);
-      this.#complete(request);
-    };
-  }
-
-  async #renew(refusal: HttpError): Promise<void> {
-    this.#isRenewing = true;
-    const failure = await this.renewTokens();
-    this.#isRenewing = false;
-    if (!failure) {
-      await this.openSession();
-      this.#onRenewed(() => this.#repeatWaiting());
-    } else if (failure.status >= 400 && failure.status < 500) {
-      this.tokens.forget();
-      this.#failWaiting(refusal);
-      this.#onRenewalFailed();
-    } else {
-      // Nobody has refused the tokens: a lost connection doesn't end the sign-in.
-      this.#failWaiting(failure);
-    }
-    this.#completeSucceeded();
-  }
-
-  #completeSucceeded(): void {
-    for (const request of this.#succeeded) {
-      this.#succeeded.delete(request);
-      this.#complete(request);
-    }
-  }
-
-  #repeatWaiting(): void {
-    for (const request of this.#waiting) {
-      this.#waiting.delete(request);
-      request.isRepeated = true;
-      this.#repeat(request);
-    }
-  }
-
-  #repeat(request: HttpRequest): void {
-    request.params.headers['OAuth-Token'] = this.tokens.get('access') ?? '';
-    this.#send(request);
-  }
-
-  #failWaiting(error: HttpError): void {
-    const requests = [...this.#waiting];
-    this.#waiting.clear();
-    for (const request of requests) this.reportError(describeFor(request, error), request.callbacks);
-    for (const request of requests) this.#complete(request);
-  }
-}
-
-/** The same failure as that of another request: who hears of it wants to know what has failed. */
-function describeFor(
-  { uid, params }: HttpRequest,
-  { request, textStatus, errorThrown }: HttpError,
-): HttpError {
-  return new HttpError({ uid, params, xhr: request.xhr }, textStatus, errorThrown);
 }
 
 function isSignInAddress(url: string): boolean {

@@ -167,10 +167,22 @@ export class RestClient extends SessionClient implements RecordRequests {
     });
   }
 
-  /** Has the browser download a file. The request before it renews the tokens when they have expired. */
-  fileDownload(url: string, callbacks?: RequestCallbacks, { iframe }: DownloadOptions = {}): HttpRequest {
+  /** Has tokens renewed that have expired. A download can't do it for the token in its address. */
+  async renewExpiredTokens(): Promise<void> {
+    await this.callAsync('read', this.buildURL('ping'), undefined, { skipMetadataHash: true });
+  }
+
+  /**
+   * Has the browser download a file. The request before it renews the tokens when they have expired; an address with
+   * one in it is built after that.
+   */
+  fileDownload(
+    address: string | (() => string),
+    callbacks?: RequestCallbacks,
+    { iframe }: DownloadOptions = {},
+  ): HttpRequest {
     const success: RequestCallbacks['success'] = (...answer) => {
-      openDownload(url, iframe);
+      openDownload(typeof address === 'string' ? address : address(), iframe);
       callbacks?.success?.(...answer);
     };
     return this.ping(null, { ...callbacks, success });

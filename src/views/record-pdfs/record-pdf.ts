@@ -3,7 +3,7 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { downloadFile } from '../../plugins/download-file';
+import { downloadFile, prepareTokens } from '../../plugins/download-file';
 import { hasNativeBridge } from '../../plugins/native-bridge';
 
 const COVER = 'email-pdf-overlay';
@@ -11,12 +11,12 @@ const BILLED = 'billing_account_id';
 
 /** Saves a record as the server prints it by a template. */
 export async function downloadPdf(record: TarvoBean, templateId: string): Promise<void> {
-  const url = getAddress(record, templateId);
+  const getUrl = () => getAddress(record, templateId);
   if (hasNativeBridge()) {
-    await downloadFile(url);
+    await downloadFile(getUrl);
     return;
   }
-  const file = await fetchPdf(url);
+  const file = await fetchPdf(getUrl);
   if (!file) return;
   const link = document.createElement('a');
   link.href = URL.createObjectURL(file);
@@ -33,7 +33,7 @@ export async function mailPdf(record: TarvoBean, templateId: string): Promise<vo
   try {
     const [recipients, blob] = await Promise.all([
       readBilledAccount(record),
-      fetchPdf(getAddress(record, templateId)),
+      fetchPdf(() => getAddress(record, templateId)),
     ]);
     if (!blob) return;
     const attachment = { isImage: false, _link: 'attachments', name: blob.name, blob };
@@ -79,9 +79,10 @@ function getAddress({ module, id }: TarvoBean, templateId: string): string {
 }
 
 /** Gives nothing when the server has no PDF for the user, who hears of it. */
-async function fetchPdf(url: string): Promise<File | undefined> {
+async function fetchPdf(getUrl: () => string): Promise<File | undefined> {
+  if (!(await prepareTokens())) return undefined;
   try {
-    const answer = await fetch(url);
+    const answer = await fetch(getUrl());
     if (!answer.ok) throw new Error(`Download PDF response status is ${answer.status}`);
     const name = readFileName(answer.headers.get('Content-Disposition'));
     return new File([await answer.blob()], name, { type: 'application/pdf' });
