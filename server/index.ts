@@ -6,7 +6,7 @@ import { readNewField } from './control/new-field.ts';
 import { RequestLog } from './control/request-log.ts';
 import { Crm } from './crm/crm.ts';
 import { dispatch, pathInApi } from './dispatch.ts';
-import { ForcedAnswer, sendAnswer, sendError, sendJson } from './http/answer.ts';
+import { ForcedAnswer, sendAnswer, sendError, sendJson, sendPage } from './http/answer.ts';
 import { ApiError } from './http/api-error.ts';
 import { type ApiRequest, bodyMembers, isObject, readBody, readHead, readText } from './http/api-request.ts';
 import type { Accounts } from './identity/identity-service.ts';
@@ -88,7 +88,8 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
     request.body = await readBody(message);
     log.add(request);
     if (fault?.status) {
-      sendJson(response, fault.status, fault.body);
+      if (typeof fault.body === 'string') sendPage(response, fault.status, fault.body);
+      else sendJson(response, fault.status, fault.body);
       return;
     }
     try {

@@ -11,7 +11,7 @@ export interface Fault {
   times?: number;
   /** Milliseconds before anything else happens. */
   delay?: number;
-  /** Answered in place of what the endpoint would say. */
+  /** Answered in place of what the endpoint would say. A body that is a text comes as the page of a proxy. */
   status?: number;
   body?: unknown;
   /** Cuts the connection: before the request is read, or after it was carried out, so that only the answer is lost. */

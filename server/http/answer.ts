@@ -51,6 +51,11 @@ export function sendJson(response: ServerResponse, status: number, value: unknow
   send(response, status, { 'content-type': 'application/json' }, JSON.stringify(value ?? null));
 }
 
+/** Writes a page, as something between the client and the CRM would. */
+export function sendPage(response: ServerResponse, status: number, content: string): void {
+  send(response, status, { 'content-type': 'text/html' }, content);
+}
+
 function send(
   response: ServerResponse,
   status: number,

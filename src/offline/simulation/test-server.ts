@@ -70,13 +70,13 @@ export class TestServer {
         hasEnded = true;
         onEnd(how);
       };
-      const deliver = (status: number, body: unknown) => {
+      const deliver = (status: number, responseText: string) => {
         const arrive = () => {
           if (!this.isReachable) {
             end('error');
             return;
           }
-          Object.assign(response, { status, responseText: JSON.stringify(body ?? null) });
+          Object.assign(response, { status, responseText });
           end('load');
         };
         if (this.isHolding) this.#held.push(arrive);
@@ -85,14 +85,14 @@ export class TestServer {
       queueMicrotask(async () => {
         const fault = this.#takeFault(request.url);
         if (!this.isReachable || isCut(fault, 'before')) end('error');
-        else if (fault && 'status' in fault) deliver(fault.status, { error: 'on_purpose' });
+        else if (fault && 'status' in fault) deliver(fault.status, '{"error":"on_purpose"}');
         else if (fault && 'page' in fault) {
           type = 'text/html';
           deliver(fault.page, '<h1>Welcome</h1>');
         } else {
           const { status, body } = await this.#answer(toApiRequest(request), false);
           if (isCut(fault, 'after')) end('error');
-          else deliver(status, body);
+          else deliver(status, JSON.stringify(body ?? null));
         }
       });
       return Object.assign(response, {
