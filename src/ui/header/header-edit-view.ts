@@ -59,9 +59,11 @@ export class HeaderEditView extends HeaderView {
       if (this.#isSaveWanted) setTimeout(() => this.$('.header__btn--save:not(.disabled)').trigger('click'));
       this.#isSaveWanted = false;
     });
-    this.listenTo(model, 'data:sync:error', (method: RequestMethod, _options, error: unknown) =>
-      this.#update(false, this.#hasAccess() && !isMissing(method, error)),
-    );
+    this.listenTo(model, 'data:sync:error', (method: RequestMethod, _options, error: unknown) => {
+      // Only a record that was read before can be saved after a read that has failed.
+      const isThere = method !== 'read' || this.#canSave;
+      this.#update(false, isThere && this.#hasAccess() && !isMissing(method, error));
+    });
   }
 
   #hasAccess(): boolean {
@@ -120,10 +122,9 @@ export class HeaderEditView extends HeaderView {
   }
 }
 
-/** Whether a failed request leaves nothing that could be saved. */
+/** Whether a failed request means that there is nothing to be saved. */
 function isMissing(method: RequestMethod, error: unknown): boolean {
-  // In offline mode the record can still come from the device, unless it was the device that failed.
   if (!(error instanceof HttpError)) return method === 'read';
   const { isGone, isNotStored, isForbidden } = error;
-  return isGone || Boolean(isNotStored) || (method === 'read' && (isForbidden || !app.offlineEnabled));
+  return isGone || Boolean(isNotStored) || (method === 'read' && isForbidden);
 }

@@ -207,6 +207,8 @@ test.each<[what: string, buttons: string, events: (() => unknown)[]]>([
   ['is read', 'Cancel (off)', [start]],
   ['was read', 'Cancel, Save', [start, succeed]],
   ['was not found', 'Cancel', [start, failWith(404, 'read')]],
+  ['could not be read', 'Cancel', [start, failWith(503, 'read')]],
+  ['could not be read again', 'Cancel, Save', [succeed, start, failWith(503, 'read')]],
   ['may not be read', 'Cancel', [start, failWith(403, 'read')]],
   ['is saved', 'Cancel (off), Save (off)', [succeed, start]],
   ['could not be saved', 'Cancel, Save', [succeed, start, failWith(422, 'update')]],
