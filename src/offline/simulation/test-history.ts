@@ -450,7 +450,7 @@ const steps = {
   },
 
   async comment(history: History, a: number): Promise<void> {
-    const record = history.pick(history.records, a);
+    const record = history.pick(history.of('Accounts'), a);
     if (!record || !(await history.open(record))) return;
     const { module, id } = record;
     const text = history.write();
@@ -460,7 +460,7 @@ const steps = {
     const values = { id, commentlog_link: { create: [comment] } };
     await history.ask(
       (callbacks) => app.api.records('update', module, values, {}, callbacks),
-      () => history.writes.push({ ids: [comment.id], field: 'entry', text }),
+      () => history.writes.push({ ids: [comment.id, id], field: 'entry', text }),
     );
   },
 
