@@ -18,3 +18,14 @@ test('neither a list nor a record shows a field that the user may not read', asy
   await network.answer('/Accounts/a2?', LOCKED);
   expect(getValues()).toEqual(['Hill']);
 });
+
+test.each([
+  ['fill', { write: 'no', create: 'no' }],
+  ['see', { read: 'no', write: 'no', create: 'no' }],
+])('a user who may not %s a required field is told which one it is', async (_what, last_name) => {
+  startScreens({ user: { acl: { Contacts: { fields: { last_name } } } } });
+  app.controller.navigate('Contacts/create');
+  await expect.poll(() => document.querySelector('[name="first_name"]')).not.toBeNull();
+  document.querySelector<HTMLElement>('.header__btn--save')?.click();
+  await expect.poll(() => document.querySelector('#alerts')?.textContent).toContain('Last name: ');
+});

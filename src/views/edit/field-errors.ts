@@ -22,9 +22,10 @@ export function revealFirstError(form: HTMLElement): void {
   field?.querySelector<HTMLElement>(CONTROLS)?.focus({ preventScroll: true });
 }
 
-/** What is wrong with fields that the form doesn't show, each with its label. */
+/** What is wrong with values that the user can't correct in this form, each with its label. */
 export function describeHiddenErrors(view: TarvoView, errors: ValidationErrors): string[] {
-  const hidden = Object.entries(errors).filter(([name]) => !view.getField(name));
+  const isMarked = (name: string) => view.getField(name)?.el.querySelector('.error:not(.disabled)');
+  const hidden = Object.entries(errors).filter(([name]) => !isMarked(name));
   return hidden.map(([name, broken]) => {
     const label = view.model?.getFieldDefinition(name)?.vname ?? name;
     return `${app.lang.get(label, view.module)}: ${getValidationMessages(broken).join(' ')}`;
