@@ -18,6 +18,7 @@ declare module '../../ui/component-registry' {
 
 /** Modules whose records can repeat, and the field that says how. */
 const REPEATED = ['Calls', 'Meetings'];
+const ATTACHMENTS = 'multi-attachments';
 const RECURRENCE = {
   name: 'recurrence',
   type: 'recurrence',
@@ -53,15 +54,20 @@ export class RecordSummaryView extends StaticView {
 
   // Fields
 
-  /** The fields that the record's values ask for, less its name and picture, which stand above them, and its files. */
+  /**
+   * The fields that the record's values ask for, less its name, picture and file, which are on the card above them.
+   * Attachments are named here: the card only says that there are some.
+   */
   override getDisplayFields(): ViewField[] {
     const module = this.module ?? '';
     const { headerField, avatarField, docFields } =
       app.contextMetaManager.getContextMeta('detail', module) ?? {};
-    const elsewhere = [headerField?.name, avatarField?.name, ...Object.keys(docFields ?? {})];
+    const onCard = [headerField?.name, avatarField?.name, ...Object.keys(docFields ?? {})];
     const fields = [...super.getDisplayFields(), ...getLinkFields(this)];
     if (REPEATED.includes(module)) fields.unshift(RECURRENCE);
-    return getShowableFields(fields, module).filter((field) => !elsewhere.includes(field.name));
+    return getShowableFields(fields, module).filter(
+      ({ name, type }) => type === ATTACHMENTS || !onCard.includes(name),
+    );
   }
 
   override getContextFields(): string[] {
