@@ -28,9 +28,7 @@ export function callers(database: Answers['Database']): Answers['CallerId'] {
     isAvailable: isNamed,
     setDbEncryption: () => false,
     reloadExtension() {},
-    openSettings() {
-      askForPermission();
-    },
+    openSettings: askForPermission,
     requestPermissions: askForPermission,
   };
 }

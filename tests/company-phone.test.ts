@@ -22,7 +22,7 @@ describe.each(['iPhone', 'Android'])('on an %s that the company has set up', (sy
     await page.getByLabel(system).check();
     await phone.getByLabel('Server URL').waitFor();
     await happen('Set by the company', `no-ssl://${host}`, 'Apply');
-    await phone.getByRole('heading', { name: 'Welcome back' }).waitFor();
+    await phone.getByRole('heading', { name: 'Welcome' }).waitFor();
     await phone.getByRole('button', { name: 'Continue' }).click();
     const service = phone.frameLocator('dialog iframe');
     await service.getByLabel('Name').fill('sally');

@@ -50,7 +50,7 @@ const ways: Record<string, Way> = {
       await click(page, 'Update');
     },
     button: 'Single Sign-On',
-    givenUp: 'Welcome back',
+    givenUp: 'Welcome',
     renewal: '/oauth2/token',
   },
 };

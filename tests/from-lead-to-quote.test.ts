@@ -36,7 +36,7 @@ journey('a lead becomes a customer with a deal, of which a part is quoted', asyn
   await getTitle(page, 'Deck oven').waitFor();
   await press(page, 'Actions');
   await page.getByText('Create quote').click();
-  await page.getByRole('tab', { name: 'Line Items' }).click();
+  await page.getByRole('tab', { name: 'Line items' }).click();
   const first = page.locator('.qli-item').first();
   await expect.poll(() => first.locator('output').textContent()).toContain('1,000.00');
   await first.getByRole('spinbutton', { name: 'Discount' }).fill('10');

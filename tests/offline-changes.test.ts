@@ -17,12 +17,12 @@ async function rename(page: Page, name: string): Promise<void> {
 async function openChange(page: Page, status: string): Promise<void> {
   await page.goto('/#Offline');
   await page.getByText(status).waitFor();
-  await page.getByRole('link', { name: 'Transaction Log' }).click();
+  await page.getByRole('link', { name: 'Waiting changes' }).click();
   await page
     .getByRole('button', { name: /^Updated Account/ })
     .first()
     .click();
-  await getTitle(page, 'Transaction').waitFor();
+  await getTitle(page, 'Change').waitFor();
 }
 
 journey(

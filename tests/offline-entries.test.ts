@@ -55,7 +55,7 @@ async function enterDeal(page: Page): Promise<void> {
 
 async function enterQuote(page: Page): Promise<void> {
   await chooseAccount(page, 'Customer');
-  await page.getByRole('tab', { name: 'Line Items' }).click();
+  await page.getByRole('tab', { name: 'Line items' }).click();
   await press(page, 'New Group of line items');
   const group = page.locator('.qli-group').last();
   await group.getByLabel('Group').fill('Extras');

@@ -22,7 +22,7 @@ export const SCREENS: Screen[] = [
   ['Activities', [], 'We have won the tender'],
   ['Emails/email-1', [], 'Height: 205 cm'],
   ['Emails/create', ['Edit: Message'], 'Bold'],
-  ['Quotes/quote-1/edit', ['Line Items'], 'New Group of line items'],
+  ['Quotes/quote-1/edit', ['Line items'], 'New Group of line items'],
   ['Opportunities/create', ['Line items'], 'New Line item'],
   ['Meetings/create', ['Repeats'], 'Done'],
   ['Notes/create', [], 'New Note'],

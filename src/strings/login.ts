@@ -1,6 +1,7 @@
 /** Signing in and out, the server's address, and the check of a finger or a face. */
 export const login = {
   LBL_LOGIN_WELCOME: 'Welcome back',
+  LBL_LOGIN_FIRST_WELCOME: 'Welcome',
   LBL_LOGIN_USERNAME: 'Username',
   LBL_LOGIN_PASSWORD: 'Password',
   LBL_LOGIN_BUTTON_TITLE: 'Log In',

@@ -3,8 +3,8 @@ export const offline = {
   LBL_OFFLINE_MENU_SETTINGS: 'Offline',
   LBL_OFFLINE_DEBUG_SETTINGS: 'Offline Debug Settings',
   LBL_BULK_LOAD_OFFLINE_RECORDS: 'Offline Records',
-  LBL_TX_LOG: 'Transaction Log',
-  LBL_TX_LOG_DETAIL: 'Transaction',
+  LBL_TX_LOG: 'Waiting changes',
+  LBL_TX_LOG_DETAIL: 'Change',
 
   // How the records on the device are doing
   LBL_ALWAYS_OFFLINE_MODE: 'Always work offline',

@@ -5,7 +5,7 @@ export const pickers = {
   LBL_CHOOSE_ITEMS: 'Choose',
   LBL_CLEAR: 'Clear',
   LBL_MOBILE_ADD: 'Add',
-  LBL_MOBILE_SELECT_TEAMS: 'Choose teams',
+  LBL_MOBILE_SELECT_TEAMS: 'Select Teams',
   LBL_MOBILE_PRIMARY_TEAM: 'Primary team',
   LBL_MOBILE_TEAM_RIGHTS: 'Rights by team',
   LBL_OVERWRITE_PROCESS_CLAIM_QUESTION:

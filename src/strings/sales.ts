@@ -1,7 +1,7 @@
 /** Quotes and their line items, and what leads, line items and quotes are turned into. */
 export const sales = {
   LBL_RLI_MISSING_ERROR: '{{{moduleName}}} cannot be empty.',
-  LBL_PRODUCTS_SUBPANEL_TITLE: 'Line Items',
+  LBL_PRODUCTS_SUBPANEL_TITLE: 'Line items',
   LBL_QUOTES_POPULATE_ADDRESS: 'Auto populate billing address from Account profile',
   LBL_QLI_DELETE: 'Are you sure you want to delete this line item?',
   LBL_QLI_COMMENT_DELETE: 'Are you sure you want to delete this line item comment?',

@@ -2,7 +2,7 @@ import { texts } from '../../modules/texts.ts';
 
 /** Quotes and their line items, and what leads, line items and quotes are turned into. */
 export const sales = {
-  LBL_PRODUCTS_SUBPANEL_TITLE: texts('Line Items', 'Positionen'),
+  LBL_PRODUCTS_SUBPANEL_TITLE: texts('Line items', 'Positionen'),
   LBL_QUOTES_POPULATE_ADDRESS: texts('Take the address from the account', 'Adresse vom Kunden übernehmen'),
   LBL_QLI_DELETE: texts('Delete this line item?', 'Diese Position löschen?'),
   LBL_QLI_COMMENT_DELETE: texts('Delete this comment?', 'Diesen Kommentar löschen?'),

@@ -3,6 +3,7 @@ import { texts } from '../../modules/texts.ts';
 /** Signing in: the phone still has these when the user who has signed out comes back. */
 export const signIn = {
   LBL_LOGIN_WELCOME: texts('Welcome back', 'Willkommen zurück'),
+  LBL_LOGIN_FIRST_WELCOME: texts('Welcome', 'Willkommen'),
   LBL_LOGIN_USERNAME: texts('Username', 'Benutzername'),
   LBL_LOGIN_PASSWORD: texts('Password', 'Passwort'),
   LBL_LOGIN_BUTTON_TITLE: texts('Log In', 'Anmelden'),

@@ -55,6 +55,11 @@ export class LoginSettingsView extends StaticView {
     return this.isOnLoginScreen && !this.firstLaunch;
   }
 
+  /** Nobody comes back to a device on which nobody has signed in yet. */
+  get welcomeLabel(): string {
+    return app.loginManager.getSetting('loginTS') ? 'LBL_LOGIN_WELCOME' : 'LBL_LOGIN_FIRST_WELCOME';
+  }
+
   get loginSettingsEditable(): boolean {
     return app.config.loginSettings.editable;
   }

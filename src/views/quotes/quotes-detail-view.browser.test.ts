@@ -57,5 +57,5 @@ test('a deleted line item brings the quote with its new totals', async () => {
 test('a line item is edited in the form of the quote', async () => {
   choose('Table', 0);
   await network.answer('Quotes/q1', quote);
-  expect(document.querySelector('.tab--active')?.textContent).toContain('Line Items');
+  expect(document.querySelector('.tab--active')?.textContent).toContain('Line items');
 });
