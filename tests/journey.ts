@@ -45,6 +45,8 @@ export const journey = test
       address,
       fail: (fault: Fault) => steer('POST', 'faults', fault),
       recover: () => steer('DELETE', 'faults'),
+      /** Changes settings of the server, as an administrator does. */
+      configure: (changes: object) => steer('POST', 'config', changes),
     };
   })
   .extend('page', async ({ app, browser, device }, { onCleanup }) => {

@@ -1,0 +1,85 @@
+import type { Page } from 'playwright';
+import { expect } from 'vitest';
+import { signInAt } from '../server/test-client.ts';
+import type { App } from '../src/framework/app.ts';
+import { readAllStores } from './device-store.ts';
+import { enter, getTitle, journey, signIn } from './journey.ts';
+
+const Accounts = [{ id: 'bakery', name: 'Bakery' }];
+
+journey.override({ server: { data: { records: { Accounts }, links: {} } } });
+
+const answer = (page: Page, name: string) =>
+  page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
+
+async function signOut(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Main menu' }).click();
+  await page.getByRole('link', { name: 'Log Out' }).click();
+}
+
+/** Changes the account's name while there is no network. */
+async function rename(page: Page, before: string, name: string): Promise<void> {
+  await page.goto('/#Accounts/bakery');
+  await getTitle(page, before).waitFor();
+  await page.goto('/#Accounts/bakery/edit');
+  await page.getByLabel('Name', { exact: true }).fill(name);
+  await page.context().setOffline(true);
+  await page.getByRole('button', { name: 'Save' }).click();
+  await getTitle(page, name).waitFor();
+}
+
+/** What the account is called on the server. */
+async function readName(address: string): Promise<unknown> {
+  const lin = await signInAt(address, 'lin');
+  return (await lin.send('GET Accounts/bakery')).body.name;
+}
+
+journey(
+  'what waits is lost only when a user agrees: who leaves, or who comes next',
+  async ({ app, page }) => {
+    await enter(page, 'sally');
+    await getTitle(page, 'Global Search').waitFor();
+    await rename(page, 'Bakery', 'Mill');
+    await signOut(page);
+    await page.getByText('1 change has not been sent.').waitFor();
+    await answer(page, 'Stay');
+    await getTitle(page, 'Mill').waitFor();
+    await signOut(page);
+    await answer(page, 'Sign out');
+    await page.context().setOffline(false);
+    await signIn(page, 'max');
+    // The question doesn't go away by itself.
+    await page.getByText('Changes of another user').waitFor();
+    await page.reload();
+    await answer(page, 'Cancel');
+    await enter(page, 'sally');
+    await expect.poll(() => readName(app.address)).toBe('Mill');
+
+    await rename(page, 'Mill', 'Smithy');
+    await app.fail({ path: '*', status: 401, body: { error: 'invalid_grant' } });
+    await page.context().setOffline(false);
+    await page.getByText('Your session expired.').waitFor();
+    expect(await page.getByText('Some of your changes wait').count()).toBe(0);
+    await app.recover();
+    await signIn(page, 'max');
+    await answer(page, 'Sign in');
+    await page.getByRole('button', { name: 'Later in the settings' }).click();
+    expect(await readAllStores(page)).not.toContain('Smithy');
+    expect(await readName(app.address)).toBe('Mill');
+  },
+);
+
+journey(
+  'a server that wants no records on phones any more gets the last changes first',
+  async ({ app, page }) => {
+    await enter(page, 'sally');
+    await getTitle(page, 'Global Search').waitFor();
+    await rename(page, 'Bakery', 'Mill');
+    await app.configure({ offlineEnabled: false });
+    await page.context().setOffline(false);
+    await answer(page, 'OK');
+    await expect.poll(() => readName(app.address)).toBe('Mill');
+    await page.waitForFunction(() => !(Reflect.get(window, 'app') as App).offlineEnabled);
+    await expect.poll(() => readAllStores(page)).not.toContain('Mill');
+  },
+);
