@@ -29,7 +29,7 @@ beforeEach(() => {
   setUpApp();
   callback.mockReset();
   Object.assign(app, {
-    alert: { show: vi.fn() },
+    alert: { show: vi.fn(), get: vi.fn() },
     controller: { goBack: vi.fn() },
     dialogs: { showConfirm: vi.fn(async () => true) },
     tarvo: { stores: { filters: createBucket() } },
@@ -87,7 +87,7 @@ describe('on the device', () => {
 
 describe('on the server', () => {
   test.each([
-    ['a new filter', {}, { name: 'Big' }, 'create Filters', { name: 'Big' }],
+    ['a new filter', {}, { name: 'Big' }, expect.stringMatching('create Filters/.{36}'), { name: 'Big' }],
     ['a known one', {}, { id: 'a', name: 'Big' }, 'update Filters/a', { id: 'a', name: 'Big' }],
     [
       'one of the device',
@@ -126,12 +126,14 @@ describe('on the server', () => {
 test.each([
   ['one of the device', { id: 'a', local: true }, 'none', [], ['b']],
   ['one of the server', { id: 'b' }, 'wifi', ['delete Filters/b'], ['a']],
-])('deletes %s and leaves the editor', async (_name, model, type, lines, left) => {
+  ['one that is gone', { id: 'b' }, 'wifi', ['delete Filters/b'], ['a'], 404],
+])('deletes %s and leaves the editor', async (_name, model, type, lines, left, status = 0) => {
   storeFilters('Accounts', [own('a'), onServer('b')]);
   setConnection(type);
   const deletion = manage(model).deleteCurrentFilter();
   await expect.poll(() => requests.map(({ line }) => line)).toEqual(lines);
-  requests[0]?.answer({});
+  if (status) requests[0]?.fail(status);
+  else requests[0]?.answer({});
   await deletion;
   expect(getIds()).toEqual(left);
   expect(app.controller.goBack).toHaveBeenCalledOnce();

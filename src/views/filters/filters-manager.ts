@@ -1,13 +1,15 @@
-import { without } from 'lodash-es';
+import { omit, without } from 'lodash-es';
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import { checkConnection, isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { Model } from '../../framework/records/model';
-import type { Endpoint } from '../../framework/records/sync-options';
+import { saveOnce } from '../../framework/records/save-once';
 import { generateUUID } from '../../framework/utils';
 import { getStoredFilters, putFilter, storeFilters, storeServerFilter } from './filter-store';
 import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from './saved-filter';
 
 const OFFLINE_ALERT = 'filter_warning';
+const NOT_FOUND = 404;
 
 /** A filter to be saved; a new one has no id yet. */
 export type FilterToSave = Partial<SavedFilter>;
@@ -27,6 +29,8 @@ export interface SaveRequest {
 export class FiltersManager {
   readonly #model: Model | undefined;
   readonly #module: string;
+  /** The id that a new filter gets, however often it is saved. */
+  readonly #newId = generateUUID();
 
   /** The model is the filter that is being edited. */
   constructor(model: Model | undefined, module: string) {
@@ -36,7 +40,7 @@ export class FiltersManager {
 
   /** Keeps the filter on the device. */
   localSave({ filterDef, callback }: SaveRequest): void {
-    const id = filterDef.id || generateUUID();
+    const id = filterDef.id || this.#newId;
     const temporary = isTemporaryFilterId(id);
     const filter = { name: '', ...filterDef, id, temporary, local: true, custom: true };
     storeFilters(this.#module, putFilter(getStoredFilters(this.#module), filter));
@@ -50,12 +54,12 @@ export class FiltersManager {
       return;
     }
     const fields = without(Object.keys(app.metadata.getField({ module: 'Filters' })), '_hash');
-    const filter = app.data.createBean('Filters', { ...filterDef });
-    // The device has given the filter an id, which it keeps on the server.
-    const createWithId: Endpoint = (_method, _filter, { params, apiOptions }, callbacks) =>
-      app.api.records('create', 'Filters', filter.attributes, params, callbacks, apiOptions);
-    const endpoint = this.#model?.get('local') ? createWithId : undefined;
-    filter.saveAsync(null, { fields, endpoint }).then(
+    const isOnServer = Boolean(filterDef.id) && !this.#model?.get('local');
+    const filter = app.data.createBean('Filters', isOnServer ? { ...filterDef } : omit(filterDef, 'id'));
+    // A filter that only the device had keeps its id.
+    filter.newId = filterDef.id || this.#newId;
+    const saving = isOnServer ? filter.saveAsync(null, { fields }) : saveOnce(filter, { fields });
+    saving.then(
       () => {
         // Lists can use it at once, also in the place of one that only the device had.
         storeServerFilter(this.#module, filter.toJSON());
@@ -97,6 +101,15 @@ export class FiltersManager {
 function deleteOnServer(id: string): Promise<boolean> {
   return new Promise((resolve) => {
     const filter = app.data.createBean('Filters', { id });
-    filter.destroy({ wait: true, success: () => resolve(true), complete: () => resolve(false) });
+    filter.destroy({
+      wait: true,
+      success: () => resolve(true),
+      error(_filter, { status }) {
+        // It was deleted elsewhere: nobody needs to hear that it can't be found.
+        if (status === NOT_FOUND) takeFailureText();
+        resolve(status === NOT_FOUND);
+      },
+      complete: () => resolve(false),
+    });
   });
 }
