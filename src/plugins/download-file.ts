@@ -4,8 +4,14 @@ import { isServerAddress } from '../framework/utils/urls';
 import { callNative, hasNativeBridge } from './native-bridge';
 import { reportViewerError } from './viewer-errors';
 
-/** Saves what lies at an address among the device's downloads. An address with a token in it is given as a function. */
-export async function downloadFile(address: string | (() => string)): Promise<void> {
+/**
+ * Saves what lies at an address among the device's downloads. An address with a token in it is given as a function.
+ * `report` tells the user of a failure.
+ */
+export async function downloadFile(
+  address: string | (() => string),
+  report: (error: unknown) => void = reportViewerError,
+): Promise<void> {
   if (!hasNativeBridge()) {
     app.api.fileDownload(address);
     return;
@@ -16,7 +22,7 @@ export async function downloadFile(address: string | (() => string)): Promise<vo
   try {
     await callNative('FileViewerPlugin', 'xhrDownloadFile', { url, oauthToken });
   } catch (error) {
-    reportViewerError(error);
+    report(error);
   }
 }
 

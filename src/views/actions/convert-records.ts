@@ -124,5 +124,7 @@ export async function convertToOpportunity(_view: ActionView, quote: TarvoBean):
 
 function describeFailure(error: unknown): string {
   if (!isOnline()) return app.lang.get('LBL_OPERATION_NOT_AVAILABLE_OFFLINE');
-  return (error instanceof HttpError && error.message) || app.lang.get('LBL_ERROR');
+  const { status, message } = error instanceof HttpError ? error : {};
+  if (status === 0) return app.lang.get('ERR_MOBILE_CONNECTION_FAILED');
+  return message || app.lang.get('LBL_ERROR');
 }

@@ -13,7 +13,7 @@ const BILLED = 'billing_account_id';
 export async function downloadPdf(record: TarvoBean, templateId: string): Promise<void> {
   const getUrl = () => getAddress(record, templateId);
   if (hasNativeBridge()) {
-    await downloadFile(getUrl);
+    await downloadFile(getUrl, reportFailure);
     return;
   }
   const file = await fetchPdf(getUrl);
@@ -87,11 +87,15 @@ async function fetchPdf(getUrl: () => string): Promise<File | undefined> {
     const name = readFileName(answer.headers.get('Content-Disposition'));
     return new File([await answer.blob()], name, { type: 'application/pdf' });
   } catch (error) {
-    logError(error);
-    const messages = app.lang.get('ERR_MOBILE_FILE_DOWNLOAD_FAILED');
-    app.alert.show('download_doc', { level: 'warning', messages, autoClose: true, closeable: true });
+    reportFailure(error);
     return undefined;
   }
+}
+
+function reportFailure(error: unknown): void {
+  logError(error);
+  const messages = app.lang.get('ERR_MOBILE_FILE_DOWNLOAD_FAILED');
+  app.alert.show('download_doc', { level: 'warning', messages, autoClose: true, closeable: true });
 }
 
 /** The name that the server suggests for a download. */
