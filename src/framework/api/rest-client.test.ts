@@ -32,6 +32,10 @@ test.each<[request: string, (client: RestClient) => unknown, body?: unknown]>([
     'GET /Accounts?filter[0][$and][0][name][$starts]=A%26B&filter[0][$and][1][city][$in][]=Bonn&filter[0][$and][1][city][$in][]=K%C3%B6ln',
     ($) => $.records('read', 'Accounts', null, { filter }),
   ],
+  [
+    'GET /Contacts?filter[0][account_id][$in]=',
+    ($) => $.records('read', 'Contacts', null, { filter: [{ account_id: { $in: [] } }], tagFilters: [] }),
+  ],
   ['POST /Accounts', ($) => $.records('create', 'Accounts', { id: '1', name: 'A' }), { id: '1', name: 'A' }],
   ['GET /recent', ($) => $.records('read', 'Accounts', null, { recents: true })],
   [

@@ -62,6 +62,8 @@ export function encodeQuery(params: QueryParams): string {
 
 function encodeMember(name: string, value: unknown): string[] {
   if (Array.isArray(value)) {
+    // Without a word of it, a condition on a list of values would be none.
+    if (!value.length && name.endsWith(']')) return encodeMember(name, '');
     // Plain members of a list share one name; nested ones need their place to stay apart.
     return value.flatMap((item, index) => encodeMember(`${name}[${isObject(item) ? index : ''}]`, item));
   }
