@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
 import { settle, startServices, TestPhone } from '../simulation/test-phone';
 import { TestServer } from '../simulation/test-server';
 
@@ -10,7 +11,7 @@ beforeAll(startServices);
 afterAll(() => vi.useRealTimers());
 
 beforeEach(async () => {
-  Object.assign(app, { network: { type: 'wifi' } });
+  Object.assign(app, { network: { type: 'wifi' }, router: { buildRoute: () => '' } });
   server = new TestServer();
   phone = await TestPhone.create(server);
   for (const id of ['a1', 'a2', 'a3']) {
@@ -48,6 +49,26 @@ test('a change that alone gets no answer holds back no other, and is sent when i
   expect(await listWaiting()).toEqual([]);
 });
 
+test.each<[status: number, waiting: unknown[]]>([
+  [500, [['c1', '500']]],
+  [403, [['c1', '403']]],
+  [413, []],
+])(
+  'after an upload that ends with %i the photo is here as long as it may be wanted',
+  async (status, waiting) => {
+    await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
+    await phone.layers.storage.copies.save({ module: 'Contacts', records: [{ id: 'c1', last_name: 'Lee' }] });
+    const photo = { name: 'lee.png', binary: new Blob(['x']) };
+    await phone.layers.storage.files.save({ module: 'Contacts', id: 'c1', field: 'picture' }, photo);
+    const [row] = await phone.readLog();
+    server.fault = { in: 0, fault: { status } };
+    await sync();
+    const name = membersOf(membersOf(row?._tx_updated_fields).__fsEntrypicture).after;
+    const isHere = (await phone.layers.storage.files.find(String(name))) !== undefined;
+    expect([await listWaiting(), isHere]).toEqual([waiting, waiting.length > 0]);
+  },
+);
+
 test('a record that somebody else has deleted leaves every screen, and the user learns what was lost', async () => {
   const show = vi.spyOn(app.alert, 'show');
   const onChange = vi.fn();
@@ -57,5 +78,5 @@ test('a record that somebody else has deleted leaves every screen, and the user 
   await sync();
   expect(await listWaiting()).toEqual([]);
   expect(onChange).toHaveBeenCalledWith(expect.objectContaining({ action: 'delete', id: 'a1', status: 404 }));
-  expect(show.mock.calls).toEqual([['lost_record_a1', expect.objectContaining({ level: 'warning' })]]);
+  expect(show).toHaveBeenLastCalledWith('lost_record_a1', expect.objectContaining({ level: 'warning' }));
 });

@@ -13,6 +13,9 @@ import { judgeRefusal } from './judge-answer';
 
 const CONFLICT = '409';
 const MOST_FILES = 1000;
+
+/** Too large, of a wrong type, or invalid. Some refusals come in an answer that counts as a success. */
+const FILE_REFUSALS = [200, 400, 413, 415, 422];
 const FILE_TYPES = ['file', 'image'];
 const UPLOAD = { deleteIfFails: false, htmlJsonFormat: false, iframe: false };
 
@@ -66,10 +69,10 @@ export class UploadFiles {
       );
       return membersOf(membersOf(answer).record);
     } catch (error) {
-      if (judgeRefusal(error).kind !== 'refused') throw error;
+      if (!isAboutFile(error)) throw error;
       // The server doesn't want the file. It goes from here as well, and the user can choose another one.
-      showFileUploadAlertLater({ module, id, field, fileName: String(value ?? ''), error });
       await this.#storage.log.undo(row._tx_uid);
+      showFileUploadAlertLater({ module, id, field, fileName: String(value ?? ''), error });
       return undefined;
     }
   }
@@ -119,6 +122,12 @@ export class UploadFiles {
     );
     return readList(answer).map((file) => String(file.id));
   }
+}
+
+/** Whether the file itself was refused. After any other failure it may still be wanted: it can be the only copy. */
+function isAboutFile(error: unknown): boolean {
+  const outcome = judgeRefusal(error);
+  return outcome.kind === 'refused' && FILE_REFUSALS.includes(outcome.status);
 }
 
 function getGuid(file: Attributes): string {
