@@ -8,8 +8,8 @@ import type { FieldDefinitions, ViewField } from '../../framework/metadata/metad
 import type { UploadOptions } from '../../framework/records/documents/record-files';
 import { getLinkNames } from '../../framework/records/link-names';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
-import type { Attributes } from '../../framework/records/model';
-import type { SaveOptions } from '../../framework/records/sync-options';
+import type { Attributes, Model } from '../../framework/records/model';
+import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { HeaderView } from '../../ui/header/header-view';
@@ -24,6 +24,7 @@ import { hasGone, isWaiting, sendMail } from './send-mail';
 
 const ATTACHMENTS = 'attachments_collection';
 const RECIPIENTS = ['to_collection', 'cc_collection', 'bcc_collection'];
+const COPIES = RECIPIENTS.slice(1);
 const TEXT = ['name', 'description_html'];
 const ARCHIVE_FIELDS = ['date_sent', 'from_collection'];
 const REQUIRED_IN_ARCHIVE = [...ARCHIVE_FIELDS, 'name'];
@@ -50,6 +51,8 @@ export class EmailComposeView extends NotesEditView {
   recipientFields: ViewField[] = [];
   emailFields: ViewField[] = [];
   restFields: ViewField[] = [];
+  #isDrawnAsArchived = false;
+  #areAccountsChecked = false;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -72,7 +75,7 @@ export class EmailComposeView extends NotesEditView {
     options.module = 'Emails';
     super.initialize(options);
     if (this.model && this.isCreate) this.#fillNewMail(this.model);
-    if (this.hasAccount) this.#checkAccounts();
+    if (this.isCreate) this.#checkAccounts();
   }
 
   // What a new mail begins with
@@ -211,15 +214,28 @@ export class EmailComposeView extends NotesEditView {
     return { ...fields, ...Object.fromEntries(added) };
   }
 
+  /** A mail that is opened by its address, or from a list, is known only now: what was sent has another form. */
+  override onDataSyncSuccess(record: Model, answer: unknown, options?: SyncSettings): void {
+    super.onDataSyncSuccess(record, answer, options);
+    if (options?.method !== 'read') return;
+    if (this.isArchived() === this.#isDrawnAsArchived) this.#showCopies();
+    else {
+      this.render();
+      this.#getHeader()?.setConfig(this.headerConfig());
+    }
+    this.#checkAccounts();
+  }
+
   override onBeforeRender(): void {
+    this.#isDrawnAsArchived = this.isArchived();
     this.displayFields = this.getDisplayFields();
     super.onBeforeRender();
   }
 
   override onAfterRender(): void {
     super.onAfterRender();
-    for (const name of RECIPIENTS.slice(1))
-      this.#showRecipients(name, Boolean(getList(this.model, name)?.length));
+    for (const name of COPIES) this.#showRecipients(name, false);
+    this.#showCopies();
     if (!this.isArchived()) return;
     // What was sent stays as it was.
     for (const { name } of [...this.topFields, ...this.recipientFields, ...this.emailFields]) {
@@ -233,7 +249,11 @@ export class EmailComposeView extends NotesEditView {
     this.#showRecipients(name, this.getField(name)?.$el.hasClass('hide') ?? false);
   }
 
-  /** Nobody gets a copy without the user seeing it: a field with people in it is on show. */
+  /** Nobody gets a copy without the user seeing it. */
+  #showCopies(): void {
+    for (const name of COPIES) if (getList(this.model, name)?.length) this.#showRecipients(name, true);
+  }
+
   #showRecipients(name: string, isShown: boolean): void {
     const field = this.getField(name);
     if (!(field instanceof EmailRecipientsField)) return;
@@ -301,6 +321,8 @@ export class EmailComposeView extends NotesEditView {
 
   /** Without an account nothing can be sent; a draft can still be kept. */
   async #checkAccounts(): Promise<void> {
+    if (this.#areAccountsChecked || !this.hasAccount) return;
+    this.#areAccountsChecked = true;
     const { model } = this;
     const request = { inMemory: true, module: 'Emails', field: 'outbound_email_id', shouldRefresh: true };
     const item = app.enumOptionsManager.getEnumOptions(request);
@@ -313,11 +335,15 @@ export class EmailComposeView extends NotesEditView {
     await app.dialogs.showAlert(app.lang.get('LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE'), {
       title: app.lang.get('LBL_WARNING'),
     });
-    const header = this.layout?.getComponent('header');
-    if (header instanceof HeaderView) header.setSaveBtnState({ enabled: false });
+    this.#getHeader()?.setSaveBtnState({ enabled: false });
   }
 
   // The header
+
+  #getHeader(): HeaderView | undefined {
+    const header = this.layout?.getComponent('header');
+    return header instanceof HeaderView ? header : undefined;
+  }
 
   headerConfig(config: HeaderConfig = {}): HeaderConfig {
     const [title, saveLabel] = this.#getTexts();
