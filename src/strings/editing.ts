@@ -14,6 +14,8 @@ export const editing = {
   LBL_MOBILE_EMAIL_SENT: 'Sent',
   LBL_MOBILE_EMAIL_NOT_SENT:
     'The email “{{{subject}}}” could not be sent when you were offline. It is a draft now: open it to send it.',
+  LBL_MOBILE_EMAIL_OPEN_RECIPIENT:
+    '“{{{text}}}” is nobody yet: choose from the results, or type the whole address.',
   LBL_MOBILE_EMAIL_STILL_WAITS:
     'Changes that you made to this email offline are still on their way. Send it in a moment.',
   LBL_MOBILE_EMAIL_CHOOSE_SIGNATURE: 'Select Signature',

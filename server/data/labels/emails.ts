@@ -30,6 +30,10 @@ export const emailLabels = {
     'The email “{{{subject}}}” could not be sent when you were offline. It is a draft now: open it to send it.',
     'Die E-Mail „{{{subject}}}“ konnte ohne Verbindung nicht gesendet werden. Sie ist jetzt ein Entwurf: Öffnen Sie sie, um sie zu senden.',
   ),
+  LBL_MOBILE_EMAIL_OPEN_RECIPIENT: texts(
+    '“{{{text}}}” is nobody yet: choose from the results, or type the whole address.',
+    '„{{{text}}}“ ist noch niemand: Wählen Sie aus den Ergebnissen, oder geben Sie die ganze Adresse ein.',
+  ),
   LBL_MOBILE_EMAIL_STILL_WAITS: texts(
     'Changes that you made to this email offline are still on their way. Send it in a moment.',
     'Offline gemachte Änderungen an dieser E-Mail sind noch unterwegs. Senden Sie sie gleich noch einmal.',

@@ -11,6 +11,7 @@ import { MixedBeanCollection } from '../../framework/records/mixed-bean-collecti
 import type { Attributes, Model } from '../../framework/records/model';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
+import { isValidEmailAddress } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import { HeaderView } from '../../ui/header/header-view';
 import { pick } from '../../ui/pick';
@@ -386,7 +387,13 @@ export class EmailComposeView extends NotesEditView {
       model.syncLabels = getSyncLabels(model.get('state'));
       model.isArchiveCreate = this.isArchiveCreate;
     }
+    for (const field of this.#getRecipientFields()) field.enterAddress();
     return super.save(extraFields, request);
+  }
+
+  #getRecipientFields(): EmailRecipientsField[] {
+    const fields = RECIPIENTS.map((name) => this.getField(name));
+    return fields.filter((field) => field instanceof EmailRecipientsField);
   }
 
   /** The server names the user by the id. */
@@ -408,11 +415,16 @@ export class EmailComposeView extends NotesEditView {
   async #checkBeforeSending(): Promise<SaveStop | undefined> {
     const { model } = this;
     if (!model) return undefined;
-    if (model.id && (await isWaiting(model.id))) {
-      const messages = app.lang.get('LBL_MOBILE_EMAIL_STILL_WAITS');
-      app.alert.show('send_email_warning', { level: 'warning', messages, autoClose: true });
-      return 'cancelled';
+    const openField = this.#getRecipientFields().find(({ typedText }) => typedText);
+    if (openField) {
+      const text = openField.typedText;
+      this.#showRecipients(openField.name, true);
+      // The server couldn't take a whole address: of that the user has heard.
+      return isValidEmailAddress(text)
+        ? 'cancelled'
+        : this.#refuse('LBL_MOBILE_EMAIL_OPEN_RECIPIENT', { text });
     }
+    if (model.id && (await isWaiting(model.id))) return this.#refuse('LBL_MOBILE_EMAIL_STILL_WAITS');
     if (!RECIPIENTS.some((name) => getList(model, name)?.length)) {
       model.trigger('error:validation:to_collection', { required: true });
       const message = app.lang.get('LBL_EMAIL_COMPOSE_ERR_NO_RECIPIENTS');
@@ -422,6 +434,12 @@ export class EmailComposeView extends NotesEditView {
     const warnings = this.#getWarnings(model.attributes).map((label) => app.lang.get(label, 'Emails'));
     if (!warnings.length) return undefined;
     return (await app.dialogs.showConfirm(warnings.join('\n'))) ? undefined : 'cancelled';
+  }
+
+  #refuse(label: string, context?: Record<string, unknown>): SaveStop {
+    const messages = app.lang.get(label, undefined, context);
+    app.alert.show('send_email_warning', { level: 'warning', messages, autoClose: true });
+    return 'cancelled';
   }
 
   #getWarnings({ name, description, description_html, parent_id }: Attributes): string[] {

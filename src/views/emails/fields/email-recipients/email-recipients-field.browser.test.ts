@@ -79,6 +79,21 @@ test('an address that is written out is entered as a new one', async () => {
   await expect.element(page.getByRole('button', { name: 'Remove: new@example.com' })).toBeVisible();
 });
 
+test('whoever is typed in full gets the mail without being picked; another text stays in sight', async () => {
+  await page
+    .getByText(/Type a contact name/)
+    .first()
+    .click();
+  const input = page.getByRole('textbox', { name: 'To' });
+  await userEvent.type(input, 'new@example.com{Tab}');
+  const answer = { _module: 'EmailAddresses', id: '9', email_address: 'new@example.com' };
+  await network.answer('EmailAddresses', answer);
+  await expect.element(page.getByRole('button', { name: 'Remove: new@example.com' })).toBeVisible();
+  await userEvent.type(input, 'smi');
+  await page.getByText('From').first().click();
+  await expect.element(input).toHaveValue('smi');
+});
+
 test('another sender takes the place of the first one', async () => {
   const input = page.getByRole('textbox', { name: 'From' });
   for (const name of ['Sally', 'Max']) {

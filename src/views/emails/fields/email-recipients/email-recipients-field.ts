@@ -1,6 +1,8 @@
 import { debounce } from 'lodash-es';
+import { ServerAnswers } from '../../../../app/field-rules/server-answers';
 import { checkConnection } from '../../../../app/utils/connection';
 import { CollectionField } from '../../../../fields/collection/collection-field';
+import { HttpError } from '../../../../framework/api/http-error';
 import { app } from '../../../../framework/app';
 import type { DomEvents } from '../../../../framework/components/element-owner';
 import type { FieldOptions } from '../../../../framework/components/field';
@@ -8,6 +10,7 @@ import { Context } from '../../../../framework/records/context';
 import { getLinkNames } from '../../../../framework/records/link-names';
 import { MixedBeanCollection } from '../../../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../../../framework/records/model';
+import { isValidEmailAddress } from '../../../../framework/utils';
 import { PopupListPickerView } from '../../../../ui/overlays/popup-list-picker-view';
 import { openAddressBook } from './address-book';
 import { fitNames } from './fit-names';
@@ -22,13 +25,14 @@ declare module '../../../../ui/component-registry' {
 /** To whom a mail goes: found by typing, or chosen from the address book. Out of use it is one line of names. */
 export class EmailRecipientsField extends CollectionField {
   searchDelay = 600;
-  state = { isEditMode: false };
+  state = { isEditMode: false, text: '' };
   hidden = false;
   /** The text that the results are for. */
   #searchText = '';
-  #search: Promise<unknown> = Promise.resolve();
   #picker?: PopupListPickerView;
   readonly #requests = new RecipientRequests();
+  /** The last question to the server. */
+  #question?: { text: string; answer: Promise<Attributes[]> };
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -36,8 +40,8 @@ export class EmailRecipientsField extends CollectionField {
       'click .email-recipients__add, .email-recipients__brief': this.onEditClick,
       'click .selectable-action-delete': this.onDeleteClick,
       'keydown input': this.onKeyDown,
-      'input input': debounce(() => this.onInput(), this.searchDelay),
-      'change input': this.onInput,
+      'input input': this.#onTyping,
+      'focusout input': this.enterAddress,
       ...own,
     });
   }
@@ -117,6 +121,9 @@ export class EmailRecipientsField extends CollectionField {
       event.stopPropagation();
       event.preventDefault();
     } else if (event.target instanceof Node && !this.el.contains(event.target)) {
+      this.hideResults();
+      // Nobody is to think that a text without an address stands for a recipient.
+      if (this.typedText) return;
       this.#stopEditing();
       this.render();
     }
@@ -130,12 +137,49 @@ export class EmailRecipientsField extends CollectionField {
 
   // Finding people
 
+  /** What is typed and stands for nobody yet. It survives when the field is drawn again. */
   get typedText(): string {
-    return String(this.getInputElement().val() ?? '').trim();
+    return this.state.text.trim();
+  }
+
+  readonly #searchSoon = debounce(() => this.onInput(), this.searchDelay);
+
+  #onTyping(): void {
+    this.state.text = String(this.getInputElement().val() ?? '');
+    this.#searchSoon();
   }
 
   onInput(): void {
     if (!this.disposed && this.#isPossible()) this.search(this.typedText);
+  }
+
+  /** An address that is typed in full gets the mail, picked or not. A save waits until the server knows it. */
+  enterAddress(): void {
+    const text = this.typedText;
+    if (!isValidEmailAddress(text)) return;
+    const arrival = this.#takeFirst(text);
+    ServerAnswers.of(this.model).wait(this.name, arrival, () => {});
+    arrival.catch((error) => {
+      if (error instanceof HttpError) app.error.handleHttpError(error);
+    });
+  }
+
+  async #takeFirst(text: string): Promise<void> {
+    const [first] = await this.#find(text);
+    if (first && !this.disposed && text === this.typedText) this.addFound(first);
+  }
+
+  /** Asks once for each text, unless that fails. */
+  #find(text: string): Promise<Attributes[]> {
+    if (this.#question?.text !== text) {
+      const answer = this.#requests.find(text);
+      const question = { text, answer };
+      this.#question = question;
+      answer.catch(() => {
+        if (this.#question === question) this.#question = undefined;
+      });
+    }
+    return this.#question?.answer ?? Promise.resolve([]);
   }
 
   /** Enter takes the first one that is found for the text as it is now, however long that takes. */
@@ -144,22 +188,22 @@ export class EmailRecipientsField extends CollectionField {
     event.preventDefault();
     const text = this.typedText;
     if (!text || !this.#isPossible()) return;
-    await this.search(text);
-    const first = this.#picker?.collection?.at(0);
-    if (first && !this.disposed && text === this.typedText) this.addFound(first.attributes);
+    this.search(text);
+    // When it fails the text stays.
+    await this.#takeFirst(text).catch(() => {});
+    this.getInputElement().trigger('focus');
   }
 
   /** Shows what is found for a text. */
-  search(text: string): Promise<unknown> {
-    if (text === this.#searchText) return this.#search;
+  search(text: string): void {
+    if (text === this.#searchText) return;
     this.#searchText = text;
     if (!text) this.hideResults();
     // When it fails the list stays as it was.
     else
-      this.#search = this.#getPicker()
+      this.#getPicker()
         .loadData({ query: text })
         .catch(() => {});
-    return this.#search;
   }
 
   #getPicker(): PopupListPickerView {
@@ -167,8 +211,11 @@ export class EmailRecipientsField extends CollectionField {
       const collection = app.data.createMixedBeanCollection();
       const context = new Context({ collection });
       this.#picker = app.view.createView({ name: PopupListPickerView, context, parentEl: this.el });
-      this.#picker.setLoader(({ query }) => this.#requests.find(String(query)));
-      this.#picker.on('item:select', (found: Attributes) => this.addFound(found));
+      this.#picker.setLoader(({ query }) => this.#find(String(query)));
+      this.#picker.on('item:select', (found: Attributes) => {
+        this.addFound(found);
+        this.getInputElement().trigger('focus');
+      });
     }
     this.#picker.show(this.getInputElement().get(0));
     return this.#picker;
@@ -181,9 +228,9 @@ export class EmailRecipientsField extends CollectionField {
 
   addFound(found: Attributes): void {
     this.hideResults();
+    this.state.text = '';
     this.getInputElement().val('');
     this.addRecipients([found]);
-    this.getInputElement().trigger('focus');
   }
 
   async onAddressBookClick(): Promise<void> {
