@@ -56,10 +56,11 @@ test.each<[typeof TarvoView, boolean | null | undefined, unknown[]]>([
 test.each<[string, string | undefined, string[]]>([
   ['the fields of the metadata', 'Lost', ['name']],
   ['those that the present value asks for', 'New', ['status']],
+  ['the usual ones where that view has no panel', 'Old', ['name']],
 ])('shows %s', (_which, status, expected) => {
   const getDropdownViews = () => ({
     missing: { New: { meta: toMeta('email') } },
-    status: { New: { meta: toMeta('status') } },
+    status: { New: { meta: toMeta('status') }, Old: { meta: { panels: [] } } },
   });
   Object.assign(app.metadata, { getDropdownViews });
   const context = new Context({ module: 'Accounts', modelId: 'a1' }).prepare();

@@ -27,8 +27,9 @@ export function getConditionalFields(views: ViewsByValue | null, record?: TarvoB
   const [deciding] = Object.keys(views ?? {})
     .filter((name) => record && name in record.attributes)
     .slice(-1);
-  const view = deciding && views?.[deciding]?.[String(record?.get(deciding))];
-  return view ? getFirstPanelFields(view.meta) : null;
+  const view = deciding ? views?.[deciding]?.[String(record?.get(deciding))] : undefined;
+  // A view that has lost its panel says nothing.
+  return view?.meta?.panels?.length ? getFirstPanelFields(view.meta) : null;
 }
 
 /** Names of all fields whose values the view needs, whether it shows them now or not. */

@@ -148,13 +148,60 @@ test("keeps what it has when the labels can't be read, and takes the next answer
 test('keeps what it has, also for the next start, when the new metadata is broken', async () => {
   await sync();
   const before = structuredClone(app.metadata.get());
-  Object.assign(server.metadata, { _hash: 'broken', modules: { Accounts: null } });
+  server.metadata._hash = 'broken';
+  const processConfig = () => {
+    throw new TypeError('No such settings');
+  };
+  Object.assign(app, { localSecurityManager: { processConfig } });
+  server.metadata.config = {};
   expect(await sync()).toBeInstanceOf(TypeError);
   expect(app.metadata.get()).toEqual(before);
   expect(app.metadata.getHash()).toBe('first');
   app.metadata = new MetadataManager();
   app.metadata.init();
   expect(app.metadata.get()).toEqual(before);
+});
+
+const fields = { name: { name: 'name', type: 'name' }, city: { name: 'city', type: 'varchar' } };
+const panel = { fields: ['name', 'city'] };
+const edit = (panels: unknown) => ({ edit: { meta: { panels } } });
+
+/** Accounts with something else than usual. */
+const accounts = (odd: object) => ({ modules: { Accounts: { fields, views: edit([panel]), ...odd } } });
+
+test.each<[what: string, odd: object, path: string]>([
+  ['a hash among the currencies', { currencies: { _hash: 'x', eur: { rate: 2 } } }, ''],
+  ['an empty currency', { currencies: { usd: null, eur: { rate: 2 } } }, 'currencies.usd'],
+  ['a list of texts that is none', { app_list_strings: { moduleList: null } }, 'app_list_strings.moduleList'],
+  ['a module that is none', { modules: { ...accounts({}).modules, Calls: null } }, 'modules.Calls'],
+  ['an empty field', accounts({ fields: { ...fields, fax: '' } }), 'modules.Accounts.fields.fax'],
+  [
+    'panels and fields as a table',
+    accounts({ views: edit({ 1: { fields: { 3: 'name', 5: 'city' } } }) }),
+    '',
+  ],
+  [
+    'an empty field in a panel',
+    accounts({ views: edit([{ fields: [null, 'name', 'city'] }]) }),
+    'modules.Accounts.views.edit.meta.panels.0.fields.0',
+  ],
+  [
+    'a panel without fields in a dropdown view',
+    accounts({ dropdownViews: { edit: { city: { Rome: edit([{}]).edit, Oslo: edit([panel]).edit } } } }),
+    'modules.Accounts.dropdownViews.edit.city.Rome.meta.panels.0',
+  ],
+])('%s costs nothing but itself', async (_what, odd, path) => {
+  const currencies = { eur: { rate: 2 } };
+  Object.assign(server.metadata, structuredClone({ ...accounts({}), currencies, ...odd }));
+  expect(await sync()).toBeUndefined();
+  const { metadata, lang } = app;
+  expect(metadata.getCurrencies()).toEqual({ eur: { rate: 2, conversion_rate: 2 } });
+  expect(Object.keys(metadata.getField({ module: 'Accounts' }))).toEqual(['name', 'city']);
+  const shown = metadata.getViewFields({ module: 'Accounts', view: 'edit' });
+  expect(Object.keys(shown)).toEqual(['name', 'city']);
+  expect(lang.getModuleName('Accounts')).toBe('Accounts');
+  const warnings = vi.mocked(app.logger.warn).mock.calls.map(String);
+  expect(warnings).toEqual(path ? [`Left out metadata.${path}, which the app can't read`] : []);
 });
 
 test('notices that another tab has stored newer metadata', async () => {

@@ -1,11 +1,13 @@
 import { versionCompare } from '../../utils';
 import type { Metadata } from '../metadata-types';
+import { dropOddEntries } from './drop-odd-entries';
 import { reduceServerConfig } from './server-config';
 
 const MAPS_IN_RADIUS_VERSION = '12.3';
 
 /** Brings any metadata into shape before it is compared with what the app holds. */
 export function prepareMetadata(metadata: Metadata): void {
+  dropOddEntries(metadata);
   hideUnusedRevenueLineItems(metadata);
   dropEmptyOverrides(metadata);
   offerSearchAroundMe(metadata);
