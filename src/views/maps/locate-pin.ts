@@ -10,6 +10,9 @@ import { getPosition, type Pin } from './pins';
 
 const LONGEST_NAME = 50;
 
+/** Whatever keeps a record off the map, one alert tells of it: the first, which names the address. */
+export const PLACE_ALERT = 'goecoded_error';
+
 /** A record that stands for another one has its name. */
 export function getPinTitle(record: TarvoBean): string {
   return String(record.get('parent_name') || getRecordName(record));
@@ -45,6 +48,6 @@ export async function locateAddress(
   const [place] = await provider.findPlaces(address).catch(() => []);
   if (place) return place;
   const messages = app.lang.get('LBL_MOBILE_ADDRESS_NOT_GEOCODED', undefined, { address });
-  app.alert.show('goecoded_error', { level: 'error', messages, autoClose: true });
+  app.alert.show(PLACE_ALERT, { level: 'error', messages, autoClose: true });
   return undefined;
 }

@@ -5,7 +5,7 @@ import type { Coordinates } from '../../plugins/address-request';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { describeRoute } from './describe-route';
-import { getAddressAsString, getPinTitle, locatePin } from './locate-pin';
+import { getAddressAsString, getPinTitle, locatePin, PLACE_ALERT } from './locate-pin';
 import type { MapCanvas, Route } from './map-provider';
 import type { MapData } from './open-map';
 import { getPosition, type Pin } from './pins';
@@ -70,8 +70,8 @@ export class MapView extends StaticView {
       // Pins with a known place come all at once.
       else if (!pins[index + 1]?.geocode) this.#map.fitPins();
     }
-    if (!count) warn('maps_empty', 'LBL_MAPS_MISSING_GEOCODING_RECORD');
-    else if (count < pins.length) warn('show_on_map', 'LBL_ERR_MISSING_ON_MAP');
+    if (!count) warn(PLACE_ALERT, 'LBL_MAPS_MISSING_GEOCODING_RECORD');
+    else if (count < pins.length) warn(PLACE_ALERT, 'LBL_ERR_MISSING_ON_MAP');
   }
 
   #select(pin: Pin, position: Coordinates): void {

@@ -199,5 +199,7 @@ export class RecordView extends SyncView {
 function getMissingLabel(record: TarvoBean, error: HttpError): string | undefined {
   if (error.isNotStored) return 'ERR_MOBILE_RECORD_NOT_STORED';
   if (error.isGone && record.link) return 'LBL_RELATED_RECORD_NOT_FOUND';
-  return error.isGone || error.isForbidden ? 'LBL_RECORD_NOT_FOUND' : undefined;
+  // A save that is refused says the same.
+  if (error.isForbidden) return 'ERR_MOBILE_NOT_FOUND';
+  return error.isGone ? 'LBL_RECORD_NOT_FOUND' : undefined;
 }
