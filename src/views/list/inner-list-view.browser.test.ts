@@ -277,7 +277,7 @@ describe('a list that the device answers first', () => {
     await answerFromDevice(makeAccounts(2, 15))({ part: 'failed' });
     click('.show-more-bottom-btn button');
     await expect.poll(() => requests.length).toBe(3);
-    expect(lastRequest().params).toMatchObject({ max_num: 22 });
+    expect(lastRequest().params).toMatchObject({ max_num: 20 });
     expect(lastRequest().params).not.toHaveProperty('offset');
   });
 

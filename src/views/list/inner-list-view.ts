@@ -4,7 +4,7 @@ import { isUndefined, omitBy, pick, range } from 'lodash-es';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { Initiator, NavigationTarget } from '../../app/screens/navigation-target';
 import type { ScreenOptions } from '../../app/screens/screen-options';
-import { checkConnection, isOnline } from '../../app/utils/connection';
+import { isOnline } from '../../app/utils/connection';
 import { isModelSynchronized } from '../../app/utils/records';
 import { buildRoute, type RouteWishes } from '../../app/utils/routes';
 import type { HttpError } from '../../framework/api/http-error';
@@ -34,6 +34,7 @@ import { baseProvider } from './item-data/base-provider';
 import { CellWriter } from './item-data/cell-writer';
 import { type ListItemDataProvider, listItemDataProviderRegistry } from './item-data/list-item-data-provider';
 import type { LayoutField, ListPanel } from './list-layout';
+import { describeLink, getRouteLink } from './list-link';
 import { ListLoads } from './list-loads';
 import { ListPages } from './list-pages';
 import { applyState, hasConditions, type ListLoadOptions, type ListState } from './list-state';
@@ -186,7 +187,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   override globalEvents(): GlobalEvents {
     return {
       ...super.globalEvents(),
-      'network:changed': this.#onNetworkChange,
+      'network:changed': () => this.loads.followConnection(),
       'app:list:fields:changed': () => this.onFieldsChanged(),
     };
   }
@@ -212,22 +213,13 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.contextMenuType = options.contextMenuType;
     this.contextMenuActions = options.contextMenuActions;
     [this.relationshipField] = getLinkFields(this);
-    this.#readLink();
+    Object.assign(this, describeLink(this.context));
     this.bindCollectionEvents();
     this.#currentRecord = new CurrentRecord(this);
     if (!this.contextMenuDisabled) this.#createContextMenu();
     if (this.isPtrEnabled) {
       pullToRefreshScroller({ view: this, loadTopHandler: () => this.#pages.loadBack() });
     }
-  }
-
-  #readLink(): void {
-    const { link, parentModule } = this.context.attributes;
-    if (!link || !parentModule) return;
-    this.relationship = app.relationshipUtils.getRelationship(parentModule, link) ?? null;
-    this.relateFields = app.data.getRelateFields(parentModule, link);
-    const isRequired = this.relateFields.some((field) => field.required);
-    this.unlinkVisible = !isRequired && app.tarvo.canUnlinkRelated(parentModule, link);
   }
 
   #createContextMenu(): void {
@@ -279,7 +271,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     const settings = await this.applyLoadOptions(options);
     // Meanwhile the user may have asked for something else.
     if (this.disposed || reload !== this.#reloads) return;
-    const limit = options.forceFetch ? undefined : this.#getLengthToKeep();
+    const limit = options.forceFetch ? undefined : this.loads.getLengthToKeep();
     const forceFetch = options.forceFetch || this.loads.isDue;
     await super
       .loadData({ ...(limit && { limit }), ...settings, forceFetch, message: null })
@@ -293,30 +285,10 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.loadData({ forceFetch: true });
   }
 
-  /** Loads what the server couldn't be asked for, or what was given up when the user left. */
-  #loadMissing(): void {
-    const isInSight = !this.disposed && this.el.offsetParent !== null;
-    if (this.loads.isDue && isInSight && !this._dataObsolete) this.loadData();
-  }
-
-  /** What runs now may still have started without a connection. */
-  readonly #onNetworkChange = async (): Promise<void> => {
-    if (!isOnline()) return;
-    await this.loads.untilDone();
-    this.#loadMissing();
-  };
-
   /** Records that nobody has asked for make way for the notice that the others could not be loaded. */
   #onLoadFailed({ status }: HttpError): void {
     if (this.disposed || status === 403 || !this.collection.length || !this.loads.isOutdated) return;
     this.collection.reset();
-  }
-
-  /** When the app brings a list up to date by itself, the user stays in the same place. */
-  #getLengthToKeep(): number | undefined {
-    const { length } = this.collection;
-    const isKept = length > app.config.maxQueryResult && !this.loads.isOutdated;
-    return isKept ? Math.min(length, this.getMaxPageSize()) : undefined;
   }
 
   /** True when there is nothing to show until the list has loaded again. */
@@ -349,15 +321,8 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   paginateBottom(): void {
     if (!this.isPaginationEnabled) return;
-    // Behind records of the device alone there is no place for the server's next ones.
-    if (this.loads.isPartial && (isOnline() || !this.collection.hasMoreRecords())) this.#loadRest();
+    if (this.loads.isRestMissing) this.loads.loadRest();
     else this.#pages.loadNext();
-  }
-
-  /** Has the server begin at the first record. */
-  #loadRest(): void {
-    const limit = Math.min(this.collection.length + app.config.maxQueryResult, this.getMaxPageSize());
-    if (checkConnection()) this.loadData({ limit, byUser: true });
   }
 
   paginateTop(): void {
@@ -598,7 +563,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   override onAfterShow(): void {
     super.onAfterShow();
     this.contextMenu?.addTouchEvents();
-    this.#loadMissing();
+    this.loads.resume();
   }
 
   override onDetachFromDom(): void {
@@ -648,16 +613,9 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   getNavigationOptions(record: TarvoBean): NavigationTarget {
-    const link = this.#getRouteLink(record);
+    const link = getRouteLink(this.context, record);
     const url = this._buildRecordRoute({ model: record, hash: { link, appendRoot: true } });
     return { url, initiator: this.navigationName };
-  }
-
-  /** Archived e-mails stand among the others; one that belongs to no record is opened by itself. */
-  #getRouteLink(record: TarvoBean): string | undefined {
-    const link = this.context.get('link')?.replace('archived_emails', 'emails');
-    const isAlone = link === 'emails' && !record.get('parent_id') && record.link?.bean.id;
-    return isAlone ? undefined : link;
   }
 
   _buildRecordRoute(target: RouteTarget): string {

@@ -1,4 +1,5 @@
 import { isEqual, pick } from 'lodash-es';
+import { checkConnection, isOnline } from '../../app/utils/connection';
 import type { ListPage, RequestHandle, ServerNews } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { answerWith } from '../../framework/records/sync/answer-with';
@@ -10,7 +11,17 @@ import type { ListState } from './list-state';
 import { ServerWait } from './server-wait';
 
 /** What the loads need of their list. */
-type LoadedList = Pick<InnerListView, 'collection' | 'findPart' | 'getCurrentState'>;
+type LoadedList = Pick<
+  InnerListView,
+  | 'collection'
+  | 'disposed'
+  | 'el'
+  | 'findPart'
+  | 'getCurrentState'
+  | 'getMaxPageSize'
+  | 'loadData'
+  | '_dataObsolete'
+>;
 
 interface Load {
   options: SyncOptions;
@@ -38,10 +49,8 @@ export class ListLoads {
   #running?: Load;
   /** What the records on show are the answer to. */
   #answeredState?: ListState;
-  /** The server hasn't answered yet what the list asks for. */
-  #isMissing = false;
-  /** The records on show are those of the device. */
-  #isFromDevice = false;
+  /** Who has answered the last load of the list. Before the first one there is nothing to answer. */
+  #answeredBy?: 'nobody' | 'device' | 'server';
   #hasFailed = false;
   /** Where there are no records, there are none. */
   #isEmptyKnown = false;
@@ -60,12 +69,12 @@ export class ListLoads {
 
   /** The list was left, or the server couldn't be asked: it has to load again. */
   get isDue(): boolean {
-    return this.#isMissing && !this.isRunning;
+    return this.#answeredBy !== undefined && this.#answeredBy !== 'server' && !this.isRunning;
   }
 
   /** Only the device has answered: there may be more. */
   get isPartial(): boolean {
-    return this.#isFromDevice && !this.isRunning;
+    return this.#answeredBy === 'device' && !this.isRunning;
   }
 
   /** The next load waits for the user. */
@@ -84,6 +93,43 @@ export class ListLoads {
     if (this.isRunning) await new Promise<void>((resolve) => this.#waiting.push(resolve));
   }
 
+  // What it has to load
+
+  /** When the app brings a list up to date by itself, the user stays in the same place. */
+  getLengthToKeep(): number | undefined {
+    const { length } = this.#list.collection;
+    const isKept = length > app.config.maxQueryResult && !this.isOutdated;
+    return isKept ? Math.min(length, this.#list.getMaxPageSize()) : undefined;
+  }
+
+  /** The list is shown again: it loads what was given up, or what the server couldn't be asked for. */
+  resume(): void {
+    const { disposed, el, _dataObsolete } = this.#list;
+    const isInSight = !disposed && el.offsetParent !== null;
+    // What is obsolete is loaded by the screen around it.
+    if (this.isDue && isInSight && !_dataObsolete) this.#list.loadData();
+  }
+
+  async followConnection(): Promise<void> {
+    if (!isOnline()) return;
+    // What runs now may have started without a connection.
+    await this.untilDone();
+    this.resume();
+  }
+
+  /** Behind records of the device alone there is no place for the next ones of the server. */
+  get isRestMissing(): boolean {
+    return this.isPartial && (isOnline() || !this.#list.collection.hasMoreRecords());
+  }
+
+  /** Has the server begin at the first record, for a page more than there is. */
+  loadRest(): void {
+    const { maxQueryResult } = app.config;
+    const pages = Math.floor(this.#list.collection.length / maxQueryResult) + 1;
+    const limit = Math.min(pages * maxQueryResult, this.#list.getMaxPageSize());
+    if (checkConnection()) this.#list.loadData({ limit, byUser: true });
+  }
+
   // The course of a load
 
   start(options: SyncOptions): void {
@@ -98,7 +144,7 @@ export class ListLoads {
     };
     this.#hasFailed = false;
     if (!isPage) {
-      this.#isMissing = true;
+      this.#answeredBy = 'nobody';
       this.#isEmptyKnown = false;
     }
     this.#serverWait.start(this.#list.collection, options);
@@ -137,11 +183,10 @@ export class ListLoads {
     this.#hasFailed = load.hasFailed || part === 'failed';
     this.#isEmptyKnown = !this.#hasFailed;
     if (part === 'failed' || part === 'missing') {
-      if (load.isAnswered) this.#noteDeviceAlone();
+      if (load.isAnswered) this.#answeredBy = 'device';
       if (!load.hasFailed && (load.options.byUser || load.options.byPtr)) tellFailure(part);
     } else if (!load.isPage) {
-      this.#isMissing = false;
-      this.#isFromDevice = false;
+      this.#answeredBy = 'server';
     }
     this.draw();
     this.#onEnd();
@@ -158,11 +203,6 @@ export class ListLoads {
     });
   }
 
-  #noteDeviceAlone(): void {
-    this.#isMissing = true;
-    this.#isFromDevice = true;
-  }
-
   #stop(): void {
     this.#running = undefined;
     this.#serverWait.end();
@@ -175,7 +215,7 @@ export class ListLoads {
     if (!load) return false;
     this.#stop();
     this.#list.collection.abortFetchRequest();
-    if (load.isAnswered) this.#noteDeviceAlone();
+    if (load.isAnswered) this.#answeredBy = 'device';
     this.draw();
     return !load.isPage && (!this.#list.collection.length || this.isOutdated);
   }

@@ -1,4 +1,3 @@
-import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { SetOptions } from '../../framework/records/model';
 import type { SyncOptions } from '../../framework/records/sync-options';
@@ -69,7 +68,7 @@ export class ListPages {
     const { position = 0, maxPosition = 0, visibleHeight = 0 } = this.#list.scroll ?? {};
     const isNearEnd = visibleHeight > 0 && maxPosition - position < visibleHeight / 2;
     // What only the server knows waits until it can be asked, or until the user insists.
-    const isOpen = collection.hasMoreRecords() && !loads.hasFailed && !(loads.isPartial && isOnline());
+    const isOpen = collection.hasMoreRecords() && !loads.hasFailed && !loads.isRestMissing;
     if (isNearEnd && isOpen && this.#canLoad() && this.#list.needShowMoreBottomBtn()) {
       this.#list.paginateBottom();
     }
