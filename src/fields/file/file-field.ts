@@ -8,6 +8,7 @@ import type { FileUpload } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { LatestLoad } from '../../framework/utils/latest-load';
+import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
 import { chooseQuality } from './choose-quality';
@@ -98,7 +99,7 @@ export class FileField extends TarvoField {
 
   /** Takes a file that another app has handed over. */
   async onImportNativeDocument(info: ImportedFileInfo): Promise<void> {
-    await importFile(this, this.supportedTypes, info, (file) => this.takeFile(file));
+    await importFile(this, this.supportedTypes, info, async (file) => getCurrentField(this)?.takeFile(file));
   }
 
   /** What the user has chosen last for this field. */
@@ -108,21 +109,15 @@ export class FileField extends TarvoField {
 
   /** Makes a file ready to be sent, telling the view how far it is. One that is chosen later takes its place. */
   async prepare(readFile: () => Promise<FileContent>, quality?: ImageQuality): Promise<void> {
-    const { view, name } = this;
-    // The view may have drawn the field again when the file is ready.
-    const findField = () => {
-      const field = this.disposed ? view.getField(name) : this;
-      return field instanceof FileField ? field : undefined;
-    };
     this.trigger('file:field:change', undefined, 'preparing');
     try {
       const file = await this.latestChoice.run(async () => {
         const source = await readFile();
         return { source, fileData: await compressPicture(source, quality) };
       });
-      if (file) findField()?.takePrepared(file);
+      if (file) getCurrentField(this)?.takePrepared(file);
     } catch (error) {
-      findField()?.reportError(error);
+      getCurrentField(this)?.reportError(error);
     }
   }
 

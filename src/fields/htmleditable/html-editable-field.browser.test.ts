@@ -41,10 +41,12 @@ async function openEditor(): Promise<Document> {
   return getText() ?? document;
 }
 
-const getStored = () => {
-  const form = app.controller.layoutManager.getLayouts().find(({ module }) => module === 'Cases');
-  return form?.getMainView()?.context?.get('model')?.get('visit_report');
-};
+const getForm = () =>
+  app.controller.layoutManager
+    .getLayouts()
+    .find(({ module }) => module === 'Cases')
+    ?.getMainView();
+const getStored = () => getForm()?.context?.get('model')?.get('visit_report');
 
 test('a text that was opened and not changed stays as it was written', async () => {
   await openEditor();
@@ -52,8 +54,9 @@ test('a text that was opened and not changed stays as it was written', async () 
   expect(getStored()).toBe(report);
 });
 
-test('a changed text is stored without the token', async () => {
+test('a changed text is stored without the token, also when the form was drawn again', async () => {
   const { body } = await openEditor();
+  getForm()?.render();
   body.querySelector('p')?.append(' fits');
   await page.getByText('Save').last().click();
   await expect.poll(getStored).toContain('<p>Oven fits</p>');

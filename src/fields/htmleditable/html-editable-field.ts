@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import { Context } from '../../framework/records/context';
+import { getCurrentField } from '../base/current-field';
 import type { ListText } from '../list-text';
 import { TextareaField } from '../textarea/textarea-field';
 import { showEmbeddedFiles, storeEmbeddedFiles } from './embedded-files';
@@ -110,7 +111,10 @@ export class HtmlEditableField extends TextareaField {
       title: this.label,
     });
     // Whoever has changed nothing leaves the text as it was written.
-    if (html === null || this.disposed) return;
+    if (html !== null) getCurrentField(this)?.takeHtml(html);
+  }
+
+  takeHtml(html: string): void {
     this.model.set(this.name, this.#markNewMessage(this.restoreEmbeddedFilesUrl(html)));
   }
 

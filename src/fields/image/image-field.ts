@@ -2,6 +2,7 @@ import { logError } from '../../app/logger';
 import { type FileContent, loadFile } from '../../app/utils/read-file';
 import type { FileUpload } from '../../framework/api/record-requests';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { getCurrentField } from '../base/current-field';
 import { chooseQuality } from '../file/choose-quality';
 import { FileField } from '../file/file-field';
 import type { ListText } from '../list-text';
@@ -68,9 +69,9 @@ export class ImageField extends FileField {
     try {
       const source = await this.latestChoice.run(() => loadFile(file));
       const quality = source && (await chooseQuality(source));
-      if (quality && !this.disposed) await this.prepare(async () => source, quality);
+      if (quality) await getCurrentField(this)?.prepare(async () => source, quality);
     } catch (error) {
-      this.reportError(error);
+      getCurrentField(this)?.reportError(error);
     }
   }
 

@@ -6,6 +6,7 @@ import { app } from '../../framework/app';
 import type { DocumentEntry, Documents } from '../../framework/records/documents/document-entries';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import { downloadFile } from '../../plugins/download-file';
+import { getCurrentField } from '../base/current-field';
 import { chooseQuality } from '../file/choose-quality';
 import { type ImportedFileInfo, importFile } from '../file/imported-file';
 import { SelectableListField } from '../selectable/selectable-list-field';
@@ -136,12 +137,15 @@ export class MultiAttachmentsField extends SelectableListField {
 
   override async addActionClick(): Promise<void> {
     const accept = this.supportedTypes.join(',');
-    const cleanUp = (removeInput: () => void) => this.once('field:dispose', removeInput);
-    this.addFiles(await pickFile({ accept, cleanUp }));
+    const cleanUp = (removeInput: () => void) => this.view.once('view:dispose', removeInput);
+    const files = await pickFile({ accept, cleanUp });
+    getCurrentField(this)?.addFiles(files);
   }
 
   async onImportNativeDocument(info: ImportedFileInfo): Promise<void> {
-    await importFile(this, this.supportedTypes, info, async (file) => this.addFiles([file]));
+    await importFile(this, this.supportedTypes, info, async (file) =>
+      getCurrentField(this)?.addFiles([file]),
+    );
   }
 
   /** Adds what can be taken, in the order in which it was picked, and says what is wrong with the rest. */
