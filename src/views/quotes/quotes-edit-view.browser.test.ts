@@ -122,3 +122,25 @@ test('what is wrong on the other tab is shown there', async () => {
   await form?.save();
   await expect.poll(() => document.activeElement).toBe(getInput('discount_price'));
 });
+
+test('what is offered for a deal goes to its customer, unless the user has chosen another one', async () => {
+  const begin = async () => {
+    app.controller.navigate('Opportunities/o1/link/quotes/create');
+    const deal = { id: 'o1', name: 'Ovens', account_id: 'a1', account_name: 'Bakery' };
+    await network.answer('Opportunities/o1', deal);
+    return getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView())?.model;
+  };
+  const address = { id: 'a1', billing_address_city: 'Porto' };
+  const offer = await begin();
+  await network.answer('Accounts/a1', address);
+  expect(offer?.attributes).toMatchObject({
+    billing_account_name: 'Bakery',
+    shipping_account_id: 'a1',
+    billing_address_city: 'Porto',
+  });
+  app.controller.clean({ disposeAll: true });
+  const other = await begin();
+  other?.set({ billing_account_id: 'a2', billing_account_name: 'Mill' });
+  await network.answer('Accounts/a1', address);
+  expect(other?.get('billing_address_city')).toBeUndefined();
+});
