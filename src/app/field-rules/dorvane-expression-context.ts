@@ -84,7 +84,9 @@ export class DorvaneExpressionContext {
       }
     }
     this.#listener.listenTo(record, 'sync', (_record, _answer, { method }: SyncSettings = {}) => {
-      if (method === 'read') this.#onLoad(record);
+      if (method !== 'read') return;
+      ServerAnswers.of(record).forget();
+      this.#onLoad(record);
     });
     this.#onLoad(record);
   }

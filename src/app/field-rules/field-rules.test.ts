@@ -230,7 +230,7 @@ test.each([
   ['13.1.0', 'POST', ''],
   ['9.3', 'GET', 'module=Opportunities&fields='],
 ])(
-  'a server of version %s is asked for totals once, when they are needed',
+  'a server of version %s is asked for totals when they are needed, once for each read of the record',
   async (version, method, query) => {
     app.metadata.getServerInfo().version = version;
     const deal = app.data.createBean('Opportunities', { id: '1', amount: '20.00', currency_id: '-99' });
@@ -256,6 +256,11 @@ test.each([
       total_revenue_line_items: '3',
       closed_revenue_line_items: '1',
     });
+    deal.set('next_step', 'Visit');
+    expect(network.sent).toHaveLength(1);
+    deal.trigger('sync', deal, {}, { method: 'read' });
+    deal.set('next_step', 'Offer');
+    expect(network.sent).toHaveLength(2);
   },
 );
 

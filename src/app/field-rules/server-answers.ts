@@ -44,6 +44,11 @@ export class ServerAnswers {
     return arrival;
   }
 
+  /** What was answered may be out of date: the next time, the server is asked again. */
+  forget(): void {
+    this.#known.clear();
+  }
+
   /** Goes on when an answer has arrived, unless it fails or something newer has the same purpose by then. */
   wait(purpose: string, arrival: Promise<void>, goOn: () => void): void {
     const end = (run?: () => void) => {
