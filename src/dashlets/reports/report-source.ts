@@ -62,6 +62,7 @@ export class ReportSource {
   canKeepChoices = false;
   readonly #settings: DashletSettings;
   #loading?: Promise<void>;
+  #changeCount = 0;
 
   constructor(settings: DashletSettings) {
     this.#settings = settings;
@@ -84,7 +85,12 @@ export class ReportSource {
   /** What can't be had is done without: then the conditions hold that are known. */
   async #load(): Promise<void> {
     if (!isOnline()) return;
-    const fetchStates = async () => this.#keep(await lastState.fetch(PLATFORM));
+    const fetchStates = async () => {
+      const changesBefore = this.#changeCount;
+      const states = await lastState.fetch(PLATFORM);
+      // Conditions that the user has changed meanwhile are newer.
+      if (this.#changeCount === changesBefore) this.#keep(states);
+    };
     const fetchDefinition = async () => {
       const url = app.api.buildURL('Reports', 'filter', { id: this.id });
       this.definition = membersOf(await app.data.syncAsync({ loader: { method: 'read', url } }));
@@ -146,6 +152,7 @@ export class ReportSource {
       Object.assign(condition, { qualifier_name: operator, input_name0: value });
     }
     const values = { [this.#stateKey]: { ...this.state, filtersDef } };
+    this.#changeCount += 1;
     this.#keep(await lastState.save(PLATFORM, { values }));
   }
 

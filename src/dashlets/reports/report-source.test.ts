@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { startApp } from '../../test-app';
+import { ReportSource } from './report-source';
+
+test('conditions that the user has changed stay when an older answer comes late', async () => {
+  const network = startApp();
+  Object.assign(app, { network: { type: 'wifi' } });
+  const condition = { name: 'status', runtime: 1, qualifier_name: 'is', input_name0: 'New' };
+  const report = new ReportSource({
+    reportId: 'r1',
+    filtersDef: { Filter_1: { operator: 'AND', 0: condition } },
+  });
+  const loading = report.load();
+  const older = network.last('last_states');
+  await network.last('filter').answer({});
+  const changing = report.changeConditions([{ operator: 'is', value: 'Closed' }]);
+  const change = network.last('last_states');
+  const answer = String(change.body);
+  await change.answer(JSON.parse(answer).values);
+  await changing;
+  await older.answer(JSON.parse(answer.replace('Closed', 'New')).values);
+  await loading;
+  expect(report.describeConditions()).toMatchObject([{ value: 'Closed' }]);
+});
