@@ -37,6 +37,23 @@ export function takePage(menu: ActiveComponent & { el: HTMLElement }, close: () 
     app.activeComponents.remove(menu);
     page?.toggleAttribute('inert', false);
     // With the next frame: the menu may just lead to another screen, and then nothing is worth laying out here.
-    requestAnimationFrame(() => opener instanceof HTMLElement && opener.focus());
+    requestAnimationFrame(() => opener instanceof HTMLElement && giveFocus(opener));
   };
+}
+
+/** When the menu has led to a question, the focus comes back after that. */
+function giveFocus(opener: HTMLElement): void {
+  const question = document.querySelector('dialog[open]');
+  if (!question) {
+    opener.focus();
+    return;
+  }
+  question.addEventListener(
+    'close',
+    () => {
+      // The answer may have led to another screen.
+      if (document.activeElement === document.body) giveFocus(opener);
+    },
+    { once: true },
+  );
 }

@@ -12,8 +12,8 @@ export interface Choice {
 }
 
 export interface BarMenuOptions extends PopupOptions {
-  /** The button under which the menu opens. */
-  anchor: Element;
+  /** Finds the button under which the menu opens: the bar can be drawn again meanwhile. */
+  getAnchor: () => HTMLElement | null;
   getChoices: () => Choice[];
   onSelect: (id: string) => void;
   /** Makes a new choice; not given where the user can't. */
@@ -36,7 +36,8 @@ export class BarMenuView extends PopupView {
 
   override initialize(options: BarMenuOptions): void {
     super.initialize(options);
-    this.#place(options.anchor.getBoundingClientRect());
+    const anchor = options.getAnchor();
+    if (anchor) this.#place(anchor.getBoundingClientRect());
     // The button may stand somewhere else now.
     window.addEventListener('resize', this.#onResize);
   }
@@ -95,5 +96,7 @@ export class BarMenuView extends PopupView {
   protected override _dispose(): void {
     window.removeEventListener('resize', this.#onResize);
     super._dispose();
+    // The browser has given the focus to the button that was pressed, if that is still there.
+    if (document.activeElement === document.body) this.options.getAnchor()?.focus();
   }
 }

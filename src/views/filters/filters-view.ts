@@ -259,11 +259,11 @@ export class FiltersView extends StaticView {
     return isSearchBar || (isWanted && !this.#isSearching);
   }
 
-  openFiltersMenu({ currentTarget: anchor }: JQuery.ClickEvent): void {
+  openFiltersMenu(): void {
     this.#menu = BarMenuView.open({
       template: 'filters-menu',
       title: app.lang.get('LBL_MOBILE_FILTER'),
-      anchor,
+      getAnchor: () => this.el.querySelector('.filter__item-main > button'),
       getChoices: () => this.filters.map((filter) => this.#toChoice(filter)),
       onSelect: (id) => this.#choose(this.getFilter(id)),
       onCreate: this.isCustomFiltersSupported ? () => this.#openEditor() : undefined,
@@ -361,11 +361,11 @@ export class FiltersView extends StaticView {
     this.trigger('sort:changed', this.getPreparedState());
   }
 
-  openSortMenu({ currentTarget: anchor }: JQuery.ClickEvent): void {
+  openSortMenu(): void {
     this.#menu = BarMenuView.open({
       template: 'sort-menu',
       title: app.lang.get('LBL_MOBILE_SORT_BY'),
-      anchor,
+      getAnchor: () => this.el.querySelector('.filter__item-by > button'),
       getChoices: () =>
         this.sortableFields.map(({ name, label }) => {
           return { id: name, name: label, isActive: name === this.sortState?.field };
