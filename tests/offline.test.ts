@@ -116,6 +116,7 @@ journey('changes wait for the same user to sign in again', async ({ app, page })
   await page.context().setOffline(true);
   await changePhone(page, '+44 20 555 0199');
   await page.goto('/#logout/?clear=1');
+  await page.getByRole('button', { name: 'Sign out' }).click();
   await page.getByLabel('Username').waitFor();
   await page.context().setOffline(false);
   await signIn(page, 'sally');
