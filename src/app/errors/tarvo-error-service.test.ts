@@ -86,6 +86,7 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
   [422, { message: 'a@b is an invalid email address' }, 'meta_error', 'Invalid: a@b', false],
   [422, { message: 'Invalid email address: a@b in To' }, 'meta_error', 'Invalid: a@b', false],
   [422, { message: 'The name is taken' }, 'system_error', 'The name is taken', false],
+  [409, {}, 'system_error', SYSTEM(409), false],
   [422, {}, 'system_error', SYSTEM(422), false],
   [451, {}, 'system_error', SYSTEM(451), false],
   [503, {}, 'system_error', SYSTEM(503), false],
@@ -110,11 +111,11 @@ test('a filter of the user that the server does not understand leads to no login
   expect(login).not.toHaveBeenCalled();
 });
 
-test.each<[status: number, details: Details]>([
-  [409, {}],
+test.each<[status: number, details: Details, options?: Record<string, unknown>]>([
+  [409, {}, { handlesConflicts: true }],
   [0, { textStatus: 'abort', aborted: true }],
-])('status %i with %j is nothing that an alert tells of', (status, details) => {
-  fail(status, details);
+])('status %i with %j is nothing that an alert tells of', (status, details, options) => {
+  fail(status, details, undefined, options);
   expect(getAlerts()).toEqual([]);
 });
 

@@ -84,8 +84,10 @@ export class TarvoErrorService extends ErrorService {
     showNotFound(error);
   }
 
-  /** The edit screen asks the user which of the two changes holds. */
-  override handleMethodConflictError(): void {}
+  /** A form asks the user which of the two changes holds. */
+  override handleMethodConflictError(...[error, , options]: HttpFailure): void {
+    if (!options?.handlesConflicts) showSystemError(error);
+  }
 
   /** Whether the user may not see what was asked for, or it is gone. */
   isAccessError({ isForbidden, isGone }: HttpError): boolean {

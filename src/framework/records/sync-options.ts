@@ -37,6 +37,8 @@ export interface SyncSettings {
    */
   lastModified?: string;
   apiOptions?: RequestOptions;
+  /** The caller sees to it when somebody else has changed the record: the user hears of that from nobody else. */
+  handlesConflicts?: boolean;
   /** The id that a new record gets: the server makes no second one when the same record is sent again. */
   newId?: string;
   /** Goes through the link of the record that this one belongs to. */

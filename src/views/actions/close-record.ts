@@ -20,7 +20,7 @@ async function saveStatus(record: TarvoBean, status: unknown): Promise<void> {
   const { status: former, date_modified } = record.attributes;
   record.set({ status });
   try {
-    await record.saveAsync(null, { fields: ['status'] });
+    await record.saveAsync(null, { fields: ['status'], handlesConflicts: true });
   } catch (error) {
     // Whoever watches the requests has told the user, except of news from somebody else.
     const newer = error instanceof HttpError ? error.newerRecord : undefined;

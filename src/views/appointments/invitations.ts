@@ -43,7 +43,7 @@ export class Invitations implements FormParts<boolean> {
   async save(): Promise<void> {
     if (!this.hasChanges()) return;
     try {
-      await this.#record.saveAsync(null, { fields: [FIELD] });
+      await this.#record.saveAsync(null, { fields: [FIELD], handlesConflicts: true });
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
       const { status, newerRecord } = error;

@@ -48,7 +48,8 @@ export class RecordSaver {
     const { record, newId } = this.#unsaved;
     const save = this.#unsaved.startSave(fields);
     try {
-      await record.saveAsync(null, { ...this.#form.getModelSaveOptions(fields), newId });
+      const options = this.#form.getModelSaveOptions(fields);
+      await record.saveAsync(null, { ...options, newId, handlesConflicts: true });
       this.#unsaved.endSave(save, true);
       return undefined;
     } catch (error) {
