@@ -25,8 +25,22 @@ const sampleServer: Plugin = {
   name: 'sample-server',
   configureServer({ middlewares }) {
     middlewares.use(createSampleServer().handle);
+    // Nobody else resets this one.
+    middlewares.use('/_simulation', createSampleServer().handle);
   },
 };
+
+/** How many random histories of forms a test plays. */
+const simulation = {
+  histories: process.env.HISTORIES ? Number(process.env.HISTORIES) : undefined,
+  seed: process.env.SEED ? Number(process.env.SEED) : undefined,
+};
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    simulation: typeof simulation;
+  }
+}
 
 export default defineConfig({
   ...appSources,
@@ -54,6 +68,7 @@ export default defineConfig({
         plugins: [cookiePage, sampleServer],
         test: {
           name: 'browser',
+          provide: { simulation },
           include: ['{src,phone}/**/*.browser.test.ts'],
           sequence: { groupOrder: 2 },
           maxWorkers: 4,

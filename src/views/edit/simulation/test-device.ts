@@ -1,0 +1,50 @@
+import { type MemoryDatabase, openMemoryDatabase } from '../../../../phone/memory-database';
+import { app } from '../../../framework/app';
+import { buildOfflineLayers, type OfflineLayers } from '../../../offline/offline-layers';
+import { OfflineMode } from '../../../offline/offline-mode';
+import { prepareTables } from '../../../offline/prepare-tables';
+import { createFileStore } from '../../../offline/storage/test-storage';
+
+/** The tables are made once. */
+let tables: Uint8Array<ArrayBuffer> | undefined;
+
+/** A phone that keeps contacts, and what the server hasn't got yet. */
+export class TestDevice {
+  readonly layers: OfflineLayers;
+  readonly #database: MemoryDatabase;
+
+  private constructor(database: MemoryDatabase) {
+    this.#database = database;
+    this.layers = buildOfflineLayers({
+      database,
+      cache: app.cache,
+      files: createFileStore(),
+      server: app.api.recordRequests,
+      ping: (action, callbacks) => app.api.ping(action, callbacks),
+    });
+  }
+
+  static async start(): Promise<TestDevice> {
+    const others = Object.keys(app.metadata.getModules()).filter((name) => name !== 'Contacts');
+    app.config.offline.exclude = others;
+    const device = new TestDevice(await openMemoryDatabase(tables));
+    await prepareTables(device.layers);
+    tables ??= await device.#database.copy();
+    app.augment('offline', new OfflineMode());
+    app.api.recordRequests = device.layers.requests;
+    app.offline?.enter(device.layers);
+    device.layers.syncManager.start();
+    return device;
+  }
+
+  /** The changes that wait, as text. */
+  async readLog(): Promise<string> {
+    return JSON.stringify(await this.#database.transaction([{ sql: 'SELECT * FROM _tx_log' }]));
+  }
+
+  stop(): void {
+    this.layers.close();
+    app.offline?.leave();
+    this.#database.close();
+  }
+}

@@ -1,0 +1,378 @@
+import { uniq, without } from 'lodash-es';
+import { expect, vi } from 'vitest';
+import { RestClient } from '../../../framework/api/rest-client';
+import { createMemoryStore, TOKEN_KEYS } from '../../../framework/api/tokens';
+import { app } from '../../../framework/app';
+import { Drafts } from '../drafts';
+import { type EditView, getEditForm } from '../edit-view';
+import { TestDevice } from './test-device';
+import { type Entry, type Fault, SERVER, TestNetwork } from './test-network';
+
+/** One thing that happens. The numbers choose fields and the like, so any will do. */
+export interface Step {
+  do: keyof typeof steps;
+  a: number;
+  b: number;
+}
+
+const TEXTS = ['last_name', 'title', 'phone_work', 'description'];
+const PICTURE = 'picture';
+
+const FAULTS: Fault[] = [
+  { cut: 'before' },
+  { cut: 'after' },
+  { isRepeated: true },
+  { status: 401 },
+  { status: 409 },
+  { status: 412 },
+  { status: 422 },
+  { status: 500 },
+  { status: 500, isDone: true },
+  { status: 503 },
+];
+
+/** A smallest picture, under a name that nobody else has. */
+const PIXEL = 'R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=';
+
+/** A user with one form, a colleague with the same record, and everything that can go wrong between them. */
+export class FormHistory {
+  readonly network = new TestNetwork();
+  /** What the user wants in a field and hasn't been told to be saved, and what stood there when the form was opened. */
+  readonly wanted = new Map<string, string>();
+  readonly opened = new Map<string, string>();
+  /** How the user answers the next question. */
+  isAgreeing = true;
+  /** What the app has said since the last look. */
+  words: string[] = [];
+  readonly #heard: string[] = [];
+  /** The sign-in has ended, or the app loads everything again: the screens are gone. */
+  isInterrupted = false;
+  /** The last step was a tap on Save. */
+  hasTappedSave = false;
+  isNew = false;
+  id = '';
+  readonly #tokens = createMemoryStore();
+  /** Where offline mode is on: it takes what is saved, and sends it later. */
+  #device?: TestDevice;
+  /** What was said to be saved. */
+  readonly #promises = new Map<string, { text: string; isOriginal: boolean }>();
+  /** How many things the server had taken when "Saved" was said, by field. */
+  readonly #saved = new Map<string, number>();
+  #texts = 0;
+  static #histories = 0;
+  readonly #number = ++FormHistory.#histories;
+
+  static async play(list: Step[], { isNew = false, isOffline = false } = {}): Promise<void> {
+    const history = new FormHistory();
+    history.isNew = isNew;
+    try {
+      await history.#begin(isOffline);
+      for (const [index, step] of list.entries()) {
+        await steps[step.do](history, step.a, step.b);
+        await history.settle();
+        await history.#check(`after step ${index}`);
+      }
+      await history.#end();
+    } finally {
+      history.#device?.stop();
+    }
+  }
+
+  /** A new text for each value. */
+  write(author = 'user'): string {
+    this.#texts += 1;
+    return `${author} ${this.#number}-${this.#texts}`;
+  }
+
+  // The app
+
+  async #begin(isOffline: boolean): Promise<void> {
+    app.api = new RestClient({
+      http: this.network.http,
+      keyValueStore: this.#tokens,
+      defaultErrorHandler: (error) => app.error.handleHttpError(error),
+    });
+    await this.#signIn();
+    if (isOffline) this.#device = await TestDevice.start();
+    app.drafts = new Drafts();
+    app.controller.clean({ disposeAll: true });
+    this.#listen();
+    app.controller.navigate('Contacts');
+    if (!this.isNew) {
+      const values = Object.fromEntries(TEXTS.map((field) => [field, this.write('server')]));
+      const { id } = await this.network.act(await colleague(), 'POST', 'Contacts', values);
+      this.id = String(id);
+    }
+    await this.open();
+  }
+
+  async #signIn(): Promise<void> {
+    this.#tokens.set(TOKEN_KEYS.access, await signIn('max'));
+    // The end of a session has the app ask for the server's version again.
+    app.api.serverUrl = SERVER;
+  }
+
+  /** Hears what the user is told and asked. */
+  #listen(): void {
+    const { alert, dialogs } = app;
+    const show = Object.getPrototypeOf(alert).show.bind(alert);
+    alert.show = (key, options) => {
+      const shown = show(key, options);
+      if (shown && options?.level !== 'load') this.words.push([options?.messages].flat().join(' '));
+      return shown;
+    };
+    dialogs.showAlert = async (message, options) => {
+      this.words.push(message);
+      options?.callback?.();
+    };
+    dialogs.showConfirm = async (message, options) => {
+      this.words.push(message);
+      options?.callback?.(this.isAgreeing ? 2 : 1);
+      // Who leaves, or prefers what a colleague has made of the record, gives up the texts.
+      const isLeaving = message === app.lang.get('LBL_MOBILE_UNSAVED_TEXT');
+      if (this.isAgreeing === isLeaving) this.wanted.clear();
+      return this.isAgreeing;
+    };
+    const interrupt = () => {
+      this.isInterrupted = true;
+      app.controller.clean({ disposeAll: true });
+    };
+    app.router.login = interrupt;
+    Object.assign(app.tarvo, { _hasAskedForSync: false, syncApp: interrupt });
+  }
+
+  get form(): EditView | undefined {
+    return getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  }
+
+  /** Opens the form, unless it is open. What was entered when it was taken away is there again. */
+  async open(): Promise<void> {
+    if (this.form) return;
+    if (this.isInterrupted) await this.#signIn();
+    this.isInterrupted = false;
+    app.tarvo._hasAskedForSync = false;
+    app.controller.navigate(this.isNew ? 'Contacts/create' : `Contacts/${this.id}/edit`);
+    await this.settle();
+    for (const field of TEXTS) {
+      if (!this.wanted.has(field)) this.opened.set(field, this.getInput(field)?.value ?? '');
+    }
+  }
+
+  getInput(field: string): HTMLInputElement | null {
+    return this.form?.el.querySelector(`[name="${field}"]`) ?? null;
+  }
+
+  type(field: string, text: string): void {
+    const input = this.getInput(field);
+    if (!input || input.closest('[inert]')) return;
+    input.focus();
+    input.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true }));
+    input.select();
+    document.execCommand('insertText', false, text);
+    input.blur();
+    this.wanted.set(field, text);
+  }
+
+  async choosePicture(): Promise<void> {
+    const { form } = this;
+    const input = form?.el.querySelector<HTMLInputElement>('.input_upload');
+    if (!input || input.closest('[inert]')) return;
+    // Whatever it was, the app makes this of it.
+    const name = `${this.write()}.jpg`;
+    const bytes = Uint8Array.from(atob(PIXEL), (letter) => letter.charCodeAt(0));
+    const files = new DataTransfer();
+    files.items.add(new File([bytes], name, { type: 'image/gif' }));
+    input.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+    input.files = files.files;
+    input.dispatchEvent(new Event('change', { bubbles: true }));
+    this.wanted.set(PICTURE, name);
+    await expect.poll(() => form?.getChosenFile(PICTURE)?.fileData.name, { interval: 2 }).toBe(name);
+  }
+
+  tapSave(): void {
+    const { el } = app.controller.layoutManager.getRecordLayout() ?? {};
+    const button = el?.querySelector<HTMLElement>('.header__btn--save:not(.disabled)');
+    button?.click();
+    this.hasTappedSave = button !== null;
+  }
+
+  /** Waits until nothing more happens by itself. */
+  async settle(): Promise<void> {
+    for (let quietTurns = 0; quietTurns < 4; quietTurns++) {
+      await new Promise((resolve) => setTimeout(resolve, 1));
+      if (!this.network.isQuiet) quietTurns = 0;
+    }
+  }
+
+  // What must be true at any time
+
+  #getEntries(field: string): Entry[] {
+    return this.network.entries.filter((entry) => entry.field === field && entry.id === this.id);
+  }
+
+  /** Who puts the old text back wants no change: that of a colleague stays. */
+  #isTheirs(field: string, value: string): boolean {
+    return this.wanted.get(field) === this.opened.get(field) && value.startsWith('colleague');
+  }
+
+  async #check(when: string): Promise<void> {
+    const { words, hasTappedSave } = this;
+    Object.assign(this, { words: [], hasTappedSave: false });
+    this.#heard.push(...words);
+    // A form that closes by itself has nothing left to save, or says so.
+    if (!this.form && !this.isInterrupted) this.#onClosed(when);
+    if (!this.form || this.network.isHolding) return;
+    if (hasTappedSave) expect(words, `what the user hears ${when}`).not.toEqual([]);
+    for (const field of TEXTS.filter((name) => this.wanted.has(name))) {
+      const shown = this.getInput(field)?.value ?? '';
+      if (!this.#isTheirs(field, shown))
+        expect(shown, `${field} in the form ${when}`).toBe(this.wanted.get(field));
+    }
+  }
+
+  #onClosed(when: string): void {
+    if (this.isNew && this.wanted.has('last_name')) {
+      this.id = location.hash.split('/')[1] ?? '';
+      this.isNew = false;
+    }
+    for (const [field, text] of this.wanted) {
+      this.#promises.set(field, { text, isOriginal: text === this.opened.get(field) });
+    }
+    this.wanted.clear();
+    if (this.#device) return;
+    this.#checkPromises(when);
+    this.#checkScreen(when);
+  }
+
+  /**
+   * The server has what was said to be saved, once. A refused change waits in the log, where the user finds it, and of a
+   * refused file the user has heard.
+   */
+  #checkPromises(when: string, log = ''): void {
+    for (const [field, { text, isOriginal }] of this.#promises) {
+      const entries = this.#getEntries(field);
+      const stored = entries.at(-1);
+      const own = entries.findLast(({ isByColleague }) => !isByColleague)?.value;
+      const isTheirs = isOriginal && stored?.isByColleague;
+      const isRefused = text && [log, ...this.#heard].some((words) => words.includes(text));
+      if (!isTheirs && !isRefused) {
+        expect(own ?? stored?.value ?? '', `${field} is saved ${when}`).toBe(text);
+      }
+      const ids = uniq(this.network.entries.filter(({ value }) => value === text).map(({ id }) => id));
+      if (text) expect(ids.length, `records with ${text} ${when}`).toBeLessThan(2);
+      this.#saved.set(field, entries.length);
+    }
+    this.#promises.clear();
+  }
+
+  /** No screen goes back to what was there before the save. */
+  #checkScreen(when: string): void {
+    const { model } = app.controller.layoutManager.getRecordLayout() ?? {};
+    if (model?.id !== this.id) return;
+    for (const [field, count] of this.#saved) {
+      const entries = this.#getEntries(field);
+      if (!count || !model.has(field) || !TEXTS.includes(field)) continue;
+      const known = entries.slice(count - 1).map(({ value }) => value);
+      expect(known, `${field} on the screen ${when}`).toContain(model.get(field));
+    }
+  }
+
+  /** With a good connection all that is wanted gets to the server. */
+  async #end(): Promise<void> {
+    this.network.fault = undefined;
+    this.network.release();
+    this.isAgreeing = true;
+    await this.settle();
+    await this.#check('when all is calm');
+    for (let attempt = 0; attempt < 4 && this.wanted.size; attempt++) {
+      await this.open();
+      // Nobody is without a name.
+      if (this.isNew && !this.wanted.get('last_name')) this.type('last_name', this.write());
+      this.tapSave();
+      await this.settle();
+      await this.#check(`after attempt ${attempt}`);
+    }
+    expect([...this.wanted], 'what is never saved').toEqual([]);
+    await this.#sendAll();
+  }
+
+  /** The device sends what it has kept. After a refusal it waits a while. */
+  async #sendAll(): Promise<void> {
+    if (!this.#device) return;
+    for (let round = 0; round < 4; round++) {
+      vi.setSystemTime(Date.now() + 200_000);
+      await this.#device.layers.syncManager.sync();
+      await this.settle();
+    }
+    vi.useRealTimers();
+    this.#checkPromises('by the device', await this.#device.readLog());
+  }
+}
+
+async function signIn(name: string): Promise<string> {
+  const body = JSON.stringify({ grant_type: 'password', username: name, password: name });
+  const answer = await fetch(`${SERVER}/oauth2/token`, { method: 'POST', body });
+  return (await answer.json()).access_token;
+}
+
+let colleagueToken: Promise<string> | undefined;
+
+function colleague(): Promise<string> {
+  colleagueToken ??= signIn('teresa');
+  return colleagueToken;
+}
+
+const pick = <Item>(items: Item[], number: number): Item | undefined => items[number % items.length];
+
+/** Everything that can happen, by name. */
+const steps = {
+  async type(history: FormHistory, a: number): Promise<void> {
+    await history.open();
+    history.type(pick(TEXTS, a) ?? '', history.write());
+  },
+
+  async setBack(history: FormHistory, a: number): Promise<void> {
+    await history.open();
+    // Nobody is without a name.
+    const field = pick(without([...history.wanted.keys()], 'last_name', PICTURE), a) ?? 'title';
+    history.type(field, history.opened.get(field) ?? '');
+  },
+
+  async choose(history: FormHistory): Promise<void> {
+    await history.open();
+    await history.choosePicture();
+  },
+
+  async save(history: FormHistory, a: number, b: number): Promise<void> {
+    history.isAgreeing = b % 4 !== 0;
+    history.tapSave();
+    if (a % 3 === 0) history.tapSave();
+  },
+
+  async leave(history: FormHistory, a: number): Promise<void> {
+    history.isAgreeing = a % 2 === 0;
+    app.controller.goBack();
+  },
+
+  async news(history: FormHistory): Promise<void> {
+    if (history.form?._modelBackup) history.form.loadData({ forceFetch: true });
+  },
+
+  async colleague(history: FormHistory, a: number): Promise<void> {
+    if (!history.id) return;
+    const values = { [pick(TEXTS, a) ?? '']: history.write('colleague') };
+    await history.network.act(await colleague(), 'PUT', `Contacts/${history.id}`, values);
+  },
+
+  async fault(history: FormHistory, a: number, b: number): Promise<void> {
+    const fault = pick(FAULTS, a);
+    if (fault) history.network.fault = { in: b % 2, fault };
+  },
+
+  async hold(history: FormHistory, a: number): Promise<void> {
+    if (a % 2) history.network.release();
+    else history.network.isHolding = true;
+  },
+};
+
+export const stepNames = Object.keys(steps) as Step['do'][];

@@ -1,0 +1,119 @@
+import { HttpLayer, type Transport } from '../../../framework/api/http-layer';
+import type { WireRequest } from '../../../framework/api/wire-request';
+
+/** What happens to a request that changes something. */
+export type Fault =
+  | { cut: 'before' | 'after' }
+  /** The server, or something before it, says so and does nothing. */
+  | { status: number }
+  /** It says so of what it has done. */
+  | { status: number; isDone: true }
+  /** The browser has lost the connection, and sends the request again by itself. */
+  | { isRepeated: true };
+
+/** A value that the server has taken, in the order of all of them. */
+export interface Entry {
+  id: string;
+  field: string;
+  value: string;
+  isByColleague: boolean;
+}
+
+export const SERVER = '/_simulation/rest/v11_20';
+
+/** Connects a form with the sample server, until it is told to fail. It takes down what the server takes. */
+export class TestNetwork {
+  readonly entries: Entry[] = [];
+  /** What the n-th next change meets. */
+  fault?: { in: number; fault: Fault };
+  /** Answers are held back while this is set. */
+  isHolding = false;
+  #held: (() => void)[] = [];
+  #running = 0;
+
+  get isQuiet(): boolean {
+    return this.#running === 0;
+  }
+
+  release(): void {
+    this.isHolding = false;
+    for (const deliver of this.#held.splice(0)) deliver();
+  }
+
+  readonly #send: Transport = (request, onEnd) => {
+    const response = { readyState: 4, status: 0, statusText: '', responseText: '' };
+    let hasEnded = false;
+    const end = (how: Parameters<typeof onEnd>[0]) => {
+      if (hasEnded) return;
+      hasEnded = true;
+      onEnd(how);
+    };
+    this.#running += 1;
+    this.#exchange(request).then((answer) => {
+      this.#running -= 1;
+      const deliver = () => {
+        Object.assign(response, answer);
+        end(answer ? 'load' : 'error');
+      };
+      if (this.isHolding) this.#held.push(deliver);
+      else deliver();
+    });
+    return Object.assign(response, {
+      getResponseHeader: () => 'application/json',
+      getAllResponseHeaders: () => '',
+      abort: () => end('abort'),
+    });
+  };
+
+  readonly http = new HttpLayer(this.#send);
+
+  /** Gives what comes back; nothing when the line is cut. */
+  async #exchange(request: WireRequest): Promise<{ status: number; responseText: string } | undefined> {
+    const fault = request.method === 'GET' ? undefined : this.#takeFault();
+    const refusal = fault && 'status' in fault && { status: fault.status, responseText: REFUSAL };
+    if (refusal && !('isDone' in fault)) return refusal;
+    if (fault && 'cut' in fault && fault.cut === 'before') return undefined;
+    const answer = await this.#carryOut(request, false);
+    if (fault && 'cut' in fault) return undefined;
+    return fault && 'isRepeated' in fault ? this.#carryOut(request, false) : refusal || answer;
+  }
+
+  #takeFault(): Fault | undefined {
+    const { fault } = this;
+    if (fault?.in) fault.in -= 1;
+    else this.fault = undefined;
+    return fault && !this.fault ? fault.fault : undefined;
+  }
+
+  async #carryOut({ method, url, headers, body }: WireRequest, isByColleague: boolean) {
+    const answer = await fetch(url, { method, headers, body });
+    const responseText = await answer.text();
+    const [, id = '', file] = url.split(/\/Contacts\/?([\w-]*)(?:\/file\/)?/);
+    if (answer.ok && url.includes('/Contacts') && id !== 'duplicateCheck') {
+      const values = readValues(body, file?.split('?')[0]);
+      const recordId = id || String(JSON.parse(responseText).id);
+      for (const [field, value] of Object.entries(values)) {
+        this.entries.push({ id: recordId, field, value: String(value ?? ''), isByColleague });
+      }
+    }
+    return { status: answer.status, responseText };
+  }
+
+  /** A colleague does something at a desk, with a good connection. */
+  async act(token: string, method: string, path: string, values?: object): Promise<Record<string, unknown>> {
+    const body = values && JSON.stringify(values);
+    const headers = { 'OAuth-Token': token };
+    const request = { method, url: `${SERVER}/${path}`, headers, body, timeout: 0 };
+    return JSON.parse((await this.#carryOut(request, true)).responseText);
+  }
+}
+
+const REFUSAL = JSON.stringify({ error: 'on_purpose', error_message: 'Refused on purpose' });
+
+/** The texts in a request; of a file its name. */
+function readValues(body: WireRequest['body'], file = ''): Record<string, unknown> {
+  if (typeof body === 'string') return JSON.parse(body);
+  if (!file) return {};
+  const content = body instanceof FormData ? body.get(file) : undefined;
+  return { [file]: content instanceof File ? content.name : '' };
+}
