@@ -130,6 +130,13 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'undo', a: 0, b: 0 },
     { do: 'network', a: 0, b: 0 },
   ],
+  'a deletion is refused, and the record has got a star since': [
+    { do: 'hold', a: 0, b: 0 },
+    { do: 'delete', a: 0, b: 0 },
+    { do: 'network', a: 1, b: 0 },
+    { do: 'favorite', a: 0, b: 0 },
+    { do: 'hold', a: 1, b: 0 },
+  ],
   'the phone dies before a page of the download is stored': [
     { do: 'death', a: 0, b: 0 },
     { do: 'download', a: 0, b: 1 },

@@ -180,6 +180,11 @@ export class History {
     }
   }
 
+  /** The user has agreed to lose what the server doesn't have. */
+  giveUpWaiting(): void {
+    for (const write of this.writes) write.isUndone ||= !this.#isSafe(write, []);
+  }
+
   // What must be true at any time
 
   async check(when: string): Promise<void> {
@@ -271,6 +276,7 @@ export class History {
     this.phone.calm();
     this.server.release();
     await settle();
+    await this.phone.sync();
     for (const _round of range(8)) {
       passTime(200);
       if (this.phone.layers.bulkDownload.state.queue.length) await this.download(20);
@@ -584,6 +590,25 @@ const steps = {
 
   async death(history: History, a: number, b: number): Promise<void> {
     history.phone.death = { in: a % 8, when: b % 2 ? 'after' : 'before' };
+  },
+
+  async switchOff(history: History): Promise<void> {
+    const { bulkDownload } = history.phone.layers;
+    // The app hears of it from the server.
+    if (!history.server.isReachable || bulkDownload.state.queue.length) return;
+    bulkDownload.update({ status: {} });
+    await history.phone.switchOffAndOn();
+    history.openCalls = 0;
+  },
+
+  async lend(history: History, a: number): Promise<void> {
+    const { bulkDownload } = history.phone.layers;
+    // Nobody signs in without a connection.
+    if (!history.server.isReachable || bulkDownload.state.queue.length) return;
+    bulkDownload.update({ status: {} });
+    const wasAsked = await history.phone.lend(a % 2 === 0);
+    history.openCalls = 0;
+    if (wasAsked && a % 2 === 0) history.giveUpWaiting();
   },
 
   async full(history: History, a: number): Promise<void> {

@@ -12,6 +12,7 @@ import { startApp } from '../../test-app';
 import { buildOfflineLayers, type OfflineLayers } from '../offline-layers';
 import { OfflineMode } from '../offline-mode';
 import { prepareTables } from '../prepare-tables';
+import { DatabaseKeeper } from '../session/database-keeper';
 import type { LogRow } from '../sql/log-row';
 import { toLogRow } from '../sql/log-statements';
 import type { OfflineStorage } from '../storage/offline-storage';
@@ -136,10 +137,38 @@ export class TestPhone {
       ping: (action, callbacks) => app.api.ping(action, callbacks),
     });
     // It may die again on the way.
+    if (!(await attempt(this.#keeper.takeOver()))) return;
     await attempt(prepareTables(this.layers));
     app.api.recordRequests = this.layers.requests;
     app.offline?.enter(this.layers);
     this.layers.syncManager.start();
+  }
+
+  get #keeper(): DatabaseKeeper {
+    return new DatabaseKeeper(this.layers);
+  }
+
+  /** The server wants no records on phones any longer, and then it does again. */
+  async switchOffAndOn(): Promise<void> {
+    if (await attempt(this.layers.storage.setup.drop())) this.layers.pull.reset();
+    await this.start();
+  }
+
+  /**
+   * The user signs out, a colleague signs in, and the user comes back. Each is asked before changes are lost, and gives
+   * the same answer. Tells whether anybody was asked.
+   */
+  async lend(isAgreed: boolean): Promise<boolean> {
+    const showConfirm = vi.fn(async () => isAgreed);
+    Object.assign(app, { dialogs: { showConfirm } });
+    if (await attempt(this.#keeper.confirmSignOut())) {
+      for (const id of ['user-max', 'user-sally']) {
+        this.layers.close();
+        app.user.set('id', id);
+        await this.start();
+      }
+    }
+    return showConfirm.mock.calls.length > 0;
   }
 
   /** Nothing is to happen to it any longer. */
@@ -157,9 +186,10 @@ export class TestPhone {
     return result;
   }
 
-  /** The changes that wait, in their order. */
+  /** The changes that wait, in their order. There may be no tables just now. */
   async readLog(): Promise<LogRow[]> {
-    const [rows = []] = await this.#database.transaction([{ sql: 'SELECT * FROM _tx_log ORDER BY rowid' }]);
+    const select = { sql: 'SELECT * FROM _tx_log ORDER BY rowid' };
+    const [rows = []] = await this.#database.transaction([select]).catch(() => []);
     return rows.map(toLogRow);
   }
 

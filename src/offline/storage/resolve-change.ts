@@ -69,8 +69,10 @@ async function accept(update: LogUpdate, row: LogRow, { record, owner }: Outcome
 /** The server has a later value of the same fields: nobody wants the refused ones any longer. */
 function forgetRefusedValues(update: LogUpdate, row: RecordRow): void {
   const fields = Object.keys(row._tx_updated_fields ?? {});
+  const { CREATE, DELETE } = SyncActions;
   for (const older of update.waiting.before(row).rows) {
-    if (isLinkRow(older) || older._tx_bean_id !== row._tx_bean_id || !isRefused(older)) continue;
+    const isOfValues = !isLinkRow(older) && older._tx_action !== CREATE && older._tx_action !== DELETE;
+    if (!isOfValues || older._tx_bean_id !== row._tx_bean_id || !isRefused(older)) continue;
     const rest = omit(older._tx_updated_fields, fields);
     if (!listFields(rest).length) update.end(older);
     else update.change({ ...older, _tx_updated_fields: rest });
