@@ -55,7 +55,8 @@ function isRead({ request }: HttpError): boolean {
 }
 
 export function showNotFound(error: HttpError): void {
-  showErrorAlert('not_found_error', chooseLabel(error, 'ERR_MOBILE_NOT_FOUND'), error);
+  const label = error.isNotStored ? 'ERR_MOBILE_RECORD_NOT_STORED' : 'ERR_MOBILE_NOT_FOUND';
+  showErrorAlert('not_found_error', chooseLabel(error, label), error);
 }
 
 /** There is no connection, but the app works on. */

@@ -48,6 +48,7 @@ interface Details {
   pageHash?: string;
   aborted?: boolean;
   type?: string;
+  isNotStored?: boolean;
 }
 
 function fail(
@@ -204,4 +205,12 @@ test('an error that no code has caught is logged, also when no alert can be show
   expect(log.mock.lastCall?.[0]).toMatch(
     /^x is undefined\n.*"line":3,"version":"61.0.736","serverVersion":"13.1 MIV"/,
   );
+});
+
+test('of a record that is not on the device only those hear who have asked for it', () => {
+  fail(404, { isNotStored: true }, undefined, { backgroundSync: true });
+  expect(getAlerts()).toEqual([]);
+  fail(404, { isNotStored: true });
+  const text = 'This record is not on this device. It takes a connection to open it.';
+  expect(getAlerts()).toEqual([['not_found_error', text, 'error']]);
 });

@@ -38,10 +38,14 @@ const UNLOGGED = [0, 412, 433];
 /** Tells the user what went wrong with a request, and leads back to the sign-in when the session is over. */
 export class TarvoErrorService extends ErrorService {
   override handleHttpError(...failure: HttpFailure): void {
+    const [error, , options] = failure;
     // Errors of the records on the device come here too: they have neither a request nor a status.
-    const { request, textStatus }: Partial<HttpError> = failure[0];
+    const { request, textStatus, isNotStored }: Partial<HttpError> = error;
     // Nothing went wrong with a request that the app has given up, or that the user wants to do without.
-    if (!request?.aborted && textStatus !== 'abort') super.handleHttpError(...failure);
+    if (request?.aborted || textStatus === 'abort') return;
+    // Nobody has asked for the record, as when its address would be filled in.
+    if (isNotStored && options?.backgroundSync) return;
+    super.handleHttpError(...failure);
   }
 
   override handleStatusCodesFallback(...failure: HttpFailure): void {
