@@ -16,6 +16,8 @@ export const editing = {
     'The email “{{{subject}}}” could not be sent when you were offline. It is a draft now: open it to send it.',
   LBL_MOBILE_EMAIL_OPEN_RECIPIENT:
     '“{{{text}}}” is nobody yet: choose from the results, or type the whole address.',
+  LBL_MOBILE_EMAIL_SENT_BEFORE:
+    'This email has gone already, without your last changes. Copy them into a new one to send them.',
   LBL_MOBILE_EMAIL_STILL_WAITS:
     'Changes that you made to this email offline are still on their way. Send it in a moment.',
   LBL_MOBILE_EMAIL_CHOOSE_SIGNATURE: 'Select Signature',

@@ -34,6 +34,10 @@ export const emailLabels = {
     '“{{{text}}}” is nobody yet: choose from the results, or type the whole address.',
     '„{{{text}}}“ ist noch niemand: Wählen Sie aus den Ergebnissen, oder geben Sie die ganze Adresse ein.',
   ),
+  LBL_MOBILE_EMAIL_SENT_BEFORE: texts(
+    'This email has gone already, without your last changes. Copy them into a new one to send them.',
+    'Diese E-Mail ist schon gesendet, ohne Ihre letzten Änderungen. Kopieren Sie diese in eine neue, um sie zu senden.',
+  ),
   LBL_MOBILE_EMAIL_STILL_WAITS: texts(
     'Changes that you made to this email offline are still on their way. Send it in a moment.',
     'Offline gemachte Änderungen an dieser E-Mail sind noch unterwegs. Senden Sie sie gleich noch einmal.',

@@ -76,7 +76,12 @@ function describe(people: Attributes[]): string {
 
 /** Whether there is anything to read. */
 export function hasText(html: unknown): boolean {
-  return Boolean(parse(String(html ?? '')).textContent?.trim());
+  return Boolean(readLetters(html));
+}
+
+/** What there is to read, without the blanks between it: servers write the same text in different ways. */
+export function readLetters(html: unknown): string {
+  return (parse(String(html ?? '')).textContent ?? '').replace(/\s+/g, '');
 }
 
 /** Placeholders of templates, such as "$contact_first_name". */

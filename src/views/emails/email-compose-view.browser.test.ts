@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { FakeNetwork } from '../../framework/api/fake-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
@@ -6,6 +6,7 @@ import { enterArea } from '../../ui/areas/area-loader';
 import { answerMail } from '../actions/answer-mail';
 import { openForm } from '../actions/dynamic-forms';
 import emails from '.';
+import { EmailComposeView } from './email-compose-view';
 
 let network: FakeNetwork;
 
@@ -46,4 +47,41 @@ test('an answer to a mail opens once, and not when the user has gone on meanwhil
   await network.answer('Emails/e1', { id: 'e1' });
   await network.answer('Emails/e1', { id: 'e1' });
   expect(getForms()).toHaveLength(1);
+});
+
+/** Signs of a mail that is written: the button that sends it, and the fields with people who get a copy. */
+function describeForm(): unknown[] {
+  const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  const hidden = ['cc_collection', 'bcc_collection'].map((name) =>
+    form?.$(`.btn.${name.split('_')[0]}`).attr('aria-pressed'),
+  );
+  return [document.querySelector('.header__btn--save')?.textContent?.trim(), ...hidden];
+}
+
+const someone = {
+  records: [{ _module: 'EmailParticipants', _link: 'cc', id: 'p1', email_address: 'a@x.example' }],
+};
+
+test.each([
+  ['a sent mail is only filed', { state: 'Archived' }, ['Save', undefined, undefined]],
+  ['a draft shows who gets a copy', { state: 'Draft', cc_collection: someone }, ['Send', 'true', 'false']],
+])('when a mail was read that is opened by its address, %s', async (_what, values, form) => {
+  app.controller.navigate('Emails/e1/edit');
+  await network.answer('Emails/e1', { id: 'e1', name: 'Offer', ...values });
+  await expect.poll(describeForm).toEqual(form);
+});
+
+test('a mail of which an earlier version has gone keeps the changes, and says so', async () => {
+  const show = vi.spyOn(app.alert, 'show');
+  app.controller.navigate('Emails/e1/edit');
+  await network.answer('Emails/e1', { id: 'e1', name: 'Offer', state: 'Draft', cc_collection: someone });
+  const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  if (!(form instanceof EmailComposeView)) throw new Error('There is no form.');
+  form.model?.set({ name: 'New offer', description_html: 'Hi', state: 'Ready' });
+  const saving = form.save();
+  const record = { id: 'e1', name: 'Offer', state: 'Archived' };
+  await network.answer('Emails/e1', { error: 'edit_conflict', record }, 409);
+  expect((await saving).result).toBe('error');
+  expect(show).toHaveBeenCalledWith('sent_before', expect.anything());
+  expect(form.model?.attributes).toMatchObject({ name: 'New offer', state: 'Ready' });
 });

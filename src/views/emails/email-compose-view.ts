@@ -461,9 +461,9 @@ export class EmailComposeView extends NotesEditView {
   override async _saveModel(fields: string[]): Promise<undefined> {
     const { model, unsaved } = this;
     const id = model?.id ?? unsaved?.newId;
-    if (id && !this.#isForArchive && unsaved?.isUnanswered && (await hasGone(id))) {
-      model?.set({ id, state: 'Archived' });
-    } else await super._saveModel(fields);
+    const isAsked = !this.#isForArchive && unsaved?.isUnanswered;
+    if (model && id && isAsked && (await hasGone(model, id))) model.set({ id, state: 'Archived' });
+    else await super._saveModel(fields);
   }
 
   /** A mail that has gone is no draft any more, whatever the user has wanted to save. */
