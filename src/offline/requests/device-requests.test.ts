@@ -75,6 +75,36 @@ test('people whom the device knows only from lists stand in order among those it
   expect(await askPeople(undefined, order)).toEqual([page('Zoe Abel', 'Ann Young'), 'end']);
 });
 
+test('a further page waits for the server: the device may know records from much further down', async () => {
+  await server.act('POST Accounts', { id: 'a9', name: 'Zoo' });
+  await read('a1');
+  await read('a9');
+  const next = { order_by: 'name:asc', offset: 1, max_num: 1 };
+  expect(await list(next)).toEqual([page('Paper & Sons'), 'end']);
+  server.isReachable = false;
+  expect(await list({ ...next, offset: 2 })).toEqual([page('Zoo'), 'end']);
+});
+
+test('the server has the last word on a list, but for the changes that wait', async () => {
+  const order = { order_by: 'name:asc', max_num: 2 };
+  await list(order);
+  setOnline(false);
+  const values = { id: 'new', name: 'Mill' };
+  await ask((callbacks) => app.api.records('create', 'Accounts', values, {}, callbacks));
+  setOnline(true);
+  await server.act('DELETE Accounts/a1');
+  await server.act('POST Accounts', { id: 'a0', name: 'Atelier' });
+  let request: RequestHandle | undefined;
+  await ask((callbacks) => {
+    request = app.api.records('read', 'Accounts', {}, order, callbacks);
+    return request;
+  });
+  expect(await request?.serverNews).toMatchObject({
+    part: 'answered',
+    page: page('Atelier', 'Mill', 'Paper & Sons'),
+  });
+});
+
 test('whoever shows a list learns whether the server was asked in vain', async () => {
   const reads: unknown[] = [];
   app.events.on('offline:collection:read', ({ server: part }) => reads.push(part));
