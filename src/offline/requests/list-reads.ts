@@ -1,6 +1,7 @@
-import { chunk, compact, keyBy, mapValues, omit } from 'lodash-es';
+import { chunk, compact, groupBy, keyBy, mapValues, omit } from 'lodash-es';
 import type { ListPage, QueryParams, RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import type { OfflineStorage, RecordListParameters, StoredRecord } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
@@ -10,14 +11,6 @@ import { addOwnChanges } from './own-changes';
 import { type RequestWishes, type ServerPage, takeWishes, toNames } from './request-wishes';
 import { highlight } from './search-highlights';
 import type { RecordsPlace, ServerCalls } from './server-calls';
-
-/** A list on the device, and how to read a part of it. */
-interface StoredList {
-  wanted: RecordListParameters;
-  /** The device can filter and order it. */
-  isSupported: boolean;
-  read(parameters: RecordListParameters): Promise<StoredRecord[]>;
-}
 
 /** A database has its limits for a single statement. */
 const IDS_AT_ONCE = 100;
@@ -68,7 +61,17 @@ export class ListReads {
             isComplete: isWhole(page, wanted),
             collectionFields,
           }),
-        readAgain: (page) => this.#readAgain(page, { wanted, isSupported, read }),
+        readAgain: async (page) => {
+          const ids = (page.records ?? []).map(({ id }) => id);
+          const parts = chunk(ids, IDS_AT_ONCE).map((some) =>
+            read({ filter: [{ id: { $in: some } }], max_num: some.length, collectionFields }),
+          );
+          const copies = (await Promise.all(parts)).flat();
+          // New records move the others down: the last page takes what is left.
+          const max_num =
+            page.next_offset === -1 ? app.config.fetchLimit.maxInfinitePageSize : wanted.max_num;
+          return this.#arrange(page, copies, isSupported ? await read({ ...wanted, max_num }) : copies);
+        },
         describeChange: ({ next_offset }) => ({
           module,
           relationsData: owner,
@@ -79,26 +82,33 @@ export class ListReads {
     });
   }
 
-  /** The server says which records a page has, and in which order. How they are by now the device knows best. */
-  async #readAgain(
+  /**
+   * The server says which records a page has, and in which order. How they are by now the device knows best, and where
+   * its own new ones belong.
+   */
+  async #arrange(
     { records = [], next_offset = -1 }: ServerPage,
-    { wanted, isSupported, read }: StoredList,
+    copies: Attributes[],
+    stored: Attributes[],
   ): Promise<ListPage> {
-    const ids = records.map(({ id }) => String(id));
-    const parts = chunk(ids, IDS_AT_ONCE).map((some) =>
-      read({
-        filter: [{ id: { $in: some } }],
-        max_num: some.length,
-        collectionFields: wanted.collectionFields,
-      }),
-    );
-    const copies = keyBy((await Promise.all(parts)).flat(), 'id');
-    const known = compact(ids.map((id) => copies[id]));
-    // New records move the others down: the last page takes what is left.
-    const max_num = next_offset === -1 ? app.config.fetchLimit.maxInfinitePageSize : wanted.max_num;
-    const stored = isSupported ? await read({ ...wanted, max_num }) : known;
-    const unsent = await this.#storage.log.findUnsent([...ids, ...stored.map(({ id }) => id)]);
+    const byId = keyBy(copies, 'id');
+    const known = compact(records.map(({ id }) => byId[String(id)]));
+    const unsent = await this.#storage.log.findUnsent([...records, ...stored].map(({ id }) => String(id)));
     return { records: addOwnChanges(known, { stored, unsent }), next_offset };
+  }
+
+  /** Records of several modules as they are here, where their module is kept. */
+  async #readEach({ records: found = [] }: ServerPage): Promise<Attributes[]> {
+    const { records } = this.#storage;
+    const parts = Object.entries(groupBy(found, '_module')).map(async ([module, some]) => {
+      if (!records.isKept(module)) return some;
+      const rows = await records.rows(
+        module,
+        some.map(({ id }) => String(id)),
+      );
+      return rows.filter(({ _deleted }) => !_deleted);
+    });
+    return (await Promise.all(parts)).flat();
   }
 
   /** Records of one collection field of one record. Each of its links has an offset of its own. */
@@ -186,6 +196,10 @@ export class ListReads {
           this.#server.ask((server, callbacks) => server.search(query, callbacks, options), signal),
         store: ({ records: found = [] }, askedAt) =>
           copies.save({ module: '', records: found.map((record) => omit(record, '_search')), askedAt }),
+        // What is found here and what the server finds stand together. Without a text there is nothing to find.
+        readAgain: wanted.q
+          ? undefined
+          : async (page) => this.#arrange(page, await this.#readEach(page), (await readStored()).records),
         describeChange: () => ({ mixedCollection: true, requestParams: parameters }),
       },
     });
