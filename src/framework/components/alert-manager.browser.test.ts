@@ -77,4 +77,6 @@ test.each<[boolean, AlertOptions, boolean]>([
   app.offlineEnabled = isOffline;
   alerts.show('first', { uid: 'lost' });
   expect(Boolean(alerts.show('second', options))).toBe(isShown);
+  alerts.showAgain('lost');
+  expect(alerts.show('third', { uid: 'lost' })).not.toBeNull();
 });

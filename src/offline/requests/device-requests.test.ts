@@ -58,7 +58,11 @@ test('a list comes from the device; what the server adds is read from there as w
   expect(changes).toHaveLength(1);
 
   setOnline(false);
+  const showAlert = vi.spyOn(app.alert, 'show');
   expect(await list({ filter: [{ name: { $starts: 'Bak' } }] })).toEqual([page('Bakery'), 'end']);
+  // The user hears of it once.
+  const uid = 'WARN_MOBILE_INTERNET_UNAVAILABLE';
+  expect(showAlert).toHaveBeenCalledWith('network_error', expect.objectContaining({ uid }));
   // Only the server knows how to answer these.
   expect(await list({ filter: [{ name: { $unheard: 'Bak' } }] })).toEqual([0, 'end']);
   expect(await list({ skipOfflineRead: true })).toEqual([0, 'end']);

@@ -18,7 +18,9 @@ export function createFailure(status: number, params: RequestOptions = {}): Http
 
 /** The first time that the device answers alone the user learns that this goes on. Who wanted it so knows. */
 export function tellOfMissingConnection(options?: RequestOptions): void {
-  if (!isOnline() && !app.offline?.explicitlyOffline) showNetworkError(createFailure(0, options));
+  if (isOnline() || app.offline?.explicitlyOffline) return;
+  // Whatever was asked for, the device has it: nobody has to repeat anything.
+  showNetworkError(createFailure(0, options), undefined, { method: 'read' });
 }
 
 /** Nothing is wrong with such a request: it can be sent again as it is. */
