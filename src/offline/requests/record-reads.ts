@@ -6,13 +6,7 @@ import type { Attributes } from '../../framework/records/model';
 import { getTimestamp } from '../../framework/utils';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
-import {
-  createFailure,
-  createNotStored,
-  isConnectivityError,
-  reportLater,
-  tellOfMissingConnection,
-} from './failures';
+import { createFailure, createNotStored, reportLater, tellOfMissingConnection } from './failures';
 import { addFormFields, hasName, isKnownWell } from './known-values';
 import { type RequestWishes, takeWishes } from './request-wishes';
 import type { RecordsPlace, ServerCalls } from './server-calls';
@@ -98,21 +92,18 @@ export class RecordReads {
       const date_modified = getTimestamp(String(answer.date_modified));
       app.events.trigger('offline:data:updated', { action: 'update', module, id, date_modified });
     } catch (error) {
-      const isLost = !request.hasEnded && !wishes.skipOfflineRead && isConnectivityError(error);
-      const stored = isLost ? await this.#findShown(place, false) : undefined;
+      const isLost = error instanceof HttpError && (error.isGone || error.isForbidden);
+      const isWanted = !request.hasEnded && !wishes.skipOfflineRead && !isLost;
+      const stored = isWanted ? await this.#findShown(place, false) : undefined;
       if (stored) request.succeed(stored);
       if (request.hasEnded) reportLater(error);
       request.fail(error);
-      if (error instanceof HttpError) await this.#forget(place, error);
+      if (isLost) await this.#forget(place, error.status);
     }
   }
 
   /** The record is gone, or no longer for this user. Behind a link, only the link is. */
-  async #forget(
-    { module, id, owner }: RecordPlace,
-    { isGone, isForbidden, status }: HttpError,
-  ): Promise<void> {
-    if (!isGone && !isForbidden) return;
+  async #forget({ module, id, owner }: RecordPlace, status: number): Promise<void> {
     if (owner) await this.#storage.copies.unlink(owner, id);
     else await this.#storage.copies.remove(module, [id]);
     const data = owner ? { id: owner.id, link: owner.link, relatedId: id } : { id };
