@@ -152,7 +152,8 @@ export class CommentLogField extends TarvoField {
 
   async #save(comment: TarvoBean): Promise<void> {
     // A comment stands beside whatever others have changed in the record, so it names no version of it.
-    const saveLog = () => this.model.saveAsync(null, { fields: [this.name], lastModified: undefined });
+    const options = { fields: [this.name], lastModified: undefined, handlesConflicts: true };
+    const saveLog = () => this.model.saveAsync(null, options);
     await saveOnce(comment, { relate: true, fields: ['entry'] }, saveLog);
     // The server had it already.
     if (this.log?.hasDelta()) this.model.fetch();

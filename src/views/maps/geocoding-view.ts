@@ -1,9 +1,11 @@
 import { type DebouncedFunc, debounce } from 'lodash-es';
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
 import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { getRecordName } from '../../framework/records/record-names';
+import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { Coordinates } from '../../plugins/address-request';
 import { StaticView } from '../../ui/static-view';
@@ -33,6 +35,8 @@ export class GeocodingView extends StaticView {
   #map?: MapCanvas;
   #suggestions: Place[] = [];
   #suggest?: DebouncedFunc<(text: string) => Promise<void>>;
+  /** Holds the place, also from one attempt to save it to the next. */
+  #geocode!: TarvoBean;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -47,6 +51,7 @@ export class GeocodingView extends StaticView {
 
   override initialize(options: GeocodingOptions): void {
     super.initialize(options);
+    this.#geocode = this.#pin?.geocode ?? app.data.createBean('Geocode');
     this.#suggest = debounce((text) => this.#showSuggestions(text), app.config.ui.searchDelay);
   }
 
@@ -140,7 +145,8 @@ export class GeocodingView extends StaticView {
   onHeaderSaveClick(): boolean {
     this.#confirmAndSave().catch((error) => {
       logError(error);
-      const messages = app.lang.get('LBL_MOBILE_GEOCODE_SAVE_ERROR');
+      // The request may have told why.
+      const messages = `${app.lang.get('LBL_MOBILE_GEOCODE_SAVE_ERROR')} ${takeFailureText()}`.trim();
       app.alert.show('geocode-save', { level: 'error', messages, autoClose: true });
     });
     return true;
@@ -155,8 +161,32 @@ export class GeocodingView extends StaticView {
   /** Stores where the pin stands. Without a pin there is nothing to store. */
   async save(): Promise<void> {
     const position = this.#map?.pinPosition;
-    if (position && this.#pin) await savePosition(this.#pin, position, this.options.data);
+    if (position && this.#pin) await this.#savePosition(this.#pin.record, position);
     if (!this.disposed) app.controller.goUp();
+  }
+
+  /** Without a geocoder the position has no address. */
+  async #savePosition(record: TarvoBean, { latitude, longitude }: Coordinates): Promise<void> {
+    const { provider } = this.options.data;
+    const place = provider.canFindPlaces ? await provider.findAddress({ latitude, longitude }) : undefined;
+    const values = {
+      parent_id: record.id,
+      parent_type: record.module,
+      parent_name: getRecordName(record),
+      parent_user_name: record.get('assigned_user_name'),
+      latitude,
+      longitude,
+      address: place?.address ?? '',
+      country: place?.country ?? '',
+      postalcode: place?.postalcode ?? '',
+      status: 'COMPLETED',
+      geocoded: true,
+    };
+    const fields = Object.keys(values);
+    const geocode = this.#geocode;
+    geocode.syncLabels = { finished: { update: app.lang.get('LBL_MAP_GEOCODE_SUCCESS') } };
+    if (geocode.id) await geocode.saveAsync(values, { fields, wait: true });
+    else await saveOnce(geocode.set(values), { fields });
   }
 
   /** A map takes every touch: only the buttons of the header leave it. */
@@ -170,25 +200,4 @@ export class GeocodingView extends StaticView {
     this.#map = undefined;
     super._dispose();
   }
-}
-
-/** Without a geocoder the position has no address. */
-async function savePosition({ record, geocode }: Pin, position: Coordinates, { provider }: MapData) {
-  const place = provider.canFindPlaces ? await provider.findAddress(position) : undefined;
-  const target: TarvoBean = geocode ?? app.data.createBean('Geocode');
-  const values = {
-    parent_id: record.id,
-    parent_type: record.module,
-    parent_name: getRecordName(record),
-    parent_user_name: record.get('assigned_user_name'),
-    latitude: position.latitude,
-    longitude: position.longitude,
-    address: place?.address ?? '',
-    country: place?.country ?? '',
-    postalcode: place?.postalcode ?? '',
-    status: 'COMPLETED',
-    geocoded: true,
-  };
-  target.syncLabels = { finished: { update: app.lang.get('LBL_MAP_GEOCODE_SUCCESS') } };
-  await target.saveAsync(values, { fields: Object.keys(values), wait: true });
 }

@@ -10,7 +10,7 @@ import { getPosition, type Pin } from './pins';
 
 const LONGEST_NAME = 50;
 
-/** Whatever keeps a record off the map, one alert tells of it: the first, which names the address. */
+/** Key of the alert that an address was not found. */
 export const PLACE_ALERT = 'goecoded_error';
 
 /** A record that stands for another one has its name. */

@@ -70,8 +70,10 @@ export class MapView extends StaticView {
       // Pins with a known place come all at once.
       else if (!pins[index + 1]?.geocode) this.#map.fitPins();
     }
-    if (!count) warn(PLACE_ALERT, 'LBL_MAPS_MISSING_GEOCODING_RECORD');
-    else if (count < pins.length) warn(PLACE_ALERT, 'LBL_ERR_MISSING_ON_MAP');
+    // The user has just heard which address it is.
+    if (app.alert.get(PLACE_ALERT)) return;
+    if (!count) warn('maps_empty', 'LBL_MAPS_MISSING_GEOCODING_RECORD');
+    else if (count < pins.length) warn('show_on_map', 'LBL_ERR_MISSING_ON_MAP');
   }
 
   #select(pin: Pin, position: Coordinates): void {
