@@ -1,8 +1,8 @@
-import { omit } from 'lodash-es';
+import { mapValues, omit, pickBy } from 'lodash-es';
+import { copyAttributes } from '../../framework/records/bean-changes';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { membersOf } from '../../framework/utils/members';
 import type { FileOperation } from './unsaved-form';
 import type { SentSave } from './unsaved-record';
 
@@ -55,17 +55,31 @@ export class Drafts<Kept = Draft> {
   }
 }
 
+/** Copies what was entered. New records in lists keep the ids with which the server may have got them. */
+export function copyEntered(values: Attributes): Attributes {
+  const lists = pickBy(values, (value) => value instanceof MixedBeanCollection);
+  return { ...copyAttributes(omit(values, Object.keys(lists))), ...mapValues(lists, copyList) };
+}
+
+function copyList(list: unknown): unknown {
+  if (!(list instanceof MixedBeanCollection)) return undefined;
+  return list.map(({ attributes, newId }) => ({ values: copyAttributes(attributes), newId }));
+}
+
 /** Enters the values of a draft into its record. */
 export function enterAgain(record: TarvoBean, values: Attributes): void {
   const lists = record.getCollectionFields(values);
   record.set(omit(values, Object.keys(lists)), { isDraft: true });
-  for (const [name, list] of Object.entries(lists)) chooseAgain(record.get(name), membersOf(list).records);
+  for (const [name, entries] of Object.entries(lists)) chooseAgain(record.get(name), entries);
 }
 
 /** Only what comes or goes is linked or unlinked by the next save. */
-function chooseAgain(present: unknown, records: unknown): void {
-  if (!(present instanceof MixedBeanCollection) || !Array.isArray(records)) return;
-  const ids = records.map(({ id }) => id);
+function chooseAgain(present: unknown, entries: unknown): void {
+  if (!(present instanceof MixedBeanCollection) || !Array.isArray(entries)) return;
+  const ids = entries.map(({ values }) => values.id);
   present.remove(present.filter(({ id }) => !ids.includes(id)));
-  present.add(records);
+  for (const { values, newId } of entries) {
+    const record = present.add(values);
+    record.newId ??= newId;
+  }
 }

@@ -1,10 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
-import { copyAttributes } from '../../framework/records/bean-changes';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { setUpApp } from '../../framework/records/test-app';
-import { enterAgain } from './drafts';
+import { copyEntered, enterAgain } from './drafts';
 import { tidyEmailAddresses } from './email-addresses';
 import { isSameValue } from './same-value';
 
@@ -48,7 +47,7 @@ test.each<[own: unknown, server: unknown, isSame: boolean]>([
   expect(isSameValue(own, server)).toBe(isSame);
 });
 
-test('records that were chosen and removed are so again', () => {
+test('records that were chosen, removed or made are so again, under the same ids', () => {
   const guests = ['c1', 'c2'].map((id) => ({ id, _module: 'Contacts', _link: 'contacts' }));
   const open = () =>
     app.data.createBean('Accounts', { id: 'a1' }).set({ people: [guests[0]] }, { method: 'read' });
@@ -56,9 +55,15 @@ test('records that were chosen and removed are so again', () => {
   const people = getPeople(record);
   people?.remove('c1');
   people?.add(guests.slice(1));
-  enterAgain(later, copyAttributes({ people }));
+  const made = people?.add({ name: 'Ann', _module: 'Contacts', _link: 'contacts' });
+  if (made) made.newId = 'new';
+  enterAgain(later, copyEntered({ people }));
   expect(getPeople(later)?.getDelta()).toEqual({
-    contacts: { create: [], add: [{ id: 'c2' }], delete: ['c1'] },
+    contacts: {
+      create: [expect.objectContaining({ id: 'new', name: 'Ann' })],
+      add: [{ id: 'c2' }],
+      delete: ['c1'],
+    },
   });
 });
 

@@ -6,7 +6,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
-import { type Draft, enterAgain } from './drafts';
+import { copyEntered, type Draft, enterAgain } from './drafts';
 import type { FormParts } from './form-parts';
 import { UnsavedRecord } from './unsaved-record';
 
@@ -150,7 +150,7 @@ export class UnsavedForm extends UnsavedRecord {
     if (!this.enteredFields.length && !this.waitingFiles.length && !hasParts) return undefined;
     // By its date the server finds out what somebody else has changed since.
     const own = omit(this.enteredValues, parts?.separateFields ?? []);
-    const values = copyAttributes({ ...pick(this.stored, 'date_modified'), ...own });
+    const values = copyEntered({ ...pick(this.stored, 'date_modified'), ...own });
     return {
       values,
       before: pick(this.stored, Object.keys(values)),
