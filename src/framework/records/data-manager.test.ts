@@ -99,7 +99,7 @@ test('the whole app hears the stages of a request; a failure is reported before 
   expect(heard).toEqual(['read bean:Calls/c1', 'reported', 'error', 'told', 'complete']);
 });
 
-test('reads that began before a save bring nothing back, unless somebody else was later', () => {
+test('reads that began before a change bring nothing back, unless somebody else was later', () => {
   const [shown, saved] = [1, 2].map(() => app.data.createBean('Accounts', { id: 'a1', name: 'Lime' }));
   const list = app.data.createBeanCollection('Accounts');
   const later = app.data.createBean('Accounts', { id: 'a1' });
@@ -115,9 +115,10 @@ test('reads that began before a save bring nothing back, unless somebody else wa
     status: 'New',
     date_modified: '2026-01-02',
   });
+  start(() => app.data.createBean('Accounts', { id: 'a3' }).destroy()).answer({ id: 'a3' });
   const old = { id: 'a1', name: 'Lime', date_modified: '2026-01-01' };
   reads[0]?.answer(old);
-  reads[1]?.answer({ records: [old, { id: 'a2', name: 'Fig' }], next_offset: -1 });
+  reads[1]?.answer({ records: [old, { id: 'a2', name: 'Fig' }, { id: 'a3' }], next_offset: -1 });
   laterRead.answer({ id: 'a1', name: 'Melon', date_modified: '2026-01-03' });
   expect([shown?.attributes, list.pluck('name'), later.get('name')]).toEqual([
     { id: 'a1', name: 'Lemon', date_modified: '2026-01-02' },

@@ -3,7 +3,7 @@ import type { HttpError } from '../../api/http-error';
 import type { RequestMethod } from '../../api/record-requests';
 import { app } from '../../app';
 import { membersOf } from '../../utils/members';
-import type { Bean } from '../bean';
+import { Bean } from '../bean';
 import { BeanCollection } from '../bean-collection';
 import { MixedBeanCollection } from '../mixed-bean-collection';
 import type { Attributes } from '../model';
@@ -36,7 +36,7 @@ export function createSyncCallbacks(
       target.inSync = true;
       try {
         const answer = readAnswer(method, target, options, read ? renewAnswer(read, target, data) : data);
-        if (!read) noteSaved(target, options, data);
+        if (!read) noteChange(method, target, options, data);
         target.dataFetched = true;
         options.success?.(answer);
         announceSync('data:sync:success', method, target, options, request);
@@ -70,14 +70,16 @@ export function createSyncCallbacks(
 function renewAnswer(read: RunningRead, target: SyncTarget, data: unknown): unknown {
   if (!(target instanceof BeanCollection)) return read.renew(data);
   const page = membersOf(data);
-  return Array.isArray(page.records) ? { ...page, records: page.records.map(read.renew) } : data;
+  return Array.isArray(page.records) ? { ...page, records: read.renewList(page.records) } : data;
 }
 
-/** An answer about a link holds both records. */
-function noteSaved(target: SyncTarget, { relate }: SyncOptions, data: unknown): void {
+/** Tells the reads that go on what a change has come to. An answer about a link holds both records. */
+function noteChange(method: RequestMethod, target: SyncTarget, { relate }: SyncOptions, data: unknown): void {
+  const { runningReads } = app.data;
   const { record, related_record } = membersOf(data);
-  const records = relate && target.link ? [record, related_record] : [data];
-  for (const each of records) app.data.runningReads.noteSaved(each);
+  const isLink = relate && target.link;
+  if (method === 'delete' && !isLink && target instanceof Bean) runningReads.noteDeleted(target.id);
+  for (const each of isLink ? [record, related_record] : [data]) runningReads.noteSaved(each);
 }
 
 /** Takes from the answer what is not for the record's or collection's own handler, and gives it the rest. */
