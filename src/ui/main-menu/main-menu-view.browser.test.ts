@@ -156,6 +156,15 @@ test.each<[ScreenChange, current: string[]]>([
   expect(getLinks(CURRENT)).toEqual(expected);
 });
 
+test('the next user finds the menu at its top', () => {
+  find('#menu-left').style.height = '200px';
+  const getTop = () => find('.menu__inner').scrollTop;
+  find('.menu__inner').scrollTop = 100;
+  expect(getTop()).toBe(100);
+  menu.start();
+  expect(getTop()).toBe(0);
+});
+
 test('an entry of an extension does something itself', () => {
   const handler = vi.fn();
   app.customizationApi.registerMainMenuItem({ label: 'Scan', handler });
