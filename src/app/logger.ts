@@ -35,6 +35,9 @@ export const frameworkLogger: Logger = {
   warn: logDev,
   error: logError,
   fatal: logError,
+  log() {},
+  levels: LogLevel,
+  getLevel: () => level,
 };
 
 function isLevelName(name: string): name is LogLevelName {

@@ -1,3 +1,4 @@
+import { app } from '../framework/app';
 import { logAppEvents, logComponentEvents, logDomEvents, logPluginCalls } from './log-wiring';
 import { logDev, logError, logProd, setLogLevel } from './logger';
 
@@ -28,6 +29,7 @@ export const TarvoLogger = {
     TarvoLogger.configure(options);
     if (isListening) return;
     isListening = true;
+    protectLogger();
     if (shouldLogDomEvents) logDomEvents();
     if (shouldLogCmpEvents) {
       logAppEvents();
@@ -45,3 +47,9 @@ export const TarvoLogger = {
     if (logLevel) setLogLevel(logLevel);
   },
 };
+
+/** Extensions that bring a logger of their own would take the app's lines out of the log that users send to support. */
+function protectLogger(): void {
+  const { logger } = app;
+  Object.defineProperty(app, 'logger', { get: () => logger, set() {}, configurable: true });
+}

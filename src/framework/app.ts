@@ -1,4 +1,4 @@
-import { isObject } from 'lodash-es';
+import { isObject, uniqueId } from 'lodash-es';
 import type { RequestCallbacks, RequestHandle, RequestOptions } from './api/record-requests';
 import { loadServerStyles } from './api/server-styles';
 import type { Credentials } from './api/session-client';
@@ -72,6 +72,8 @@ export class Application extends VetoEmitter {
   declare once: <Name extends keyof AppEvents>(name: Name, handler: Handler<Name>, context?: unknown) => this;
   declare trigger: <Name extends keyof AppEvents>(name: Name, ...args: AppEvents[Name]) => this;
 
+  /** Names this run of the app among others on the page. */
+  readonly appId = uniqueId('KorvelApp_');
   /** Whether the last sync succeeded. */
   isSynced = false;
   /** The registered services by name, in the order of their first registration. */
@@ -80,6 +82,15 @@ export class Application extends VetoEmitter {
   #isAlive = false;
   #isSyncing = false;
   #syncCallbacks: ((error?: unknown) => void)[] = [];
+
+  /** The element of the app, and the one in it that holds the screens. */
+  get $rootEl(): JQuery {
+    return app.controller.$el;
+  }
+
+  get $contentEl(): JQuery {
+    return this.$rootEl.find('#content');
+  }
 
   /** Registers a service under its name; registering the name again replaces the service and keeps its place. */
   augment<Name extends keyof Services>(name: Name, service: Services[Name], runInit = false): void {

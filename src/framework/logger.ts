@@ -14,4 +14,9 @@ export interface Logger {
   warn: Write;
   error: Write;
   fatal: Write;
+  /** Does nothing: each line has one of the weights above. */
+  log: Write;
+  /** The names of the levels that the log can be set to, with their weights. */
+  levels: Readonly<Record<string, number>>;
+  getLevel(): string;
 }

@@ -44,7 +44,8 @@ export class CustomizationApi {
   register(cmp: ComponentClass, { metadataType, ...registration }: CustomClassOptions = {}): void {
     if (metadataType && isDashletClass(cmp)) {
       app.tarvo.dashboards.registerDashlet(metadataType, cmp);
-      app.componentRegistry.registerComponent({ cmp, baseType: metadataType, ...registration });
+      if (registration.module)
+        app.componentRegistry.registerComponent({ cmp, baseType: metadataType, ...registration });
     } else if (metadataType && cmp.prototype instanceof app.view.TarvoField) {
       app.componentRegistry.registerComponent({ cmp, baseType: metadataType, module: registration.module });
       this.#fieldTypes.push(metadataType);

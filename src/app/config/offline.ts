@@ -28,6 +28,9 @@ const recordLimits: PerModule = {
 /** Records on the device: what is kept, how it is fetched and when it is brought up to date. */
 export const offline = {
   enabled: true,
+  /** For extensions: what kind of storage there is, and its size in megabytes to begin with. */
+  storageProvider: 'sql',
+  storageSize: 5,
   /** "native" is the phone's own database, "webSql" that of a browser. */
   storageAdapter: 'native' as StorageAdapter,
   dbEncryptionEnabled: true,
@@ -90,6 +93,8 @@ export const offline = {
         priority: 1,
         preSyncMaxRecords: 120,
         syncPageSize: 20,
+        /** For extensions: the app reads the whole of a window at once. */
+        preSyncPageSize: 20,
       },
       txLog: { enabled: true, interval: 20, priority: 0 },
     },

@@ -175,6 +175,7 @@ export class DashboardsManager {
   /** Has dashlets of a type shown by a class of an extension. */
   registerDashlet(type: string, dashletClass: DashletClass): void {
     this.#customTypes.set(type, dashletClass);
+    app.componentRegistry.registerComponent({ cmp: dashletClass, baseType: type });
     // The dashboards were read without them.
     if (this.#isStarted) this.fetchDashboards().catch(logError);
   }

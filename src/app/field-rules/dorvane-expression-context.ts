@@ -23,7 +23,8 @@ import { toStoredValue } from './stored-value';
 const parser = new ExpressionParser();
 
 /** What the rules need of the view whose fields follow them. */
-export type RuledView = Pick<View, 'name' | 'disposed' | 'fieldStates' | 'onFieldStatesChange' | 'isTyping'>;
+export type RuledView = Pick<View, 'name' | 'disposed' | 'fieldStates' | 'onFieldStatesChange' | 'isTyping'> &
+  Partial<Pick<View, 'getField'>>;
 
 /** Why a rule is at work: the record has come, or somebody has changed it. */
 type Cause = 'load' | 'change';
@@ -70,6 +71,26 @@ export class DorvaneExpressionContext {
 
   dispose(): void {
     this.#listener.stopListening();
+  }
+
+  // What extensions do with the fields of the view
+
+  /** Sets a value as a formula's result. */
+  setValue(name: string, value: Value): void {
+    if (this.#record) this.#setValue(this.#record, name, value);
+  }
+
+  setFieldRequired(name: string, isRequired: unknown): void {
+    if (this.#record) this.#view.fieldStates?.note(this.#record, name, { isRequired: Boolean(isRequired) });
+    if (this.#record) this.#view.onFieldStatesChange(this.#record, [name]);
+  }
+
+  addClass(name: string, className: string): void {
+    this.#view.getField?.(name, this.#record)?.$el.addClass(className);
+  }
+
+  removeClass(name: string, className: string): void {
+    this.#view.getField?.(name, this.#record)?.$el.removeClass(className);
   }
 
   // What the rules follow

@@ -1,3 +1,4 @@
+import { isObject } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Bean } from '../../framework/records/bean';
 import { Context } from '../../framework/records/context';
@@ -87,7 +88,7 @@ function isLoginShown(): boolean {
 }
 
 function getModuleName(module?: string | Bean): string | undefined {
-  return typeof module === 'object' ? module.module : module;
+  return isObject(module) ? module.module : module;
 }
 
 function joinSegments(...segments: (string | undefined)[]): string {

@@ -23,7 +23,9 @@ export function findScreenError(place: ScreenPlace = {}): LoadScreenErrorCode | 
 /** An address can stand for a screen that this version of the app doesn't have. */
 function hasView(place: ScreenPlace): boolean {
   const { root, record = root } = getPanes(place);
-  return isViewPlace(record?.views) && app.componentRegistry.hasView(record.views);
+  const views = record?.views;
+  // An extension's route can give the class itself.
+  return isViewPlace(views) ? app.componentRegistry.hasView(views) : Boolean(views);
 }
 
 /** Whether the user sees every module that a screen is about. */

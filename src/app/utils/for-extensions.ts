@@ -32,8 +32,8 @@ export const forExtensions = {
   },
 
   /** Markup with its line breaks kept. */
-  nl2br(markup = ''): string {
-    return markup.replace(/\r\n|\n|\r/g, '<br />');
+  nl2br(markup?: string | null): string {
+    return (markup ?? '').replace(/\r\n|\n|\r/g, '<br />');
   },
 
   /** A UTC time with its offset written out, for web views that don't understand "Z". */

@@ -13,8 +13,8 @@ interface QuickSearchMetadata {
 let known = { hash: '', modules: new Map<string, QuickSearchMetadata>() };
 
 /** The server's filter for what a user types into a search box; empty when nothing is typed. */
-export function buildSearchTermFilter(module: string, text = ''): FilterClause[] {
-  const term = text.trim();
+export function buildSearchTermFilter(module: string, text?: string | null): FilterClause[] {
+  const term = (text ?? '').trim();
   if (!term) return [];
   const conditions = buildTermConditions(module, term);
   const found = conditions.length > 1 ? [{ $or: conditions }] : conditions;

@@ -16,7 +16,8 @@ export function replaceGuid(text: string, replacement: string): string {
   return text.replace(/\w{8}(?:-\w{4}){3}-\w{12}/, () => replacement);
 }
 
-export function truncateString(text = '', length = 20): string {
+export function truncateString(given?: string | null, length = 20): string {
+  const text = given ?? '';
   return text.length > length ? `${text.slice(0, length)}...` : text;
 }
 
@@ -38,8 +39,8 @@ export function truncateComment(text: string, limit?: number): string {
 }
 
 /** A name under which every file system takes the file. */
-export function sanitizeFileName(name = ''): string {
-  return name.replace(/[^\w.\s-]/g, '_');
+export function sanitizeFileName(name?: string | null): string {
+  return (name ?? '').replace(/[^\w.\s-]/g, '_');
 }
 
 /** A signed 32-bit number that stands for the text. */

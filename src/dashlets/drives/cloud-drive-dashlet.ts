@@ -116,7 +116,7 @@ export class CloudDriveDashlet extends DashletView {
     super.onAfterRender();
     // Nothing can be put into a folder that is still to be found, or to be made.
     const isFolderThere = this.path.length > 0 && !this.isFolderMissing;
-    this.$('.dashlet-options__actions').toggleClass('hide', !isFolderThere);
+    this.$('.dashlet-options_actions').toggleClass('hide', !isFolderThere);
     // Of a long way the end is in sight.
     const [path] = this.$('.cloud-drive__path');
     path?.scrollTo({ left: path.scrollWidth * (getComputedStyle(path).direction === 'rtl' ? -1 : 1) });

@@ -65,7 +65,7 @@ export class ActionButtonField extends TarvoField {
     const available = await this.#loads
       .run(async () => {
         const { actionButtons } = await app.areas.load('actionButtons');
-        return actionButtons.getAvailableButtons(buttons, this.model);
+        return actionButtons.getAvailableButtons(buttons, this.model.module, this.model.id);
       })
       // They come with the next answer for the record.
       .catch(() => []);

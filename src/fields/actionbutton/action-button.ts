@@ -1,6 +1,7 @@
 /** A step of what a button does. */
 export interface ButtonAction {
   id: string;
+  orderNumber: number;
   /** What kind of step it is: "open-url" for example. */
   actionType: string;
   /** Its settings, as the server's administrator has made them. */
@@ -15,6 +16,8 @@ export interface ActionButton {
   formula?: string;
   /** A step that fails is the last one. */
   stopOnError: boolean;
-  /** In their order. */
+  orderNumber: number;
   actions: ButtonAction[];
+  /** One of its steps is known to the web client alone. */
+  hasUnsupportedAction?: boolean;
 }

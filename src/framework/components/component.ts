@@ -11,8 +11,8 @@ import type { PluginEntry } from '../records/plugin-manager';
 import { type ElementOptions, ElementOwner } from './element-owner';
 import type { Layout } from './layout';
 
-/** Events of the whole app, with their handlers, that a component hears while it is on show. */
-export type GlobalEvents = { [Name in keyof AppEvents]?: (...args: AppEvents[Name]) => void };
+/** Events of the whole app that a component hears while it is on show: a handler, or the name of its method. */
+export type GlobalEvents = { [Name in keyof AppEvents]?: ((...args: AppEvents[Name]) => void) | string };
 
 /** What a component is made with. Members that it doesn't know are there for its children. */
 export interface ComponentOptions extends ElementOptions {
@@ -125,8 +125,15 @@ export class Component extends ElementOwner {
 
   bindGlobalEvents(): void {
     if (this.#heardEvents) return;
-    this.#heardEvents = Object.entries(this.globalEvents());
+    const events: Record<string, EventHandler | string> = this.globalEvents();
+    this.#heardEvents = Object.entries(events).map(([name, handler]) => [name, this.#findHandler(handler)]);
     for (const [name, handler] of this.#heardEvents) this.listenTo(app.events, name, handler);
+  }
+
+  #findHandler(handler: EventHandler | string): EventHandler {
+    const found: unknown = typeof handler === 'string' ? Reflect.get(this, handler) : handler;
+    if (typeof found !== 'function') throw new Error(`${this} has no method ${handler}`);
+    return (...args) => found.apply(this, args);
   }
 
   unbindGlobalEvents(): void {

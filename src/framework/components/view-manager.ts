@@ -4,7 +4,7 @@ import type { ComponentDefinition, ComponentMetadata } from '../metadata/metadat
 import { Bean } from '../records/bean';
 import { AlertView } from './alert-view';
 import { Component, type ComponentOptions } from './component';
-import { type ClassLookup, type ComponentClass, findClass } from './component-classes';
+import { type ClassLookup, type ClassMembers, type ComponentClass, findClass } from './component-classes';
 import { Field, type FieldOptions } from './field';
 import { type CommonLayoutOptions, Layout } from './layout';
 import { type CommonViewOptions, View } from './view';
@@ -128,12 +128,18 @@ export class ViewManager {
     return this.#fieldId;
   }
 
-  /** The class that serves a name; a class given in the name's place is the answer itself. */
+  /**
+   * The class that serves a name; a class given in the name's place is the answer itself. Extensions can give the module
+   * and what follows it one by one.
+   */
   declareComponent<Kind extends ComponentKind>(
     kind: Kind,
     name: string | ClassByKind[Kind],
-    lookup: ClassLookup = {},
+    where: ClassLookup | string | null = {},
+    ...[controller, overwrite, onPlatform]: [ClassMembers?, boolean?, string?]
   ): ClassByKind[Kind] {
+    const listed = { module: isString(where) ? where : '', controller, overwrite, platform: onPlatform };
+    const lookup: ClassLookup = isString(where) || !where ? listed : where;
     const platform = lookup.platform ?? app.config.platform;
     return isString(name) ? this.#finders[kind](name, { ...lookup, platform }) : name;
   }

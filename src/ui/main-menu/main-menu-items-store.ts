@@ -45,7 +45,9 @@ function getStoredMenuItems(): MainMenuItem[] | undefined {
   // Another version may have stored something else.
   if (!Array.isArray(stored)) return undefined;
   const custom = app.customizationApi.getCustomMainMenuItems();
-  return compact(stored.map((item) => (item.hasHandler ? custom.find(hasLabelOf(item)) : item)));
+  const items = compact(stored.map((item) => (item.hasHandler ? custom.find(hasLabelOf(item)) : item)));
+  // What an extension has added since then comes first, as a new module does.
+  return [...custom.filter(({ route }) => !items.some((item) => item.route === route)), ...items];
 }
 
 function hasLabelOf({ label }: MainMenuItem): (item: MainMenuItem) => boolean {

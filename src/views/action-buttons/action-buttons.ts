@@ -1,4 +1,4 @@
-import { partition } from 'lodash-es';
+import { mapValues, sortBy } from 'lodash-es';
 import type { ActionButton, ButtonAction } from '../../fields/actionbutton/action-button';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -31,44 +31,85 @@ export interface ActionTarget {
 /** Does a step of a button. It fails with an `ActionFailure`, or with an `HttpError` that the user has heard of. */
 export type ActionHandler = (properties: ButtonAction['properties'], target: ActionTarget) => Promise<void>;
 
+/** What one type of step does. Extensions add theirs to `Actions`. */
+interface ActionType {
+  type: string;
+  handler(action: ButtonAction, target: ActionTarget): Promise<unknown>;
+}
+
+const NOT_SUPPORTED = 'not-supported';
+
+const BUILT_IN: Record<string, ActionHandler> = {
+  'open-url': openAddress,
+  'create-record': createRecord,
+  'update-record': updateRecord,
+  'assign-record': assignRecord,
+  'compose-email': composeMail,
+  'document-merge': mergeTemplate,
+  [NOT_SUPPORTED]: (_properties, { model }) => offerWebClient(model),
+};
+
 /** What buttons can do, by the type of the step. */
-const Actions = new Map<string, ActionHandler>([
-  ['open-url', openAddress],
-  ['create-record', createRecord],
-  ['update-record', updateRecord],
-  ['assign-record', assignRecord],
-  ['compose-email', composeMail],
-  ['document-merge', mergeTemplate],
-]);
+const Actions: Partial<Record<string, ActionType>> = mapValues(
+  BUILT_IN,
+  (handle, type): ActionType => ({
+    type,
+    handler: ({ properties }, target) => handle(properties, target),
+  }),
+);
 
 export const actionButtons = {
   Actions,
 
-  isActionSupported: (type: string): boolean => Actions.has(type),
+  isActionSupported: (type: string): boolean => Object.hasOwn(Actions, type),
+
+  /** How several buttons of a record stand together. */
+  getDisplayType: (type: unknown): 'button' | 'buttonGroup' | 'dropdown' =>
+    type === 'buttonGroup' || type === 'dropdown' ? type : 'button',
+
+  sortAvailableButtons(buttons: ActionButton[]): void {
+    buttons.sort((one, other) => one.orderNumber - other.orderNumber);
+  },
+
+  getSortedButtonActions: ({ actions }: ActionButton): ButtonAction[] => sortBy(actions, 'orderNumber'),
+
+  /** Marks the buttons with a step that the app can't do. */
+  verifyActionSupported(buttons: ActionButton[]): void {
+    for (const button of buttons) {
+      button.hasUnsupportedAction = !button.actions.every(({ actionType }) =>
+        Object.hasOwn(Actions, actionType),
+      );
+    }
+  },
 
   /** The buttons that a record has as it is now, in their order. */
-  async getAvailableButtons(definitions: unknown, record: TarvoBean): Promise<ActionButton[]> {
+  async getAvailableButtons(
+    definitions: unknown,
+    module: string,
+    recordId?: string,
+  ): Promise<ActionButton[]> {
     const buttons = readButtons(definitions);
+    actionButtons.verifyActionSupported(buttons);
+    actionButtons.sortAvailableButtons(buttons);
     const dependent = buttons.filter(({ formula }) => formula !== undefined);
     if (!dependent.length) return buttons;
     const formulas = Object.fromEntries(dependent.map(({ buttonId, formula = '' }) => [buttonId, formula]));
     // Without an answer nobody knows whether they may be there.
-    const answers = await evaluateFormulas(record, formulas).catch(() => new Map());
+    const answers = await evaluateFormulas({ module, id: recordId }, formulas).catch(() => new Map());
     return buttons.filter(({ buttonId, formula }) => formula === undefined || isTrue(answers.get(buttonId)));
   },
 
   /** Does one step after the other. A step that only the web client knows keeps all of them from being done. */
   async handleButtonActions(button: ActionButton, model: TarvoBean, view: TarvoView): Promise<void> {
-    const [known, unknown] = partition(button.actions, ({ actionType }) => Actions.has(actionType));
-    if (unknown.length) {
-      await offerWebClient(model);
-      return;
-    }
-    for (const { id, actionType, properties } of known) {
+    const actions = actionButtons.getSortedButtonActions(button);
+    const steps = button.hasUnsupportedAction
+      ? actions.slice(0, 1).map((action) => ({ ...action, actionType: NOT_SUPPORTED }))
+      : actions;
+    for (const action of steps) {
       try {
-        await Actions.get(actionType)?.(properties, { model, view });
+        await Actions[action.actionType]?.handler(action, { model, view });
       } catch (error) {
-        tellOfFailure(id, error);
+        tellOfFailure(action.id, error);
         if (button.stopOnError) return;
       }
     }

@@ -11,7 +11,7 @@ export async function askForButtons(name: string, data: object): Promise<Record<
 
 /** Has the server work out formulas for a record. With the values of a new record they can speak of these too. */
 export async function evaluateFormulas(
-  { module, id }: TarvoBean,
+  { module, id }: Pick<TarvoBean, 'module' | 'id'>,
   formulas: Record<string, string>,
   beanData?: Attributes,
 ): Promise<Map<string, unknown>> {

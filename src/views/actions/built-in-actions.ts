@@ -21,7 +21,10 @@ export function buildEditMenuActions(subject: ActionSubject): RecordAction[] {
 function buildActions(rows: ActionRow[], { model }: ActionSubject): RecordAction[] {
   return rows.map(({ behindLink, describe, ...action }) => {
     const isOutOfPlace = behindLink !== undefined && behindLink !== Boolean(model.link);
-    return { ...action, ...describe?.(model), ...(isOutOfPlace && { isVisible: false }) };
+    const described: RecordAction = { ...action, ...describe?.(model) };
+    // Not as a fixed state: what an extension says of it counts.
+    const stateHandlers = { ...described.stateHandlers, isVisible: () => false };
+    return isOutOfPlace ? { ...described, stateHandlers } : described;
   });
 }
 
