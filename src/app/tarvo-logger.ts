@@ -1,6 +1,6 @@
 import { app } from '../framework/app';
 import { logAppEvents, logComponentEvents, logDomEvents, logPluginCalls } from './log-wiring';
-import { logDev, logError, logProd, setLogLevel } from './logger';
+import { frameworkLogger, logDev, logError, logProd, setLogLevel } from './logger';
 
 export interface LoggerOptions {
   /** "dev", "prod" or "error"; any other name counts as "prod". */
@@ -50,6 +50,5 @@ export const TarvoLogger = {
 
 /** Extensions that bring a logger of their own would take the app's lines out of the log that users send to support. */
 function protectLogger(): void {
-  const { logger } = app;
-  Object.defineProperty(app, 'logger', { get: () => logger, set() {}, configurable: true });
+  Object.defineProperty(app, 'logger', { get: () => frameworkLogger, set() {}, configurable: true });
 }

@@ -1,4 +1,5 @@
 import { isString, omit } from 'lodash-es';
+import { logError } from '../../app/logger';
 import { isViewPlace } from '../../app/screens/layout-definitions';
 import { askWhetherToLeave, type LeaveQuestion } from '../../app/screens/leave-check';
 import type {
@@ -10,6 +11,7 @@ import type {
 } from '../../app/screens/screen-layout';
 import type { PlacedDefinition, ScreenLayoutClass, ViewPlace } from '../../app/screens/screen-options';
 import { buildActionHandlerName } from '../../app/utils/events';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { Layout } from '../../framework/components/layout';
 import type { LoadOptions } from '../../framework/components/load-context';
@@ -191,7 +193,10 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     if (this.disposed) return;
     await this.getMainView()
       ?.loadData(options)
-      .catch(() => {});
+      .catch((error) => {
+        // The user has heard why a request failed. Anything else is a mistake, an extension's for example.
+        if (!(error instanceof HttpError)) logError(error);
+      });
   }
 
   /** What the screen knows of a record: of its own, or of one in its list. */
