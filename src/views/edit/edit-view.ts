@@ -1,5 +1,6 @@
 import { difference, isEmpty, isString, omit } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
+import { ServerAnswers } from '../../app/field-rules/server-answers';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
 import { isOnline } from '../../app/utils/connection';
@@ -253,13 +254,20 @@ export class EditView extends RecordView implements ActionHandlers {
 
   #takeParent(): void {
     const { link, parentModel, parentModule } = this.context.attributes;
-    if (!link || !parentModule || !parentModel?.id) return;
+    if (!this.model || !link || !parentModule || !parentModel?.id) return;
     this.#isParentTaken = true;
     const fill = () => {
       if (!this.disposed) this.#fillFromParent(parentModel.attributes, parentModule, link);
     };
-    if (parentModel.dataFetched) fill();
-    else parentModel.fetch({ success: fill });
+    if (parentModel.dataFetched) {
+      fill();
+      return;
+    }
+    const arrival = new Promise<void>((resolve, reject) => {
+      parentModel.fetch({ success: () => resolve(), complete: () => reject(new Error('No parent')) });
+    });
+    // A save waits as well: the record may require what it has from there.
+    ServerAnswers.of(this.model).wait('parent', arrival, fill);
   }
 
   #fillFromParent(parent: Attributes, parentModule: string, link: string): void {

@@ -43,13 +43,18 @@ test('what the app fills in when the user has begun is no change of the user', a
   expect(view.hasUnsavedChanges()).toBe(false);
 });
 
-test('what a new record takes from its parent late is none either', () => {
+test('what a new record takes from its parent late is none either, and a save waits for it', async () => {
   app.lang.getModString = () => 'For Bakery';
   app.controller.navigate('Accounts/a1/link/contacts/create');
   const view = getForm();
+  const parent = lastRequest();
   view.$el.trigger('pointerdown');
-  lastRequest().answer(STORED);
-  expect([view.model?.get('name'), view.hasUnsavedChanges()]).toEqual(['For Bakery', false]);
+  view.save();
+  await nextTurn();
+  parent.answer(STORED);
+  await expect.poll(() => view.model?.get('name')).toBe('For Bakery');
+  expect(view.hasUnsavedChanges()).toBe(false);
+  await expect.poll(() => lastRequest().body).toMatchObject({ name: 'For Bakery' });
 });
 
 test('news of the record leave alone what the user has entered, and what is being typed', async () => {
