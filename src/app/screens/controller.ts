@@ -194,16 +194,14 @@ export class TarvoController extends ElementOwner {
     updateListMask(this.layoutManager, screen);
   }
 
-  /** Lets a view change its screen's header: directly, or by giving settings for it. */
+  /** Lets a view change the header of its own screen, on show or not: directly, or by giving settings for it. */
   updateHeader(
-    view: ScreenComponent,
+    { disposed, layout }: ScreenComponent,
     configure: (header: ScreenHeader) => HeaderConfig | undefined,
     options?: { isMerge?: boolean },
   ): void {
-    if (view.disposed) return;
-    const isInRootPane = app.isTablet && view.options.isRootScreen;
-    const layout = isInRootPane ? this.layoutManager.getRootLayout() : this.layoutManager.getRecordLayout();
-    const header = layout?._header;
+    // Every layout class stands on the app's own.
+    const header = disposed ? undefined : (layout as ScreenLayout | undefined)?._header;
     const config = header && configure(header);
     if (config) header.setConfig(config, options);
   }

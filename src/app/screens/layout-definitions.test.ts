@@ -83,20 +83,32 @@ test.each<[string, ScreenOptions, root?: string, record?: string]>([
   ],
   ['Accounts/a1/Dashboards/d1/x1', { root: '', ...ofAccount }, 'list of Accounts', 'dashboard of Dashboards'],
   [
+    'Accounts/a1/Dashboards/d1/x1/Calls/c1',
+    { root: '', ...ofAccount, module: 'Calls', modelId: 'c1' },
+    'dashboard of Dashboards',
+    'detail of Calls',
+  ],
+  [
+    'Search/Accounts/a1/Dashboards/d1/x1',
+    { root: 'Search', ...ofAccount },
+    'list of Search',
+    'dashboard of Dashboards',
+  ],
+  [
     'Dashboards/d0/x0/Accounts/a1/Dashboards/d1/x1',
     { root: 'Dashboards', ...ofAccount, parentDashboardId: 'd0', parentDashletId: 'x0' },
     'dashboard of Dashboards',
     'dashboard of Dashboards',
   ],
-])('the panes of a tablet at %s', (_address, screen, root, record) => {
-  Object.assign(app, { isTablet: true });
-  expect(describePanes(screen)).toEqual([root, record]);
-});
-
-test('a phone shows a dashboard without the list beside it', () => {
-  Object.assign(app, { isTablet: false });
-  expect(describePanes({ root: '', ...ofAccount })).toEqual(['dashboard of Dashboards', undefined]);
-});
+])(
+  'a tablet shows the panes of %s, a phone the one that was opened last',
+  (_address, screen, root, record) => {
+    Object.assign(app, { isTablet: true });
+    expect(describePanes(screen)).toEqual([root, record]);
+    Object.assign(app, { isTablet: false });
+    expect(compact(describePanes(screen))).toEqual([record ?? root]);
+  },
+);
 
 const view = 'picker';
 
@@ -120,5 +132,6 @@ test.each<[string, ScreenOptions, root?: LayoutDefinition, record?: LayoutDefini
     { views: view },
   ],
 ])('%s', (_case, screen, root, record) => {
+  Object.assign(app, { isTablet: true });
   expect(describePanes(screen)).toEqual([root?.views, record?.views]);
 });

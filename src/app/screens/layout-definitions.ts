@@ -1,17 +1,19 @@
-import { defaults, isPlainObject } from 'lodash-es';
+import { defaults, isPlainObject, pick } from 'lodash-es';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
-import { getDashboardPanes } from './dashboard-panes';
 import { defineScreen } from './define-screen';
 import type { LayoutDefinition, Panes, ScreenLayoutClass, ScreenOptions, ViewPlace } from './screen-options';
 
-/** What the panes show for an address, or the layouts that a caller has chosen for them. */
+/** What the panes of this device show for an address, or the layouts that a caller has chosen for them. */
 export function getPanes(request: ScreenOptions): Panes {
   const screen = request.action === 'createCall' ? toCreateScreen(request) : request;
   const { layouts = screen.views && { views: screen.views }, data } = screen;
-  const { root, record } = layouts
+  const panes = layouts
     ? getChosenPanes([layouts].flat(), screen)
     : { root: getRootPane(screen), record: getRecordPane(screen) };
+  const { record } = panes;
+  // A phone has room for one of them.
+  const root = app.isTablet || !record ? panes.root : undefined;
   return {
     root: root && defaults({ isRootScreen: true, isRecordVisible: Boolean(record) }, root, { data }),
     record: record && defaults({ isRecordScreen: true }, record, { animateRender: true, data }),
@@ -23,11 +25,10 @@ function toCreateScreen(screen: ScreenOptions): ScreenOptions {
   return { ...screen, action: 'create', isLoggingCall: screen.callData?.logCall };
 }
 
-/** The names of the views that are about to be shown: a phone shows one pane. */
+/** The names of the views that are about to be shown. */
 export function getViewPlaces(screen: ScreenOptions): ViewPlace[] {
   const { root, record } = getPanes(screen);
-  const shown = app.isTablet ? [root, record] : [record ?? root];
-  return shown.flatMap((layout) => [layout?.views].flat()).filter(isViewPlace);
+  return [root?.views, record?.views].flat().filter(isViewPlace);
 }
 
 /** Whether a view is given by its name. */
@@ -83,14 +84,14 @@ const SCREENS_BY_ROOT: Record<string, Define> = {
   CallerIdSettings: () =>
     defineScreen('callerid-settings', undefined, { name: 'callerid-settings', cacheDisabled: true }),
   NotificationSettings: () => defineScreen('notification-settings', undefined, { cacheDisabled: true }),
-  Dashboards: (screen) => getDashboardPanes(screen).root,
 };
 
+/** Where the user is: in a list, on a dashboard or on a screen of the app. */
 function getRootPane(screen: ScreenOptions): LayoutDefinition | undefined {
   const { root = '', module, dashboardId, link, parentModule = '', parentModelId, action } = screen;
   const define = SCREENS_BY_ROOT[root];
   if (define) return define(screen);
-  if (dashboardId) return getDashboardPanes(screen).root;
+  if (dashboardId) return getDashboardRootPane(screen);
   if (link) {
     const relatedModule = app.data.getRelatedModule(parentModule, link) || undefined;
     const place = { module: relatedModule, link, parentModule, parentModelId };
@@ -103,17 +104,41 @@ function getRootPane(screen: ScreenOptions): LayoutDefinition | undefined {
   return defineScreen('list', module, { module });
 }
 
-function getRecordPane(screen: ScreenOptions): LayoutDefinition | undefined {
-  const { root, module, modelId, flowId, dashboardId, link, action, isLoggingCall } = screen;
-  const hasRecord = modelId || dashboardId || action === 'create' || action === 'associate';
-  if (!hasRecord || module === 'Dashboards') return undefined;
-  if (link) return getRelatedRecordPane(screen, link);
-  if (dashboardId || root === 'Dashboards') {
-    const { record } = getDashboardPanes(screen);
-    return record && { ...record, animateRender: false };
+/** A record's dashboard stands beside the list or the dashboard from which it was opened, any other in its place. */
+function getDashboardRootPane(screen: ScreenOptions): LayoutDefinition {
+  const { parentDashboardId, parentDashletId, parentModule, linkParentModule } = screen;
+  if (screen.modelId || !isRecordDashboard(screen)) return defineDashboard(screen);
+  if (parentDashboardId) {
+    return defineDashboard({ dashboardId: parentDashboardId, dashletId: parentDashletId });
   }
+  const related = {
+    link: screen.moduleLink,
+    parentModule: linkParentModule,
+    parentModelId: screen.linkParentModelId,
+    subType: 'relationships',
+  };
+  return defineScreen('list', parentModule, { module: parentModule, ...(linkParentModule && related) });
+}
+
+function isRecordDashboard({ dashboardId, parentModule, parentModelId }: ScreenOptions): boolean {
+  return Boolean(dashboardId && parentModule && parentModelId);
+}
+
+function defineDashboard(screen: ScreenOptions): LayoutDefinition {
+  const place = pick(screen, 'dashboardId', 'dashletId', 'parentModule', 'parentModelId');
+  return defineScreen('dashboard', 'Dashboards', { module: 'Dashboards', ...place });
+}
+
+/** What the user has opened there: a record, a form, or a record's dashboard. */
+function getRecordPane(screen: ScreenOptions): LayoutDefinition | undefined {
+  const { module, modelId, flowId, dashboardId, link, action, isLoggingCall } = screen;
+  if (module === 'Dashboards') return undefined;
+  if (!modelId && isRecordDashboard(screen)) return { ...defineDashboard(screen), animateRender: false };
+  if (!modelId && action !== 'create' && action !== 'associate') return undefined;
+  if (link) return getRelatedRecordPane(screen, link);
   if (action === 'create') return defineScreen('edit', module, { module, create: true, isLoggingCall });
-  return defineScreen(action ? 'edit' : 'detail', module, { module, modelId, flowId });
+  const record = defineScreen(action ? 'edit' : 'detail', module, { module, modelId, flowId });
+  return dashboardId ? { ...record, animateRender: false } : record;
 }
 
 /** The context of such a screen finds out the module by the link. */

@@ -92,11 +92,10 @@ export class LayoutManager {
 
   #placeDefinitions(screen: ScreenOptions): PlacedDefinition[] {
     const { root, record } = getPanes(screen);
-    const definitions = compact([
+    return compact([
       root && { ...root, appendTo: this.rootLayout },
       record && { ...record, appendTo: this.#recordPane },
     ]);
-    return app.isTablet ? definitions : definitions.slice(-1);
   }
 
   /** Makes room for what is about to be shown, so that it is drawn at its final width. */

@@ -131,7 +131,7 @@ export interface LayoutDefinition extends LayoutMembers {
   appendTo?: PaneName;
 }
 
-/** What the panes of a tablet show. A phone shows the record, or the root pane's screen when there is none. */
+/** What the panes show. On a phone only one of them is there. */
 export interface Panes {
   root?: LayoutDefinition;
   record?: LayoutDefinition;

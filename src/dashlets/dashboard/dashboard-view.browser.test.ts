@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import type { FakeNetwork } from '../../framework/api/fake-network';
 import { app } from '../../framework/app';
 import { DashletView } from '..';
 import { setDashboard, startDashlets } from '../test-dashboard';
 
 const load = vi.fn<() => Promise<string>>();
+let network: FakeNetwork;
 
 /** A dashlet that shows a text. */
 class Weather extends DashletView {
@@ -25,7 +27,7 @@ class Broken extends DashletView {
 }
 
 beforeEach(() => {
-  startDashlets();
+  network = startDashlets();
   app.customizationApi.register(Weather, { metadataType: 'weather' });
   app.customizationApi.register(Broken, { metadataType: 'broken' });
   const toEntry = (type: string, index: number) => ({
@@ -64,6 +66,18 @@ test('the dashboard of a record can be looked at without its record', async () =
   await expect.element(getTitle()).toHaveTextContent('Address');
   await page.getByRole('button', { name: 'Sky' }).click();
   await expect.element(page.getByText('Rain')).toBeVisible();
+});
+
+test('a record that comes late has its name in the header of its own screen, and nowhere else', async () => {
+  setDashboard([{ id: 'x', view: { type: 'weather', label: 'Sky' } }], 'Accounts');
+  open('Accounts/a1/Dashboards/d1/x');
+  const record = await network.next('Accounts/a1');
+  open('Search');
+  await expect.element(getTitle()).toHaveTextContent('Search');
+  await record.answer({ id: 'a1', name: 'Harbour Bakery' });
+  await expect.element(getTitle()).toHaveTextContent('Search');
+  open('Accounts/a1/Dashboards/d1/x');
+  await expect.element(getTitle()).toHaveTextContent('Harbour Bakery');
 });
 
 test('an extension can show a type in its own way that the app knows too', async () => {
