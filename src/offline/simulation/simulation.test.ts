@@ -137,6 +137,23 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'favorite', a: 0, b: 0 },
     { do: 'hold', a: 1, b: 0 },
   ],
+  "a proxy answers in the CRM's place while a change waits": [
+    { do: 'network', a: 1, b: 0 },
+    { do: 'edit', a: 0, b: 0 },
+    { do: 'network', a: 0, b: 0 },
+    { do: 'fault', a: 5, b: 0 },
+    { do: 'tick', a: 0, b: 0 },
+  ],
+  'somebody else signs in while a change waits that gets no answer': [
+    { do: 'block', a: 0, b: 0 },
+    { do: 'edit', a: 0, b: 0 },
+    { do: 'lend', a: 1, b: 0 },
+  ],
+  'the server wants no offline mode while a change waits that gets no answer': [
+    { do: 'block', a: 0, b: 0 },
+    { do: 'edit', a: 0, b: 0 },
+    { do: 'switchOff', a: 0, b: 0 },
+  ],
   'the phone dies before a page of the download is stored': [
     { do: 'death', a: 0, b: 0 },
     { do: 'download', a: 0, b: 1 },

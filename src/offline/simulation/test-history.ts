@@ -601,14 +601,15 @@ const steps = {
     history.openCalls = 0;
   },
 
-  async lend(history: History, a: number): Promise<void> {
+  async lend(history: History, a: number, b: number): Promise<void> {
     const { bulkDownload } = history.phone.layers;
     // Nobody signs in without a connection.
     if (!history.server.isReachable || bulkDownload.state.queue.length) return;
     bulkDownload.update({ status: {} });
-    const wasAsked = await history.phone.lend(a % 2 === 0);
+    const isAgreed = a % 2 === 0;
+    const wasAsked = await history.phone.lend({ isAgreed, isForced: b % 2 === 0 });
     history.openCalls = 0;
-    if (wasAsked && a % 2 === 0) history.giveUpWaiting();
+    if (wasAsked && isAgreed) history.giveUpWaiting();
   },
 
   async full(history: History, a: number): Promise<void> {

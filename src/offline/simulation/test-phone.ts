@@ -155,13 +155,13 @@ export class TestPhone {
   }
 
   /**
-   * The user signs out, a colleague signs in, and the user comes back. Each is asked before changes are lost, and gives
-   * the same answer. Tells whether anybody was asked.
+   * The user signs out, a colleague signs in, and the user comes back. A sign-in can also end by itself. Each is asked
+   * before changes are lost, and gives the same answer. Tells whether anybody was asked.
    */
-  async lend(isAgreed: boolean): Promise<boolean> {
+  async lend({ isAgreed, isForced }: { isAgreed: boolean; isForced: boolean }): Promise<boolean> {
     const showConfirm = vi.fn(async () => isAgreed);
     Object.assign(app, { dialogs: { showConfirm } });
-    if (await attempt(this.#keeper.confirmSignOut())) {
+    if (isForced || (await attempt(this.#keeper.confirmSignOut()))) {
       for (const id of ['user-max', 'user-sally']) {
         this.layers.close();
         app.user.set('id', id);
