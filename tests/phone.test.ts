@@ -39,7 +39,6 @@ describe('without records on the phone, which works on without a network', () =>
     await phone.getByRole('alert').getByText('Internet connection unavailable.').waitFor();
     expect(await phone.locator('#alerts').textContent()).toBe('');
     await page.getByLabel('Wi-Fi').check();
-    await phone.getByText('Try again').click();
     await phone.locator('#content article').first().waitFor();
 
     await page.getByRole('button', { name: 'Back' }).click();
