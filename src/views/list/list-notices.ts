@@ -8,9 +8,9 @@ export type ListNotice = (typeof NOTICES)[number];
 
 /** Says why there are no records, or no longer says so. */
 export function showNotice(list: Pick<InnerListView, 'findPart'>, notice?: ListNotice): void {
+  const $error = list.findPart('.list-error');
+  const isNew = notice === 'list-error' && $error.hasClass('hide');
   for (const each of NOTICES) list.findPart(`.${each}`).toggleClass('hide', each !== notice);
-  if (notice !== 'list-error') return;
-  // Of one failure the list may hear twice.
-  const text = takeFailureText();
-  if (text) list.findPart('.list-error').children('p').text(text);
+  // Alerts that come later tell of something else.
+  if (isNew) $error.children('p').text(takeFailureText());
 }
