@@ -38,7 +38,8 @@ export function takeFromParent(record: TarvoBean, parent: ParentRecord): void {
 function takeListed(record: TarvoBean, parent: Attributes, populateList: unknown): void {
   for (const [source, targets] of readPopulateList(populateList)) {
     const value = parent[source];
-    if (isNil(value)) continue;
+    // What the parent leaves empty takes no default away.
+    if (isNil(value) || value === '') continue;
     const allowed = targets.filter((target) => app.acl.hasAccessToModel('edit', record, target));
     record.set(Object.fromEntries(allowed.map((target) => [target, value])));
   }
