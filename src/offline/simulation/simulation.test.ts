@@ -137,6 +137,12 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'favorite', a: 0, b: 0 },
     { do: 'hold', a: 1, b: 0 },
   ],
+  'a comment is refused because its account is gone, and the user deletes that as well': [
+    { do: 'network', a: 1, b: 0 },
+    { do: 'theirDelete', a: 0, b: 0 },
+    { do: 'comment', a: 0, b: 0 },
+    { do: 'delete', a: 0, b: 0 },
+  ],
   "a proxy answers in the CRM's place while a change waits": [
     { do: 'network', a: 1, b: 0 },
     { do: 'edit', a: 0, b: 0 },

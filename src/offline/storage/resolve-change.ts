@@ -3,7 +3,6 @@ import { app } from '../../framework/app';
 import { removeLink } from '../sql/link-statements';
 import {
   isLinkRow,
-  isRefused,
   type LinkRow,
   type LogRow,
   NO_LINK,
@@ -54,7 +53,7 @@ function getStatus(outcome: Outcome<'conflict' | 'gone' | 'refused' | 'unanswere
 
 async function accept(update: LogUpdate, row: LogRow, { record, owner }: Outcome<'accepted'>): Promise<void> {
   const { _tx_bean_module: module, _tx_bean_id: id } = row;
-  if (!isLinkRow(row)) forgetRefusedValues(update, row);
+  if (!isLinkRow(row)) forgetOlderValues(update, row);
   update.end(row);
   update.session.noteChange({ ...record, id });
   if (row._tx_action === SyncActions.DELETE) {
@@ -66,13 +65,13 @@ async function accept(update: LogUpdate, row: LogRow, { record, owner }: Outcome
   if (row._tx_related_id) await update.saveCopy(row._tx_related_module ?? '', row._tx_related_id, owner);
 }
 
-/** The server has a later value of the same fields: nobody wants the refused ones any longer. */
-function forgetRefusedValues(update: LogUpdate, row: RecordRow): void {
+/** The server has a newer value of the same fields. Older ones were refused, or wait for something else: nobody wants them. */
+function forgetOlderValues(update: LogUpdate, row: RecordRow): void {
   const fields = Object.keys(row._tx_updated_fields ?? {});
   const { CREATE, DELETE } = SyncActions;
   for (const older of update.waiting.before(row).rows) {
     const isOfValues = !isLinkRow(older) && older._tx_action !== CREATE && older._tx_action !== DELETE;
-    if (!isOfValues || older._tx_bean_id !== row._tx_bean_id || !isRefused(older)) continue;
+    if (!isOfValues || older._tx_bean_id !== row._tx_bean_id) continue;
     const rest = omit(older._tx_updated_fields, fields);
     if (!listFields(rest).length) update.end(older);
     else update.change({ ...older, _tx_updated_fields: rest });

@@ -7,17 +7,19 @@ import { isAbout, WaitingChanges } from './waiting-changes';
  * Tells which changes can be sent, and which need an earlier one that can't. Give it the rows in their order. Only what
  * depends on a change waits for it:
  *
- * - whatever names a new record that the server doesn't have yet,
- * - later values of the same fields, and later news of the same link,
- * - the deletion of a record that the change names.
+ * - whatever names a new record that the server doesn't have,
+ * - behind a change that is left for later: newer values of the same fields, news of the same link, and the deletion of
+ *   a record that it names.
  */
 export class SendOrder {
   /** What was found to wait for another change, by its id. */
   readonly needed = new Map<string, LogRow>();
   readonly #model: OfflineModel;
   readonly #left: ReadonlySet<string>;
-  /** What others may need and the server won't have for now. */
-  readonly #held: LogRow[] = [];
+  /** New records that the server doesn't have: it has refused them, or they wait themselves. */
+  readonly #missing: LogRow[] = [];
+  /** Changes that are sent soon, and those that have to come after them. */
+  readonly #late: LogRow[] = [];
 
   /** Changes to leave for later can be named by their ids. */
   constructor(model: OfflineModel, left: ReadonlySet<string> = new Set()) {
@@ -26,21 +28,19 @@ export class SendOrder {
   }
 
   canBeSent(row: LogRow): boolean {
-    if (isRefused(row)) {
-      // Whatever else was refused has changed nothing on the server, so nothing builds on it.
-      if (row._tx_action === SyncActions.CREATE) this.#held.push(row);
-      return false;
-    }
-    const needed = this.#held.find((earlier) => this.#needs(row, earlier));
-    if (needed) this.needed.set(row._tx_uid, needed);
-    if (!needed && !this.#left.has(row._tx_uid)) return true;
-    this.#held.push(row);
+    const missing = this.#missing.find((other) => names(row, other._tx_bean_id));
+    const needed = missing ?? this.#late.find((earlier) => this.#comesAfter(row, earlier));
+    const canBeSent = !needed && !isRefused(row) && !this.#left.has(row._tx_uid);
+    if (canBeSent) return true;
+    if (needed && !isRefused(row)) this.needed.set(row._tx_uid, needed);
+    if (row._tx_action === SyncActions.CREATE) this.#missing.push(row);
+    // Nobody knows when the others are sent, if ever.
+    if (!missing && !isRefused(row)) this.#late.push(row);
     return false;
   }
 
-  #needs(row: LogRow, earlier: LogRow): boolean {
+  #comesAfter(row: LogRow, earlier: LogRow): boolean {
     const { _tx_bean_id: id, _tx_related_id: relatedId } = earlier;
-    if (earlier._tx_action === SyncActions.CREATE && names(row, id)) return true;
     if (row._tx_action === SyncActions.DELETE && isAbout(earlier, row._tx_bean_id)) return true;
     const isSamePair = relatedId !== null && isAbout(row, id) && isAbout(row, relatedId);
     return (isSamePair && (isLinkRow(row) || isLinkRow(earlier))) || this.#changesSame(row, earlier);
