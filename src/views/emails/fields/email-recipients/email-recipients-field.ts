@@ -227,6 +227,7 @@ export class EmailRecipientsField extends CollectionField {
   }
 
   addFound(found: Attributes): void {
+    this.#searchSoon.cancel();
     this.hideResults();
     this.state.text = '';
     this.getInputElement().val('');
