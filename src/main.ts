@@ -146,9 +146,9 @@ app.augment('Orientation', Orientation);
 app.augment('deviceOrientationManager', new DeviceOrientationManager());
 
 // Records on the device
+const offline = new OfflineMode({ hasDatabase: hasNativeBridge() });
+app.augment('offline', offline);
 if (hasNativeBridge()) {
-  const offline = new OfflineMode();
-  app.augment('offline', offline);
   app.augment('offlineProvider', new OfflineProvider(offline));
   app.augment('callerId', new CallerId());
   app.augment('callerIdSetup', new CallerIdSetup());

@@ -1,14 +1,17 @@
 import { Stores } from '../app/stores/settings-store';
 import { isOnline } from '../app/utils/connection';
+import type { RecordRequests } from '../framework/api/record-requests';
 import { app } from '../framework/app';
 import type { ServerInfo } from '../framework/metadata/metadata-types';
 import { versionCompare } from '../framework/utils/versions';
 import type { OfflineLayers } from './offline-layers';
+import { isConnectivityError } from './requests/failures';
 import { SyncActions } from './sql/log-row';
+import { OfflineError } from './storage/offline-error';
 
 declare module '../framework/app' {
   interface Services {
-    /** Missing in a plain web page, which has no database. */
+    /** There from the start, also in a plain web page, where offline mode is never on. */
     offline?: OfflineMode;
     /** Records are kept on the device for the user who is signed in. */
     offlineEnabled?: boolean;
@@ -60,13 +63,34 @@ const PROMPT_DATE = { store: Stores.SETTINGS, name: 'reconnectPromptDate' } as c
 export class OfflineMode {
   readonly SyncActions = SyncActions;
   readonly State = State;
+  /** Errors of the records on the device, with the shared ones that others are compared with. */
+  readonly Error = OfflineError;
+  /** The server's answers with which it refuses a waiting change for good. */
+  readonly TransactionStatuses = { UNRECOVERABLE: [403, 405, 422, 500] } as const;
+  /** For extensions: tells a lost connection from every other failure. */
+  readonly utils = { isConnectivityError };
+  /** For extensions: asks the server itself, past the records on the device. */
+  readonly api = {
+    callOriginalApi<Method extends keyof RecordRequests>(
+      method: Method,
+      args: Parameters<RecordRequests[Method]>,
+    ) {
+      const { serverRequests } = app.api;
+      return Reflect.apply(serverRequests[method], serverRequests, args);
+    },
+  };
   /** The user's own switch. */
   userEnabled = true;
   /** Nothing while offline mode is off. */
   status: OfflineStatus | null = null;
   /** Storage, synchronization and the server's own answers, while offline mode is on. */
   layers?: OfflineLayers;
+  readonly #hasDatabase: boolean;
   #isExplicitlyOffline = false;
+
+  constructor({ hasDatabase = true } = {}) {
+    this.#hasDatabase = hasDatabase;
+  }
 
   /** The device has taken over. */
   enter(layers: OfflineLayers): void {
@@ -138,7 +162,7 @@ export class OfflineMode {
 
   /** Whether the app can keep records of such a server on the device. */
   isSupported({ version = '' }: ServerInfo): boolean {
-    return versionCompare(version, app.config.offline.minServerVersion) >= 0;
+    return this.#hasDatabase && versionCompare(version, app.config.offline.minServerVersion) >= 0;
   }
 
   /** Whether the module's records may be kept on the device. */
