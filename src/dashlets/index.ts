@@ -8,10 +8,12 @@ import './reports/reports.css';
 import './signatures/signatures.css';
 import './stream/activity-stream.css';
 import './web/web.css';
+import { loadCharts } from '../charts/load-charts';
 import { app } from '../framework/app';
 import type { Area } from '../ui/areas/area';
 import { inboxItemProvider } from '../views/processes/inbox-item-provider';
 import { DashletView } from './base/dashlet-view';
+import { ChartDashletView } from './charts/chart-dashlet-view';
 import { OpportunityMetricsDashlet } from './charts/opportunity-metrics-dashlet';
 import { DashboardView } from './dashboard/dashboard-view';
 import { CloudDriveDashlet } from './drives/cloud-drive-dashlet';
@@ -42,7 +44,7 @@ export { copyDocuments } from './drives/copy-documents';
 /** For envelopes, and for documents to be signed. */
 export { envelopeActions, signDocument } from './signatures/envelope-actions';
 /** What extensions build their own dashlets on. */
-export { DashletView };
+export { ChartDashletView, DashletView, loadCharts };
 
 /** Dashboards, and a view for every type of dashlet. */
 const dashlets: Area = {

@@ -41,11 +41,12 @@ export function showSystemError(error: HttpError, options: AlertOptions = {}): v
   });
 }
 
-export function showTimeout(error: HttpError): void {
+export function showTimeout(error: HttpError, options: AlertOptions = {}): void {
   const label = 'ERR_MOBILE_TIMEOUT';
   showErrorAlert('system_error', chooseLabel(error, label), error, {
     uid: isRead(error) ? label : undefined,
     pageHash: getPageHash(error),
+    ...options,
   });
 }
 

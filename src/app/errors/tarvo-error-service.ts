@@ -22,7 +22,7 @@ declare module '../../framework/errors/error-service' {
 const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
   0: showNetworkError,
   400(error, _record, options) {
-    showSystemError(error);
+    showServerFailure(error, undefined, options);
     // Nobody gets rid of a filter by signing in again: the list gives it up.
     if (!options?.hasOwnFilter) returnToLogin();
   },
@@ -31,6 +31,10 @@ const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
   433: offerUpdate,
   451: (error) => showSystemError(error, { forceAlert: true }),
 };
+
+function showServerFailure(...[error, , options]: HttpFailure): void {
+  showSystemError(error, { forceAlert: Boolean(options?.forceAlert) });
+}
 
 /** These say nothing about the server: there was no connection, or the app has to catch up with it. */
 const UNLOGGED = [0, 412, 433];
@@ -55,15 +59,15 @@ export class TarvoErrorService extends ErrorService {
       showOfflineError(error);
       return;
     }
-    const answer = ANSWERS[error.status] ?? ((failed) => showSystemError(failed));
+    const answer = ANSWERS[error.status] ?? showServerFailure;
     answer(...failure);
     if (UNLOGGED.includes(error.status)) return;
     super.handleStatusCodesFallback(...failure);
     app.logger.error(`URL of failed request: ${maskSecrets(error.request.params?.url)}`);
   }
 
-  override handleTimeoutError(error: HttpError): void {
-    showTimeout(error);
+  override handleTimeoutError(...[error, , options]: HttpFailure): void {
+    showTimeout(error, { forceAlert: Boolean(options?.forceAlert) });
   }
 
   override handleNeedLoginError(): void {

@@ -1,7 +1,7 @@
-import { defaultsDeep } from 'lodash-es';
+import { defaultsDeep, isEqual } from 'lodash-es';
 import type { DashletEntry, DashletSettings } from '../../app/dashboards/dashlet-entry';
 import { dashletTypes } from '../../app/dashboards/dashlet-types';
-import { takeFailureText } from '../../app/errors/take-failure-text';
+import { explainFailure } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
 import type { AsyncBucket } from '../../app/stores/bucket';
 import { buildRoute, type RouteWishes } from '../../app/utils/routes';
@@ -90,7 +90,8 @@ export class DashletView extends SwitchContainerView {
   searchBox?: SearchBoxView;
   readonly #load = new LatestLoad();
   readonly #requests = new Set<number>();
-  #hasContent = false;
+  /** What the user had chosen when the content on show was loaded. */
+  #shownChoice?: object;
   #failureText = '';
 
   override events(own?: DomEvents): DomEvents {
@@ -149,6 +150,12 @@ export class DashletView extends SwitchContainerView {
 
   /** Fills `viewState` with the filters that the dashlet has, and the values from the last time. */
   updateFiltersViewState(_state?: DashletState): void {}
+
+  /** What the user has chosen. The content answers it: that of another choice must not stand below. */
+  getChoice(): object {
+    const { visibility, filters } = this.viewState;
+    return { visibility, filters: filters.toJSON() };
+  }
 
   get myItemsOnly(): boolean {
     return this.viewState.visibility === 'user';
@@ -248,31 +255,33 @@ export class DashletView extends SwitchContainerView {
   // Loading
 
   /**
-   * Loads what the dashlet shows and has it drawn, with a notice while there is nothing to see. `show` answers false
-   * when the data is empty. Of several loads the latest counts, and a failure never reaches the caller.
+   * Loads what the dashlet shows and has it drawn, with a notice while there is nothing to see for what the user has
+   * chosen. `show` answers false when the data is empty. Of several loads the latest counts, and a failure never reaches
+   * the caller.
    *
    *     loadData() {
    *       return this.loadContent(() => this.apiCall('read', url), (answer) => this.#draw(answer));
    *     }
    */
   async loadContent<Data>(load: () => Promise<Data>, show: (data: Data) => unknown): Promise<void> {
-    if (!this.#hasContent) this.showNotice('loading');
+    if (!isEqual(this.#shownChoice, this.getChoice())) this.showNotice('loading');
     try {
       const data = await this.#load.run(load);
       if (data === undefined || this.disposed) return;
-      this.#hasContent = show(data) !== false;
-      this.showNotice(this.#hasContent ? undefined : 'empty');
+      const hasContent = show(data) !== false;
+      this.#shownChoice = hasContent ? this.getChoice() : undefined;
+      this.showNotice(hasContent ? undefined : 'empty');
     } catch (error) {
       this.showFailure(error);
     }
   }
 
-  /** Says in the dashlet's place that it could not be loaded. */
+  /** Says in the dashlet's place that it could not be loaded, and why. */
   showFailure(error: unknown): void {
     if (this.disposed) return;
     logError(`Failed to load the dashlet "${this.title}": `, error);
-    this.#hasContent = false;
-    this.#failureText = error instanceof ExplainedError ? error.message : takeFailureText();
+    this.#shownChoice = undefined;
+    this.#failureText = error instanceof ExplainedError ? error.message : explainFailure(error);
     this.showNotice('failed');
   }
 
@@ -303,7 +312,7 @@ export class DashletView extends SwitchContainerView {
   }
 
   override abortActiveRequests(): boolean {
-    const isLoading = this.#requests.size > 0;
+    const isLoading = this.#load.isRunning || this.#requests.size > 0;
     // First the load: then nobody hears that its requests have failed.
     this.#load.drop();
     for (const uid of this.#requests) app.api.abortRequest(uid);

@@ -1,5 +1,5 @@
 import { isEmpty, pick } from 'lodash-es';
-import { takeFailureText } from '../../app/errors/take-failure-text';
+import { explainFailure } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
 import { loadCharts } from '../../charts/load-charts';
 import { HttpError } from '../../framework/api/http-error';
@@ -26,6 +26,12 @@ interface KeptAnswer {
 const KEPT_DATA_ALERT = 'LATEST_AVAILABLE_DATA';
 /** With these the server has refused the request: what is kept may be wrong, or not for the user any more. */
 const REFUSED = [403, 412, 422];
+
+/** Nothing that is kept may stand for the answer, or nobody waits for it any more. */
+function isFinal(error: unknown): boolean {
+  if (!(error instanceof HttpError)) return false;
+  return error.textStatus === 'abort' || (error.isFromCrm && REFUSED.includes(error.status));
+}
 
 /**
  * A dashlet that draws a chart of what the server answers. While offline mode is on, it keeps the latest answer, and
@@ -104,9 +110,10 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
       if (!this.isDataEmpty(answer)) this.#keep(answer);
       return { answer };
     } catch (error) {
-      const isRefused = error instanceof HttpError && error.isFromCrm && REFUSED.includes(error.status);
-      const kept = isRefused ? undefined : await this.#recall();
+      const kept = isFinal(error) ? undefined : await this.#recall();
       if (!kept) throw error;
+      // What is kept stands for it.
+      explainFailure(error);
       // It was written from an answer of this dashlet.
       return { answer: kept.chartData as Answer, kept };
     }
@@ -135,7 +142,6 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
 
   /** Puts the choices back with which the data was loaded, and says how old it is. */
   #applyKept({ filters, visibility, last_fetched }: KeptAnswer): void {
-    takeFailureText();
     this.viewState.filters.set(filters, { silent: true });
     this.viewState.visibility = visibility;
     if (this._rendered && this.dashletOptionsEnabled()) this.renderDashletOptions();

@@ -19,6 +19,7 @@ import type { ViewAction, ViewDefinition, ViewSlot } from '../../ui/container/vi
 import { TarvoLayout } from '../../ui/layout/tarvo-layout';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { DashletView } from '../base/dashlet-view';
+import { readParentRecord } from '../base/explained-error';
 import { getDashletIcon } from './dashlet-icon';
 import { FailedDashletView } from './failed-dashlet-view';
 
@@ -225,7 +226,7 @@ export class DashboardView extends SwitchContainerView {
   #loadParent(): Promise<unknown> | undefined {
     const parent = this.#parentModel;
     if (!parent || !this.#isParentMissing) return undefined;
-    this.#parentArrival ??= parent.fetchAsync({ view: 'record', message: null }).finally(() => {
+    this.#parentArrival ??= readParentRecord(parent, { view: 'record' }).finally(() => {
       this.#parentArrival = undefined;
     });
     return this.#parentArrival;
@@ -315,6 +316,7 @@ export class DashboardView extends SwitchContainerView {
     if (!(this.layout instanceof TarvoLayout)) return config;
     const { isRootScreen } = this.options;
     const title = this.#getTitle();
+    const subtitle = this.#parentModel && app.lang.getModuleName(this.#parentModel.module);
     const common = {
       ...config,
       mainMenu: true,
@@ -324,7 +326,7 @@ export class DashboardView extends SwitchContainerView {
       offlineEnabled: Boolean(app.offlineEnabled),
     };
     const own = this.#parentModel
-      ? { ...common, title: this.#getParentName(), subtitle: title, back: !app.isTablet || !isRootScreen }
+      ? { ...common, title: this.#getParentName(), subtitle, back: !app.isTablet || !isRootScreen }
       : { ...common, title, back: false, dashboardHome: this.currentView !== undefined };
     return super.headerConfig(own);
   }
@@ -351,7 +353,18 @@ export class DashboardView extends SwitchContainerView {
   }
 
   updateHeader(): void {
-    if (this.layout instanceof TarvoLayout) app.controller.updateHeader(this, () => this.headerConfig());
+    this.setSubtitle(this.#getTitle());
+    this.setSubtitleVisible(this.#parentModel !== undefined && this.currentView !== undefined);
+    app.controller.updateHeader(this, () => this.headerConfig());
+  }
+
+  /** Names the dashlet over it, where the header has the name of the record. */
+  setSubtitle(text: string): void {
+    this.$('.dashlets__title').text(text);
+  }
+
+  setSubtitleVisible(isVisible: boolean): void {
+    this.$('.dashlets__title').toggleClass('hide', !isVisible);
   }
 
   onHeaderDashboardHomeClick(): boolean {

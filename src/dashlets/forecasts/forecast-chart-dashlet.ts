@@ -5,6 +5,7 @@ import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { DashletViewOptions } from '../base/dashlet-view';
+import { readParentRecord } from '../base/explained-error';
 import { ChartDashletView } from '../charts/chart-dashlet-view';
 import { getSetupNotice, type SetupNotice } from './forecast-setup';
 
@@ -32,8 +33,8 @@ export abstract class ForecastChartDashlet<Answer extends object = object> exten
   async readParent(): Promise<TarvoBean | undefined> {
     const { parentModel } = this.options;
     const fields = CLOSING_FIELDS.filter((name) => parentModel && name in parentModel.fields);
-    const options = { fields, message: null, params: { skipOfflineRead: true } };
-    if (fields.length) await parentModel?.fetchAsync(options);
+    const options = { fields, params: { skipOfflineRead: true } };
+    if (parentModel && fields.length) await readParentRecord(parentModel, options);
     return parentModel;
   }
 

@@ -16,6 +16,10 @@ export class ReportChartView extends SavedReportsChartDashlet {
     return this.options.source.state?.filtersDef;
   }
 
+  override getChoice(): object {
+    return { ...super.getChoice(), conditions: this.getFilterDefinition() };
+  }
+
   override async fetchReport(): Promise<ReportAnswer> {
     const { source } = this.options;
     await source.load();

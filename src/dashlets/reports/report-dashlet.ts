@@ -1,3 +1,4 @@
+import type { EventHandler } from 'backbone';
 import { isReportDataTypeSupported } from '../../app/dashboards/dashlet-types';
 import { logError } from '../../app/logger';
 import { checkConnection } from '../../app/utils/connection';
@@ -6,6 +7,7 @@ import type { LoadOptions } from '../../framework/components/load-context';
 import { versionCompare } from '../../framework/utils';
 import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
+import type { TarvoView } from '../../ui/tarvo-view';
 import type { RuntimeFiltersData } from '../../views/filter-editors/runtime-filters-view';
 import { type DashletAction, DashletView, type DashletViewOptions } from '../base/dashlet-view';
 import { ReportChartView } from './report-chart-view';
@@ -25,7 +27,8 @@ interface ReportAction extends DashletAction {
   viewId?: string;
   /** Offered only with the table. */
   isOfTable?: boolean;
-  hasText?: boolean;
+  /** Hides the rows of all groups or shows them, and says which of the two. */
+  isFolding?: boolean;
 }
 
 /** From this version on, the server tells the conditions of a report ... */
@@ -40,7 +43,6 @@ export class ReportDashlet extends DashletView {
   override dashletOptionsTpl = 'report-dashlet-options';
   override dashletActions: ReportAction[] = [];
   declare source: ReportSource;
-  #areGroupsFolded = false;
 
   override initialize(options: DashletViewOptions): void {
     this.source = new ReportSource({ ...options.meta?.view });
@@ -84,9 +86,9 @@ export class ReportDashlet extends DashletView {
       {
         icon: '',
         label: 'LBL_TABLE_COLLAPSE',
-        hasText: true,
+        isFolding: true,
         isOfTable: true,
-        handler: ({ currentTarget }) => this.#toggleGroups(currentTarget),
+        handler: () => this.#table?.toggleGroups(),
         isMissing: this.settings.reportType !== 'detailed_summary',
       },
       {
@@ -127,10 +129,13 @@ export class ReportDashlet extends DashletView {
     return this.getViews().find((view) => view instanceof ReportTableView);
   }
 
-  #toggleGroups(button: HTMLElement): void {
-    this.#areGroupsFolded = !this.#areGroupsFolded;
-    this.#table?.toggleAll(this.#areGroupsFolded);
-    button.textContent = app.lang.get(this.#areGroupsFolded ? 'LBL_TABLE_EXPAND' : 'LBL_TABLE_COLLAPSE');
+  get foldingLabel(): string {
+    return this.#table?.areGroupsFolded ? 'LBL_TABLE_EXPAND' : 'LBL_TABLE_COLLAPSE';
+  }
+
+  override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
+    const showLabel = () => this.$('.report-dashlet-toolbar__fold').text(app.lang.get(this.foldingLabel));
+    return { ...super.getChildViewEvents(child), 'groups:fold view:after:render': showLabel };
   }
 
   // Loading
@@ -152,10 +157,7 @@ export class ReportDashlet extends DashletView {
       data: {
         columns: this.#table?.columns ?? [],
         dashletId: this.meta.id,
-        onChange: (change: TableSettingsChange) => {
-          this.#table?.updateColumns(change);
-          this.reloadCurrentView({ forceFetch: true });
-        },
+        onChange: (change: TableSettingsChange) => this.#table?.updateColumns(change),
       },
     });
   }
@@ -171,6 +173,7 @@ export class ReportDashlet extends DashletView {
       operators,
       users,
       isReadOnly: !this.source.canKeepChoices || !isRestSince(VERSION_WITH_CHANGES),
+      areChoicesMissing: !this.source.canKeepChoices,
       onApply: (changes) => this.#applyFilters(changes).catch(logError),
     };
     app.controller.loadScreen({

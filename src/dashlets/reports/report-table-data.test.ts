@@ -64,12 +64,13 @@ it('puts rows under the innermost groups, in the order of the report', () => {
   };
   expect(readGroups({ reportType: 'detailed_summary', groups })).toEqual([
     {
+      name: 'New',
       title: 'Stage = New, Count = 3',
       parts: [
         { headers: ['Low, Count = 2'], rows: [['y'], ['z']] },
         { headers: ['None, Count = 1'], rows: [['w']] },
       ],
     },
-    { title: 'Stage = Won, Count = 1', parts: [{ headers: [], rows: [['x']] }] },
+    { name: 'Won', title: 'Stage = Won, Count = 1', parts: [{ headers: [], rows: [['x']] }] },
   ]);
 });

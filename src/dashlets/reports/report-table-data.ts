@@ -54,6 +54,8 @@ interface Part {
 }
 
 export interface TableGroup {
+  /** By this the group is known again after another load. */
+  name: string;
   title?: string;
   parts: Part[];
 }
@@ -120,8 +122,9 @@ export function findCellIndex(
 /** The rows of an answer: in one group, or in the groups of the report. */
 export function readGroups({ reportType, records = [], groups = {} }: TableAnswer): TableGroup[] {
   if (reportType !== 'detailed_summary')
-    return records.length > 0 ? [{ parts: [{ headers: [], rows: records }] }] : [];
+    return records.length > 0 ? [{ name: '', parts: [{ headers: [], rows: records }] }] : [];
   return sortBy(Object.values(groups), 'orderNo').map((group) => ({
+    name: String(group.id ?? ''),
     title: `${group.key} = ${describe(group)}`,
     parts: readParts(group, false),
   }));

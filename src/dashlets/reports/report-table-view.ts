@@ -1,9 +1,11 @@
 import { logError } from '../../app/logger';
+import { isOn } from '../../fields/is-on';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
-import { LatestLoad } from '../../framework/utils/latest-load';
 import { membersOf } from '../../framework/utils/members';
 import { DashletView, type DashletViewOptions } from '../base/dashlet-view';
+import { type Order, ReportRows, type RowsQuery } from './report-rows';
 import type { ReportSource } from './report-source';
 import {
   type Column,
@@ -21,11 +23,6 @@ export interface ReportViewOptions extends DashletViewOptions {
   source: ReportSource;
 }
 
-interface Order {
-  column: Column;
-  direction: 'asc' | 'desc';
-}
-
 /** A column as the template shows it. */
 interface ShownColumn extends Column {
   cell: number;
@@ -34,6 +31,8 @@ interface ShownColumn extends Column {
 }
 
 const SORTING = { asc: 'ascending', desc: 'descending' } as const;
+/** Every way in which servers write a flag. The groups of a summary have words for it. */
+const FLAGS: unknown[] = [true, false, 1, 0, '1', '0'];
 
 /** The rows of a report. The user chooses the columns, and sorts by tapping them. */
 export class ReportTableView extends DashletView {
@@ -41,9 +40,9 @@ export class ReportTableView extends DashletView {
   override className = 'dashlet report-table';
   override template = 'report-table';
   columns: Column[] = [];
-  #answer?: TableAnswer;
-  #order?: Order;
-  readonly #loads = new LatestLoad();
+  declare rows: ReportRows;
+  /** The groups whose rows are hidden, by name. */
+  readonly #folded = new Set<string>();
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -58,6 +57,7 @@ export class ReportTableView extends DashletView {
   override initialize(options: ReportViewOptions): void {
     super.initialize(options);
     this.columns = this.#readColumns();
+    this.rows = new ReportRows(options.source, (...query) => this.#fetch(...query));
   }
 
   #readColumns(): Column[] {
@@ -65,29 +65,30 @@ export class ReportTableView extends DashletView {
   }
 
   /** The user has chosen other columns, or wants the first order back. */
-  updateColumns({ isReset = false } = {}): void {
+  async updateColumns({ isReset = false } = {}): Promise<void> {
     this.columns = this.#readColumns();
-    if (isReset) this.#order = undefined;
     this.render();
+    await this.#loadRows(isReset ? undefined : this.rows.order);
   }
 
   // What the template shows
 
   get shownColumns(): ShownColumn[] {
-    const { column: sorted, direction } = this.#order ?? {};
+    const { column: sorted, direction } = this.rows.order ?? {};
     return this.columns
       .filter(({ isHidden }) => !isHidden)
       .map((column) => ({
         ...column,
         label: app.lang.get(column.label, column.module),
-        cell: findCellIndex(this.#answer ?? {}, column, this.settings),
+        cell: findCellIndex(this.rows.answer, column, this.settings),
         sorting: isSame(column, sorted) ? SORTING[direction ?? 'asc'] : undefined,
       }));
   }
 
-  get groups(): TableGroup[] {
-    return readGroups(this.#answer ?? {}).map((group) => ({
+  get groups(): (TableGroup & { isFolded: boolean })[] {
+    return readGroups(this.rows.answer).map((group) => ({
       ...group,
+      isFolded: this.#folded.has(group.name),
       parts: group.parts.map((part) => ({ ...part, markup: this.#writeRows(part.rows) })),
     }));
   }
@@ -99,12 +100,12 @@ export class ReportTableView extends DashletView {
       columns.map(({ cell, type, module, isFreezed, label }) => {
         const given = row[cell];
         const { value = given, id } = typeof given === 'object' ? membersOf(given) : {};
-        const isFlag = type === 'bool';
+        const isFlag = type === 'bool' && FLAGS.includes(value);
         return {
           isFreezed,
           isFlag,
           label,
-          isOn: isFlag && value === true,
+          isOn: isFlag && isOn(value),
           text: isFlag ? '' : String(value ?? ''),
           link: id && `#${module}/${encodeURIComponent(String(id))}`,
         };
@@ -114,76 +115,83 @@ export class ReportTableView extends DashletView {
   }
 
   get grandTotal(): string {
-    const [total] = this.#answer?.grandTotal ?? [];
+    const [total] = this.rows.answer.grandTotal ?? [];
     return total ? `${app.lang.get(total.vname ?? '', total.module)}: ${total.value}` : '';
   }
 
   get hasMore(): boolean {
-    const { totalCount = 0, records = [] } = this.#answer ?? {};
+    const { totalCount = 0, records = [] } = this.rows.answer;
     return totalCount > records.length;
   }
 
   get count(): string {
-    const { reportType, records = [], totalCount } = this.#answer ?? {};
+    const { reportType, records = [], totalCount } = this.rows.answer;
     return reportType === 'tabular' ? `${records.length} ${app.lang.get('LBL_OF')} ${totalCount}` : '';
   }
 
   // Loading
 
-  /** A load that fails leaves the rows that are there. */
   override async loadData(): Promise<void> {
-    if (!this.#answer) this.showNotice('loading');
-    try {
-      const answer = await this.#loads.run(() => this.#fetch(0));
-      if (!answer || this.disposed) return;
-      this.#answer = answer;
+    await this.#loadRows(this.rows.order);
+  }
+
+  async #loadRows(order?: Order): Promise<void> {
+    const [first] = this.columns;
+    const ownOrder: Order | undefined = first && { column: first, direction: 'desc' };
+    if (!this.rows.isCurrent) this.showNotice('loading');
+    await this.#follow(async () => {
+      if (!(await this.rows.load(order ?? ownOrder)) || this.disposed) return;
       this.render();
-      this.showNotice(readGroups(answer).length > 0 ? undefined : 'empty');
-    } catch (error) {
-      if (this.#answer) logError('Failed to load the table of a report: ', error);
-      else this.showFailure(error);
-    }
+      this.showNotice(this.#groupNames.length > 0 ? undefined : 'empty');
+    });
   }
 
   async #loadMore(): Promise<void> {
-    const { records = [], nextOffset = 0 } = this.#answer ?? {};
-    if (this.#loads.isRunning) return;
-    try {
-      const page = await this.#loads.run(() => this.#fetch(nextOffset));
-      if (!page?.records?.length || this.disposed) return;
-      this.#answer = { ...page, records: [...records, ...page.records] };
-      this.$('.data-table__body').last().append(this.#writeRows(page.records));
+    await this.#follow(async () => {
+      const rows = await this.rows.loadMore();
+      if (!rows.length || this.disposed) return;
+      this.$('.data-table__body').last().append(this.#writeRows(rows));
       this.$('.report-table__footer').replaceWith(app.template.render('report-table-footer', this));
-    } catch (error) {
-      logError('Failed to load more rows of a report: ', error);
-    }
+    });
   }
 
-  async #fetch(offset: number): Promise<TableAnswer> {
-    const { source } = this.options;
-    await source.load();
-    const [first] = this.columns;
-    if (first) this.#order ??= { column: first, direction: 'desc' };
+  /** Says that a load runs, and how it failed. Rows on show stay, unless they are those of other conditions. */
+  async #follow(load: () => Promise<void>): Promise<void> {
+    try {
+      const loading = load();
+      this.#showProgress();
+      await loading;
+    } catch (error) {
+      if (!this.rows.isCurrent) this.showFailure(error);
+      else if (error instanceof HttpError)
+        app.error.handleHttpError(error, undefined, { hasOwnFilter: true });
+      else logError('Failed to load the table of a report: ', error);
+    }
+    this.#showProgress();
+  }
+
+  #showProgress(): void {
+    this.$('.data-table__scroll').attr('aria-busy', String(this.rows.isLoading));
+  }
+
+  async #fetch({ order, conditions }: RowsQuery, offset: number): Promise<TableAnswer> {
     const isSummary = this.settings.reportType === 'summary';
-    const { filtersDef } = source;
     return this.apiCall('create', app.api.buildURL('Reports', 'retrieveSavedReportsRecords'), {
       reportType: this.settings.reportType,
       maxNum: app.config.fetchLimit.reportDashlet,
       offset: isSummary ? null : offset,
-      record: source.id,
+      record: this.options.source.id,
       // Where the conditions couldn't be had, those of the report hold: never none at all.
-      use_saved_filters: !filtersDef,
-      filtersDef,
-      [isSummary ? 'summaryOrderBy' : 'orderBy']: this.#writeOrder(),
+      use_saved_filters: !conditions,
+      filtersDef: conditions,
+      [isSummary ? 'summaryOrderBy' : 'orderBy']: order ? [this.#writeOrder(order)] : [],
     });
   }
 
-  #writeOrder(): object[] {
-    if (!this.#order) return [];
-    const { column, direction } = this.#order;
+  #writeOrder({ column, direction }: Order): object {
     const { group_function, column_function } = findMetaColumn(getMetaColumns(this.settings), column) ?? {};
     const sort_dir = direction === 'desc' ? 'd' : 'a';
-    return [{ name: column.name, sort_dir, table_key: column.table, group_function, column_function }];
+    return { name: column.name, sort_dir, table_key: column.table, group_function, column_function };
   }
 
   // Taps
@@ -191,23 +199,46 @@ export class ReportTableView extends DashletView {
   #onHeaderClick({ currentTarget }: JQuery.ClickEvent): void {
     const column = this.columns.filter(({ isHidden }) => !isHidden)[Number(currentTarget.dataset.index)];
     if (!column) return;
-    const isAscending = isSame(column, this.#order?.column) && this.#order?.direction === 'asc';
-    this.#order = { column, direction: isAscending ? 'desc' : 'asc' };
-    this.loadData();
+    const { order } = this.rows;
+    const isAscending = isSame(column, order?.column) && order?.direction === 'asc';
+    this.#loadRows({ column, direction: isAscending ? 'desc' : 'asc' });
   }
 
   #onGroupClick({ currentTarget }: JQuery.ClickEvent): void {
-    setCollapsed([currentTarget], currentTarget.ariaExpanded === 'true');
+    const name = this.#groupNames[Number(currentTarget.dataset.index)] ?? '';
+    this.#fold([name], !this.#folded.has(name));
   }
 
-  /** Folds all groups, or opens them. */
-  toggleAll(isCollapsed: boolean): void {
-    setCollapsed(this.$('.data-table__group').get(), isCollapsed);
+  get #groupNames(): string[] {
+    return readGroups(this.rows.answer).map(({ name }) => name);
+  }
+
+  get areGroupsFolded(): boolean {
+    const names = this.#groupNames;
+    return names.length > 0 && names.every((name) => this.#folded.has(name));
+  }
+
+  /** Hides the rows of all groups, or shows them when all are hidden. */
+  toggleGroups(): void {
+    this.#fold(this.#groupNames, !this.areGroupsFolded);
+  }
+
+  #fold(names: string[], isFolded: boolean): void {
+    for (const name of names) {
+      if (isFolded) this.#folded.add(name);
+      else this.#folded.delete(name);
+    }
+    const titles = this.$('.data-table__group').get();
+    for (const [index, name] of this.#groupNames.entries()) {
+      const title = titles[index];
+      if (title) title.ariaExpanded = String(!this.#folded.has(name));
+    }
+    this.trigger('groups:fold');
   }
 
   override abortActiveRequests(): boolean {
-    this.#loads.drop();
-    return super.abortActiveRequests();
+    const isLoading = this.rows.giveUp();
+    return super.abortActiveRequests() || isLoading;
   }
 
   /** The reader stays where they are in the table. */
@@ -220,11 +251,4 @@ export class ReportTableView extends DashletView {
 
 function isSame(column: Column, other?: Column): boolean {
   return column.name === other?.name && column.table === other.table && column.label === other.label;
-}
-
-function setCollapsed(titles: HTMLElement[], isCollapsed: boolean): void {
-  for (const title of titles) {
-    title.ariaExpanded = String(!isCollapsed);
-    title.nextElementSibling?.classList.toggle('data-table--collapsed', isCollapsed);
-  }
 }

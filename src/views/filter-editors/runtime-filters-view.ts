@@ -44,8 +44,10 @@ export interface RuntimeFiltersData {
   /** Operators that the report has in place of the usual ones. */
   operators?: FilterOperators;
   users?: Record<string, string>;
-  /** The server keeps no choices, or doesn't take them. */
+  /** The server takes no choices ... */
   isReadOnly?: boolean;
+  /** ... or can't tell those of the user: the conditions of the report hold. */
+  areChoicesMissing?: boolean;
   /** Gets the operator and the value of each condition, in their order. */
   onApply(changes: Pick<RuntimeCondition, 'operator' | 'value'>[]): void;
 }

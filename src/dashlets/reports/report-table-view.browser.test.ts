@@ -1,0 +1,54 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import type { FakeNetwork } from '../../framework/api/fake-network';
+import { app } from '../../framework/app';
+import { setDashboard, startDashlets } from '../test-dashboard';
+
+let network: FakeNetwork;
+
+const TABLE = 'retrieveSavedReportsRecords';
+const columns = [
+  { name: 'name', label: 'Name', table_key: 'self' },
+  { name: 'on_credit_hold', label: 'On hold', table_key: 'self' },
+];
+const header = columns.map(({ name }) => ({ name, module: 'Accounts' }));
+
+/** Opens the table of a report that has no chart. */
+async function open(settings: object): Promise<void> {
+  const fullTableList = { self: { module: 'Accounts' } };
+  const view = { type: 'report-dashlet', label: 'Deliveries', reportId: 'r1', fullTableList, ...settings };
+  setDashboard([{ id: 'x', view }]);
+  app.controller.navigate('Dashboards/d1/x');
+  await network.answer('Reports/r1/filter', { reportDef: { module: 'Accounts' } });
+}
+
+const answerRows = (names: string[], page: object = {}) =>
+  network.answer(TABLE, { header, records: names.map((name) => [name, false]), ...page });
+
+const getCells = () => [...document.querySelectorAll('td')].map((cell) => cell.textContent.trim());
+const tap = (name: string) => page.getByRole('button', { name, exact: true }).click();
+
+beforeEach(() => {
+  network = startDashlets();
+});
+
+test('rows stay as they are when sorting fails, and the next ones come in their order', async () => {
+  await open({ reportType: 'tabular', displayColumns: columns });
+  await answerRows(['Windmill', 'Thistle'], { reportType: 'tabular', totalCount: 3, nextOffset: 2 });
+  await tap('On hold');
+  await network.answer(TABLE, {}, 500);
+  await expect.element(page.getByText(/Internal error \(500\)/)).toBeVisible();
+  await expect.element(page.getByRole('columnheader', { name: 'Name' })).toHaveAttribute('aria-sort');
+  await tap('More...');
+  const { body } = await network.next(TABLE);
+  expect(JSON.parse(String(body))).toMatchObject({ offset: 2, orderBy: [{ name: 'name', sort_dir: 'd' }] });
+  await answerRows(['Harbour'], { reportType: 'tabular', totalCount: 3 });
+  await expect.poll(getCells).toEqual(['Windmill', '', 'Thistle', '', 'Harbour', '']);
+});
+
+test('the groups of a flag are told in words', async () => {
+  await open({ reportType: 'summary', summaryColumns: columns.toReversed() });
+  const records = [['2', 'No'].map((value) => ({ value }))];
+  await network.answer(TABLE, { header, records, reportType: 'summary' });
+  await expect.poll(getCells).toEqual(['No', '2']);
+});
