@@ -162,14 +162,15 @@ export class FormHistory {
     return this.form?.el.querySelector(`[name="${field}"]`) ?? null;
   }
 
-  type(field: string, text: string): void {
+  /** The user can tap Save while the cursor is still in the field. */
+  type(field: string, text: string, isLeft = true): void {
     const input = this.getInput(field);
     if (!input || input.closest('[inert]')) return;
     input.focus();
     input.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true }));
     input.select();
     document.execCommand('insertText', false, text);
-    input.blur();
+    if (isLeft) input.blur();
     this.wanted.set(field, text);
   }
 
@@ -221,7 +222,7 @@ export class FormHistory {
     this.#heard.push(...words);
     // A form that closes by itself has nothing left to save, or says so.
     if (!this.form && !this.isInterrupted) this.#onClosed(when);
-    if (!this.form || this.network.isHolding) return;
+    if (!this.form || this.network.held === 'all') return;
     if (hasTappedSave) expect(words, `what the user hears ${when}`).not.toEqual([]);
     for (const field of TEXTS.filter((name) => this.wanted.has(name))) {
       const shown = this.getInput(field)?.value ?? '';
@@ -326,9 +327,9 @@ const pick = <Item>(items: Item[], number: number): Item | undefined => items[nu
 
 /** Everything that can happen, by name. */
 const steps = {
-  async type(history: FormHistory, a: number): Promise<void> {
+  async type(history: FormHistory, a: number, b: number): Promise<void> {
     await history.open();
-    history.type(pick(TEXTS, a) ?? '', history.write());
+    history.type(pick(TEXTS, a) ?? '', history.write(), b % 2 === 0);
   },
 
   async setBack(history: FormHistory, a: number): Promise<void> {
@@ -370,8 +371,9 @@ const steps = {
   },
 
   async hold(history: FormHistory, a: number): Promise<void> {
-    if (a % 2) history.network.release();
-    else history.network.isHolding = true;
+    const held = pick(['all', 'reads'] as const, a);
+    if (a % 4 < 2) history.network.held = held;
+    else history.network.release();
   },
 };
 

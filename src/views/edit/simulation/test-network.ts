@@ -26,9 +26,9 @@ export class TestNetwork {
   readonly entries: Entry[] = [];
   /** What the n-th next change meets. */
   fault?: { in: number; fault: Fault };
-  /** Answers are held back while this is set. */
-  isHolding = false;
-  #held: (() => void)[] = [];
+  /** Which answers are held back. */
+  held?: 'all' | 'reads';
+  #late: (() => void)[] = [];
   #running = 0;
 
   get isQuiet(): boolean {
@@ -36,8 +36,8 @@ export class TestNetwork {
   }
 
   release(): void {
-    this.isHolding = false;
-    for (const deliver of this.#held.splice(0)) deliver();
+    this.held = undefined;
+    for (const deliver of this.#late.splice(0)) deliver();
   }
 
   readonly #send: Transport = (request, onEnd) => {
@@ -55,7 +55,8 @@ export class TestNetwork {
         Object.assign(response, answer);
         end(answer ? 'load' : 'error');
       };
-      if (this.isHolding) this.#held.push(deliver);
+      const isLate = this.held === 'all' || (this.held === 'reads' && request.method === 'GET');
+      if (isLate) this.#late.push(deliver);
       else deliver();
     });
     return Object.assign(response, {
