@@ -57,7 +57,7 @@ test.each<[error: string, count: number, status: string, description: string, me
   ['422', 1, 'error', 'The end is before the start', 'The end is before the start'],
   ['422', 1, 'error', 'Invalid email address: a@b', 'a@b is an invalid email address'],
   ['500', 1, 'error', 'Internal error (500). Please try again later.'],
-  ['504', 1, 'warning', 'The server does not answer this change. It is sent again.'],
+  ['504', 1, 'warning', 'The server does not answer this change. It will be sent again.'],
 ])(
   'a change that the server has answered with "%s", %i times',
   (_tx_error, _tx_error_count, status, text, message) => {

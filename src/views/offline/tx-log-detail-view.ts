@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
-import { isLinkRow, type LogRow, SyncActions } from '../../offline/sql/log-row';
+import { isLinkRow, type LogRow, SyncActions, UNANSWERED } from '../../offline/sql/log-row';
 import { TarvoView } from '../../ui/tarvo-view';
 import { deleteRefusedChange, undoChange } from './end-change';
 import { listChanges, type ShownChange } from './list-changes';
@@ -55,6 +55,11 @@ export class TxLogDetailView extends TarvoView {
     return Boolean(this.row?._tx_error_count);
   }
 
+  /** The server has said no. A change that it doesn't answer still waits, and isn't given up without a question. */
+  get #isAnswered(): boolean {
+    return this.hasError && this.row?._tx_error !== UNANSWERED;
+  }
+
   get isLink(): boolean {
     return Boolean(this.row && isLinkRow(this.row));
   }
@@ -64,13 +69,13 @@ export class TxLogDetailView extends TarvoView {
   }
 
   get rollbackBtnLabel(): string {
-    return this.hasError ? 'LBL_DELETE_BUTTON' : 'LBL_ROLLBACK_BUTTON';
+    return this.#isAnswered ? 'LBL_DELETE_BUTTON' : 'LBL_ROLLBACK_BUTTON';
   }
 
   /** A new record that the server has refused waits there to be corrected. */
   get recordRoute(): string | undefined {
     const { _tx_bean_module: module, _tx_bean_id: id, _tx_action: action } = this.row ?? {};
-    const isRefused = this.hasError && action === SyncActions.CREATE;
+    const isRefused = this.#isAnswered && action === SyncActions.CREATE;
     return isRefused ? `#${app.router.buildRoute(module, id)}` : undefined;
   }
 
@@ -81,7 +86,7 @@ export class TxLogDetailView extends TarvoView {
     if (!row || this.#isGone || this.#isEnding) return;
     this.#isEnding = true;
     const isWaiting = () => !this.#isGone;
-    const isEnded = this.hasError
+    const isEnded = this.#isAnswered
       ? await deleteRefusedChange(row, isWaiting)
       : await undoChange(row._tx_uid, isWaiting);
     this.#isEnding = false;
