@@ -593,19 +593,15 @@ const steps = {
   },
 
   async switchOff(history: History): Promise<void> {
-    const { bulkDownload } = history.phone.layers;
     // The app hears of it from the server.
-    if (!history.server.isReachable || bulkDownload.state.queue.length) return;
-    bulkDownload.update({ status: {} });
+    if (!history.server.isReachable) return;
     await history.phone.switchOffAndOn();
     history.openCalls = 0;
   },
 
   async lend(history: History, a: number, b: number): Promise<void> {
-    const { bulkDownload } = history.phone.layers;
     // Nobody signs in without a connection.
-    if (!history.server.isReachable || bulkDownload.state.queue.length) return;
-    bulkDownload.update({ status: {} });
+    if (!history.server.isReachable) return;
     const isAgreed = a % 2 === 0;
     const wasAsked = await history.phone.lend({ isAgreed, isForced: b % 2 === 0 });
     history.openCalls = 0;

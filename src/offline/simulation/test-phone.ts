@@ -138,7 +138,7 @@ export class TestPhone {
     });
     // It may die again on the way.
     if (!(await attempt(this.#keeper.takeOver()))) return;
-    await attempt(prepareTables(this.layers));
+    await this.#prepareTables();
     app.api.recordRequests = this.layers.requests;
     app.offline?.enter(this.layers);
     this.layers.syncManager.start();
@@ -150,7 +150,7 @@ export class TestPhone {
 
   /** The server wants no records on phones any longer, and then it does again. */
   async switchOffAndOn(): Promise<void> {
-    if (await attempt(this.layers.storage.setup.drop())) this.layers.pull.reset();
+    await attempt(this.layers.storage.setup.drop());
     await this.start();
   }
 
@@ -197,7 +197,16 @@ export class TestPhone {
   async sync(): Promise<void> {
     this.needsSync = false;
     this.#takeMetadata();
-    await attempt(prepareTables(this.layers));
+    await this.#prepareTables();
+  }
+
+  async #prepareTables(): Promise<void> {
+    const { bulkDownload, pull } = this.layers;
+    const beforeRebuild = () => {
+      bulkDownload.clear();
+      pull.reset();
+    };
+    await attempt(prepareTables(this.layers, { beforeRebuild }));
   }
 
   expireToken(): void {
