@@ -1,9 +1,7 @@
 import { getHashCode } from '../app/utils/text';
 
-/** What the app remembers of one way to sign in: a server, how the user signs in there, and as whom. */
-export interface LoginConfig {
-  id: string;
-  /** User name of the last sign-in. */
+/** Where, as whom and how somebody signs in. */
+export interface SignIn {
   loginName: string;
   /** The server's address as the user typed it; always empty in a browser. */
   loginUrl: string;
@@ -14,6 +12,11 @@ export interface LoginConfig {
   /** The user signs in through an identity service. Not set before the server was asked. */
   isIdm?: boolean;
   useHttps: boolean;
+}
+
+/** What the app remembers of a sign-in. */
+export interface LoginConfig extends SignIn {
+  id: string;
   /** When the configuration was last signed in with, in milliseconds. */
   loginTS?: number;
   /** Version of the server's interface, such as "11_20". */
@@ -43,6 +46,14 @@ export interface LoginConfig {
 
 /** The configuration that a sign-in starts from; its id never changes. */
 export const DEFAULT_ID = 'default';
+
+/**
+ * Whether both are the same user at the same server. Ids can't tell: anybody can make up an address that has the id of
+ * another one.
+ */
+export function isSameUser(one: Partial<SignIn>, other: Partial<SignIn>): boolean {
+  return one.siteUrl === other.siteUrl && (one.loginName ?? '') === (other.loginName ?? '');
+}
 
 const PLAIN_SCHEME = 'no-ssl://';
 

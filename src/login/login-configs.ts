@@ -1,23 +1,42 @@
-import { compact, isNil, isString, keyBy, mapValues, omit, omitBy, orderBy, pick } from 'lodash-es';
+import {
+  compact,
+  isNil,
+  isString,
+  isUndefined,
+  keyBy,
+  mapValues,
+  omit,
+  omitBy,
+  orderBy,
+  pick,
+} from 'lodash-es';
 import { readSetting, removeSettings, writeSettings } from '../app/stores/general-settings';
 import { Stores } from '../app/stores/settings-store';
 import type { IdentityService } from '../framework/api/session-client';
 import { app } from '../framework/app';
 import { isWebAddress } from '../framework/utils/urls';
-import { completeConfig, DEFAULT_ID, isHttps, type LoginConfig } from './login-config';
+import {
+  completeConfig,
+  DEFAULT_ID,
+  isHttps,
+  isSameUser,
+  type LoginConfig,
+  type SignIn,
+} from './login-config';
 
 type ConfigMap = Record<string, Partial<LoginConfig>>;
 
-/** A configuration that is not in force yet. */
-export interface TempConfig extends Partial<LoginConfig> {
-  /** Stored while somebody was signed in elsewhere: only a new sign-in brings it into force. */
-  needsLogin?: boolean;
-}
+/**
+ * What a link or the company's profile says about signing in. What it leaves out follows the defaults of the app, or the
+ * present sign-in when it names no server.
+ */
+export type SignInOffer = Partial<Omit<SignIn, 'siteUrl' | 'isIdm'>>;
 
 const keys = {
   configs: 'loginManager:loginConfigs',
   currentId: 'loginManager:currentConfigId',
   temp: 'loginManager:tempConfig',
+  offered: 'loginManager:offeredConfig',
   identityService: 'loginManager:idmConfig',
 } as const;
 
@@ -25,13 +44,14 @@ declare module '../app/stores/settings-store' {
   interface GeneralSettings {
     [keys.configs]?: ConfigMap;
     [keys.currentId]?: string;
-    [keys.temp]?: TempConfig;
+    [keys.temp]?: Partial<LoginConfig>;
+    [keys.offered]?: SignIn;
     [keys.identityService]?: IdentityService;
   }
 }
 
 /** What the login screens can change; everything else comes from the default configuration. */
-const EDITABLE = ['loginName', 'loginUrl', 'isIdm', 'isSSO', 'useHttps', 'siteUrl'] as const;
+const SIGN_IN = ['loginName', 'loginUrl', 'isIdm', 'isSSO', 'useHttps', 'siteUrl'] as const;
 
 /** What old versions have stored, which knew one server only. */
 const OLD_SETTINGS = [
@@ -75,6 +95,7 @@ export class LoginConfigs {
   }
 
   #start(): void {
+    if (!app.cache.has('app:build')) forgetSecrets();
     this.#currentId = this.#add(this.#getBuiltIn());
     writeSettings({ [keys.currentId]: this.#currentId });
     const old = app.settingsStore.getCachedItem(Stores.SETTINGS);
@@ -104,10 +125,12 @@ export class LoginConfigs {
     this.#store({ ...this.#configs, [this.#currentId]: omit(this.current, name) });
   }
 
-  /** Enters a configuration. What others keep in the one of the same id stays. */
+  /** Enters a configuration. What others keep for the same user stays. */
   #add(config: LoginConfig): string {
     const { id } = config;
-    const configs = { ...this.#configs, [id]: { ...this.#configs[id], ...config } };
+    const known = this.#configs[id];
+    const isKnown = known && (id === DEFAULT_ID || isSameUser(known, config));
+    const configs = { ...this.#configs, [id]: isKnown ? { ...known, ...config } : config };
     const { [DEFAULT_ID]: defaults, ...others } = configs;
     const latest = orderBy(Object.values(others), ({ loginTS = 0 }) => loginTS, 'desc');
     const kept = latest.slice(0, app.config.loginSettings.loginSettingsLimit);
@@ -122,11 +145,11 @@ export class LoginConfigs {
   }
 
   getTemp(): LoginConfig {
-    return this.#complete(pick(readSetting(keys.temp) ?? this.current, EDITABLE));
+    return this.#complete(pick(readSetting(keys.temp) ?? this.current, SIGN_IN));
   }
 
   /** Changes the temporary configuration; empty values count as not set. */
-  setTemp(changes: TempConfig): TempConfig {
+  setTemp(changes: Partial<LoginConfig>): Partial<LoginConfig> {
     const config = this.#complete({ ...this.getTemp(), ...changes });
     const temp = omitBy(config, (value) => isNil(value) || value === '');
     writeSettings({ [keys.temp]: temp });
@@ -143,20 +166,45 @@ export class LoginConfigs {
     return () => (temp ? writeSettings({ [keys.temp]: temp }) : this.resetTemp());
   }
 
-  /** Whether the temporary configuration has to wait until somebody signs in. */
-  get isWaitingForLogin(): boolean {
-    return Boolean(readSetting(keys.temp)?.needsLogin);
-  }
-
   /** Brings the temporary configuration into force; false when there is none. */
   commitTemp(): boolean {
     const temp = readSetting(keys.temp);
     if (!temp) return false;
     this.resetTemp();
-    const { needsLogin, ...values } = temp;
-    this.#currentId = this.#add(this.#complete({ ...values, loginTS: Date.now() }));
+    this.#currentId = this.#add(this.#complete({ ...temp, loginTS: Date.now() }));
     writeSettings({ [keys.currentId]: this.#currentId });
     return true;
+  }
+
+  /**
+   * The sign-in that an offer leads to. The present one only counts when the server stays the same: whether another one
+   * has an identity service is still to be found out.
+   */
+  prepare(offer: SignInOffer): SignIn {
+    const present = pick(this.getTemp(), SIGN_IN);
+    const values = omitBy(offer, isUndefined);
+    const signIn = pick(this.#complete(offer.loginUrl ? values : { ...present, ...values }), SIGN_IN);
+    return signIn.siteUrl === present.siteUrl ? { ...signIn, isIdm: present.isIdm } : signIn;
+  }
+
+  /** Has the login screens start with a sign-in. */
+  propose(signIn: SignIn): void {
+    // The stored password belongs to the user and the server that it was entered for.
+    if (!isSameUser(signIn, this.current)) app.localSecurityManager.resetCredentials();
+    writeSettings({ [keys.temp]: signIn });
+  }
+
+  /** Keeps a sign-in until the user signs out. Nothing changes for the present one. */
+  keepForLater(signIn: SignIn): void {
+    writeSettings({ [keys.offered]: signIn });
+  }
+
+  /** The user has signed out: what was kept for later is next. */
+  proposeKept(): void {
+    const signIn = readSetting(keys.offered);
+    if (!signIn) return;
+    removeSettings(keys.offered);
+    this.propose(signIn);
   }
 
   /** The identity service that was used last. */
@@ -185,6 +233,12 @@ export class LoginConfigs {
     this.#configs = configs;
     writeSettings({ [keys.configs]: configs });
   }
+}
+
+/** An iPhone keeps the keychain when the app is deleted, and gives it to the app that is installed next. */
+function forgetSecrets(): void {
+  app.api.resetAuth();
+  app.localSecurityManager.resetCredentials();
 }
 
 function toText(value: unknown): string | undefined {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { writeSettings } from '../app/stores/general-settings';
-import { Stores } from '../app/stores/settings-store';
+import { SettingsStore, Stores } from '../app/stores/settings-store';
 import type { FakeNetwork } from '../framework/api/fake-network';
 import { app } from '../framework/app';
 import type { ManagedConfig } from '../plugins/native-calls';
@@ -91,19 +91,31 @@ it('hands the tokens of one server to no other, and keeps them for the own one',
 });
 
 it.each([
-  [false, 'https://new.example', []],
-  [true, 'https://crm.example', ['username', 'password']],
+  [false, 'https://new.example', false],
+  [true, 'https://crm.example', true],
 ])(
   'an app that comes with another server goes there unless a user is signed in (%s)',
-  async (isSignedIn, siteUrl, kept) => {
+  async (isSignedIn, siteUrl, isKept) => {
     signIn('sally');
     app.localSecurityManager.storeCredentials('sally', 'secret');
     if (isSignedIn) await getTokens();
     startAgain({ siteUrl: 'https://new.example' });
     expect(app.config.siteUrl).toBe(siteUrl);
-    expect([...secrets.keys()]).toEqual(kept);
+    expect(secrets.has('password')).toBe(isKept);
   },
 );
+
+it.each([
+  ['a new app finds in the keychain is gone', undefined, undefined],
+  ['another version has stored is kept', '735', 'refresh'],
+])('what %s', async (_what, build, token) => {
+  await getTokens();
+  app.cache.store.cutAll();
+  app.settingsStore = new SettingsStore();
+  if (build) app.cache.set('app:build', build);
+  startAgain();
+  expect(app.api.getRefreshToken() ?? undefined).toBe(token);
+});
 
 it.each([
   ['7.8', '10'],
@@ -121,6 +133,8 @@ it.each([
 
 describe('a link that sets up a server', () => {
   const evil = { serverUrl: 'https://evil.example', loginName: 'sally' };
+  /** Its configuration has the id of the one in force. */
+  const twin = { serverUrl: 'https://s19aobzr.evil.example', loginName: 'sally' };
   const own = { serverUrl: 'crm.example', loginName: 'sally' };
 
   beforeEach(() => {
@@ -134,21 +148,32 @@ describe('a link that sets up a server', () => {
   const choose = (index?: number) => vi.mocked(app.dialogs.showActionSheet).mockResolvedValueOnce(index);
 
   it.each([
-    ['forgets the stored password for another server', evil, []],
-    ['keeps it for the same one', own, ['username', 'password']],
-  ])('%s', async (_what, link, kept) => {
+    ['forgets the stored password for another server', evil, false],
+    ['forgets it for one that looks the same to the app', twin, false],
+    ['keeps it for the same one', own, true],
+  ])('%s', async (_what, link, isKept) => {
     const done = app.loginManager.reconfigure(link);
     await vi.runAllTimersAsync();
     await done;
-    expect([...secrets.keys()]).toEqual(kept);
+    expect(secrets.has('password')).toBe(isKept);
     expect(app.router.login).toHaveBeenCalled();
+  });
+
+  it.each([
+    ['another server is still to be asked', evil, undefined],
+    ['the same one has said', own, false],
+  ])('knows of an identity service what %s', async (_what, link, isIdm) => {
+    const done = app.loginManager.reconfigure(link);
+    await vi.runAllTimersAsync();
+    await done;
+    expect(app.loginManager.getTempSetting().isIdm).toBe(isIdm);
   });
 
   it('does nothing when the server is not on the list', async () => {
     app.config.deepLinking.configUrlWhiteList = ['^https://crm\\.example'];
     await app.loginManager.reconfigure(evil);
     expect(app.loginManager.getTempSetting().siteUrl).toBe('https://crm.example');
-    expect(secrets.size).toBe(2);
+    expect(secrets.has('password')).toBe(true);
   });
 
   it.each([
@@ -164,21 +189,29 @@ describe('a link that sets up a server', () => {
   });
 
   it.each([
-    ['Later', 1, 'https://evil.example'],
-    ['Cancel', undefined, 'https://crm.example'],
+    ['Later', 1, evil],
+    ['Later', 1, twin],
+    ['Cancel', undefined, { serverUrl: 'https://crm.example' }],
   ])(
-    'leaves a signed-in user with the own server; after "%s" the next sign-in is at %s',
+    'leaves a user who says "%s" (%s) at the own server until the sign-out',
     async (_choice, index, next) => {
-      vi.spyOn(app.api, 'isAuthenticated').mockReturnValue(true);
+      vi.useRealTimers();
+      await getTokens();
       choose(index);
-      await app.loginManager.reconfigure(evil);
+      await app.loginManager.reconfigure(index ? next : evil);
       app.loginManager.handleSyncComplete();
       app.loginManager.handleAppUpgrade();
-      startAgain();
-      expect(app.api.serverUrl).toBe('https://crm.example/rest/v10');
-      expect(app.loginManager.getTempSetting().siteUrl).toBe(next);
+      startAgain({}, network);
+      // Signing in again on a page of the server only tells the user's name.
+      app.loginManager.setTempSetting({ loginName: 'sally' });
       app.loginManager.handleLoginSuccess();
-      expect(app.api.serverUrl).toBe(`${next}/rest/v10`);
+      expect(app.api.serverUrl).toBe('https://crm.example/rest/v10');
+      expect(app.api.getRefreshToken()).toBe('refresh');
+
+      const done = app.loginManager.logout();
+      await network.answer('logout', {});
+      await done;
+      expect(app.loginManager.getTempSetting().siteUrl).toBe(next.serverUrl);
     },
   );
 });
@@ -207,21 +240,29 @@ describe("a company's profile", () => {
     expect(app.router.login).toHaveBeenCalled();
   });
 
-  it('waits with its server for the next sign-in when the user says "Later"', async () => {
+  it('waits with its server for the sign-out when the user says "Later"', async () => {
     vi.spyOn(app.api, 'isAuthenticated').mockReturnValue(true);
     vi.mocked(app.dialogs.showActionSheet).mockResolvedValueOnce(1);
     await apply(profile);
-    app.loginManager.handleSyncComplete();
-    expect(app.api.serverUrl).toBe('https://crm.example/rest/v10');
     app.loginManager.handleLoginSuccess();
-    expect(app.api.serverUrl).toBe('https://head-office.example/rest/v10');
+    expect(app.api.serverUrl).toBe('https://crm.example/rest/v10');
+    app.loginManager.handleLogout();
+    expect(app.loginManager.getTempSetting().siteUrl).toBe('https://head-office.example');
   });
 
-  it('leaves the sign-in alone when it is only about fingers and faces', async () => {
-    await apply({ loginTouchId: '0' });
-    expect(secrets.size).toBe(2);
-    expect(app.localSecurityManager.isTouchIdAuthenticationSupported()).toBe(false);
+  it('can have numbers in place of texts', async () => {
+    await apply({ ...profile, useHttps: 0, ssoOption: 1 });
+    expect(app.loginManager.getTempSetting()).toMatchObject({ useHttps: false, isSSO: true });
   });
+
+  it.each(['0', 0])(
+    'leaves the sign-in alone when it is only about fingers and faces (%j)',
+    async (loginTouchId) => {
+      await apply({ loginTouchId });
+      expect(secrets.has('password')).toBe(true);
+      expect(app.localSecurityManager.isTouchIdAuthenticationSupported()).toBe(false);
+    },
+  );
 });
 
 describe('the check of a server', () => {

@@ -2,7 +2,7 @@ import { logError, logProd } from '../app/logger';
 import type { HttpError } from '../framework/api/http-error';
 import type { ExternalLoginHandler } from '../framework/api/request-sender';
 import { app } from '../framework/app';
-import type { LoginConfig } from './login-config';
+import { isSameUser, type LoginConfig } from './login-config';
 import { LoginConfigs } from './login-configs';
 import { type LogoutOptions, logout } from './logout';
 import { followProfile, type ReconfigureValues, reconfigure } from './reconfigure';
@@ -159,23 +159,23 @@ export class LoginManager {
 
   /** The user has signed in: what the login screens changed is in force now. */
   handleLoginSuccess(): void {
-    const { id, loginName } = this.getSetting();
+    const before = this.getSetting();
     this.#commit();
-    const isSameUser = this.getSetting('id') === id && this.getSetting('loginName') === loginName;
-    if (isSameUser) return;
+    const now = this.getSetting();
+    if (now.id === before.id && isSameUser(now, before)) return;
     logProd('New user login detected');
     resetUserSettings().catch((error) => logError('Failed to reset the settings: ', error));
   }
 
   handleSyncComplete(): void {
-    if (!this.#configs.isWaitingForLogin) this.#commit();
+    this.#commit();
     if (app.api.isExternalLogin()) this.setSetting({ loginName: app.user.get('user_name') });
   }
 
   /** The app was updated: reads its built-in settings anew, and offers the first-run steps again. */
   handleAppUpgrade(): void {
     this.#configs.renewDefault();
-    this.applyLoginSettings(this.#configs.isWaitingForLogin ? this.getSetting() : this.getTempSetting());
+    this.applyLoginSettings(this.getTempSetting());
   }
 
   #commit(): void {
@@ -183,6 +183,11 @@ export class LoginManager {
   }
 
   // The way in and out
+
+  /** The user has signed out: the login screen starts with the sign-in that was kept for later, if there is one. */
+  handleLogout(): void {
+    this.#configs.proposeKept();
+  }
 
   /** Takes over the server and user name of a link. A signed-in user decides when; settles when that is done. */
   reconfigure(values: ReconfigureValues): Promise<void> {

@@ -28,6 +28,7 @@ export async function logout({ clear, resetRoute, isForced }: LogoutOptions = {}
   app.localSecurityManager.resetTempCredential();
   const pageUrl = await signOut(isCleared);
   if (app.isNative && app.api.isExternalLogin()) handleExternalLogout(pageUrl).catch(logError);
+  app.loginManager.handleLogout();
   if (isCleared || resetRoute) app.controller.navigate('#');
   app.loginManager.resetRestVersion();
   app.router.login();
@@ -37,8 +38,10 @@ export async function logout({ clear, resetRoute, isForced }: LogoutOptions = {}
 /** Ends the sign-in where the user has signed in, too: nobody else gets in with it. */
 async function handleExternalLogout(pageUrl?: string): Promise<void> {
   logProd('Running external logout');
+  // The login screen may be for another server.
+  const { siteUrl } = app.config;
   const { signOutOnPage } = await app.areas.load('externalLogin');
-  await signOutOnPage(pageUrl);
+  await signOutOnPage(siteUrl, pageUrl);
 }
 
 /** Settles with the address of the page, if there is one, on which the user has to sign out as well. */

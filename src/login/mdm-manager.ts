@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es';
+import { isNil, pick } from 'lodash-es';
 import { logError } from '../app/logger';
 import { app } from '../framework/app';
 import type { ManagedConfig } from '../plugins/native-calls';
@@ -29,8 +29,8 @@ export class MdmManager {
   /** Leaves alone what the profile doesn't name. */
   async onManagedConfigChange(values: ManagedConfig = {}): Promise<void> {
     const { loginTouchId } = values;
-    if (loginTouchId) {
-      app.localSecurityManager.configureLocalSecurity({ touchIdForLoginEnabled: loginTouchId === '1' });
+    if (!isNil(loginTouchId) && loginTouchId !== '') {
+      app.localSecurityManager.configureLocalSecurity({ touchIdForLoginEnabled: Number(loginTouchId) === 1 });
     }
     const isAboutLogin = LOGIN_VALUES.some((name) => name in values);
     await app.loginManager.followProfile(isAboutLogin ? pick(values, LOGIN_VALUES) : undefined);

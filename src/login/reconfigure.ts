@@ -1,14 +1,14 @@
 import { logProd } from '../app/logger';
 import { app } from '../framework/app';
-import type { LoginConfig } from './login-config';
-import type { LoginConfigs } from './login-configs';
+import { isSameUser } from './login-config';
+import type { LoginConfigs, SignInOffer } from './login-configs';
 import { logout } from './logout';
 
 /** What a link, or the company that manages the phone, says about signing in. */
 export interface ReconfigureValues {
   serverUrl?: unknown;
   loginName?: unknown;
-  /** "1" turns single sign-on on, "0" off. */
+  /** 1 turns single sign-on on, 0 off. */
   ssoOption?: unknown;
   useHttps?: unknown;
 }
@@ -17,77 +17,70 @@ export interface ReconfigureValues {
 const LOGIN_SCREEN_TIME = 1000;
 
 /**
- * Takes over the server and user name that a link names. Whoever is signed in elsewhere decides whether to go
- * there now, with the next sign-in, or not at all.
+ * Takes over the server and user name that a link names. A user who is signed in elsewhere decides whether to go there
+ * now, after the next sign-out, or not at all.
  */
 export async function reconfigure(values: ReconfigureValues, configs: LoginConfigs): Promise<void> {
-  configs.resetTemp();
-  const settings = readValues(values);
-  if (!settings) return;
-  const isSignedIn = app.api.isAuthenticated();
-  const { id } = configs.setTemp({ ...settings, needsLogin: isSignedIn });
-  const isChanged = id !== configs.current.id;
+  const offer = readValues(values);
+  if (!offer) return;
+  const signIn = configs.prepare(offer);
+  const isChanged = !isSameUser(signIn, configs.current) || signIn.isSSO !== configs.current.isSSO;
   const text = app.lang.get('LBL_RECONFIGURE_LOGIN_SETTINGS_CONFIRM');
 
-  if (!isSignedIn) {
-    // Before the login screen can offer the stored password to a server that the link has chosen.
-    if (isChanged) app.localSecurityManager.resetCredentials();
-    await runLogin();
-    if (isChanged)
-      app.alert.show('login_settings', { level: 'info', messages: text, autoClose: true, closeable: true });
+  if (app.api.isAuthenticated()) {
+    const choice = isChanged && (await askWhen(text));
+    if (!choice) return;
+    configs.keepForLater(signIn);
+    app.localSecurityManager.resetCredentials();
+    if (choice === 'now') await signInAgain();
     return;
   }
-  if (!isChanged) return;
-  const choice = await askWhen(text);
-  if (choice === undefined) {
-    configs.resetTemp();
-    return;
-  }
-  app.localSecurityManager.resetCredentials();
-  if (choice === 'now' && (await logout({ clear: true }))) await runLogin();
+  configs.propose(signIn);
+  await runLogin();
+  if (isChanged)
+    app.alert.show('login_settings', { level: 'info', messages: text, autoClose: true, closeable: true });
 }
 
 /**
- * Takes over the server and user name that the company has set for its phones. Whoever is signed in decides whether
- * to sign in there now or with the next sign-in.
+ * Takes over the server and user name that the company has set for its phones. A user who is signed in decides whether
+ * to sign in there now or after the next sign-out.
  */
 export async function followProfile(
   values: ReconfigureValues | undefined,
   configs: LoginConfigs,
 ): Promise<void> {
-  const isSignedIn = app.api.isAuthenticated();
-  if (values) {
-    configs.resetTemp();
-    const settings = readValues(values);
-    const id = settings && configs.setTemp({ ...settings, needsLogin: isSignedIn }).id;
-    // The stored password belongs to the server that it was entered for.
-    if (id && id !== configs.current.id) app.localSecurityManager.resetCredentials();
+  const offer = values && readValues(values);
+  const signIn = offer && configs.prepare(offer);
+  if (!app.api.isAuthenticated()) {
+    if (signIn) configs.propose(signIn);
+    await runLogin();
+    return;
   }
-  if (isSignedIn) {
-    if ((await askWhen(app.lang.get('LBL_MDM_CONFIRM_CHANGE'))) !== 'now') return;
-    if (!(await logout({ clear: true }))) return;
-  }
-  await runLogin();
+  if (signIn) configs.keepForLater(signIn);
+  if ((await askWhen(app.lang.get('LBL_MDM_CONFIRM_CHANGE'))) === 'now') await signInAgain();
 }
 
-/** Turns the values into settings; nothing when the app may not be set up for that server. */
+async function signInAgain(): Promise<void> {
+  if (await logout({ clear: true })) await runLogin();
+}
+
+/** Reads what the values say; nothing when the app may not be set up for that server. */
 function readValues({
   serverUrl,
   loginName,
   ssoOption,
   useHttps,
-}: ReconfigureValues): Partial<LoginConfig> | undefined {
-  const { deepLinking, loginSettings } = app.config;
+}: ReconfigureValues): SignInOffer | undefined {
   const loginUrl = String(serverUrl ?? '');
-  if (!isAllowed(loginUrl, deepLinking.configUrlWhiteList)) {
+  if (!isAllowed(loginUrl, app.config.deepLinking.configUrlWhiteList)) {
     logProd(`Configured server URL ${loginUrl} is not whitelisted.`);
     return undefined;
   }
   return {
     loginName: String(loginName ?? ''),
-    loginUrl,
-    isSSO: toFlag(ssoOption, loginSettings.externalLoginOnly),
-    useHttps: toFlag(useHttps, loginSettings.useHttps),
+    loginUrl: loginUrl || undefined,
+    isSSO: readFlag(ssoOption),
+    useHttps: readFlag(useHttps),
   };
 }
 
@@ -97,9 +90,9 @@ function isAllowed(loginUrl: string, patterns: string[]): boolean {
   return patterns.some((pattern) => new RegExp(pattern).test(loginUrl));
 }
 
-function toFlag(value: unknown, otherwise: boolean): boolean {
-  if (value === '1') return true;
-  return value === '0' ? false : otherwise;
+/** A profile has numbers where a link has texts. */
+function readFlag(value: unknown): boolean | undefined {
+  return { 1: true, 0: false }[String(value)];
 }
 
 async function askWhen(title: string): Promise<'now' | 'later' | undefined> {

@@ -8,6 +8,7 @@ const LASTING_SETTINGS = [
   'loginManager:loginConfigs',
   'loginManager:currentConfigId',
   'loginManager:idmConfig',
+  'loginManager:offeredConfig',
   'kLocalSecurityConfigKey',
 ];
 
@@ -35,6 +36,7 @@ export async function resetUserSettings(): Promise<void> {
   app.tarvo.dashboards.cleanDashboardsCache();
   app.connectorsManager.cleanCache();
   app.localSecurityManager.resetCredentials();
+  app.localSecurityManager.resetTempCredential();
   app.tarvo.setFontSize(app.loginManager.getSetting('fontSize'));
   await Promise.all([cleanStores(), app.callerId?.reset({ isHardReset: true, isForced: true })]);
 }

@@ -46,3 +46,16 @@ it.each([
   expect(logout).toHaveBeenCalledTimes(signOuts);
   vi.unstubAllGlobals();
 });
+
+it.each([
+  ['sally', 'crm.example', 'secret'],
+  ['sally', 'http://crm.example', undefined],
+  ['sally', 'other.example', undefined],
+  ['jdoe', 'crm.example', undefined],
+])('gives the stored password to %s at %s: %s', async (userName, loginUrl, password) => {
+  vi.stubGlobal('window', { nativeBridge: standInPhone({ LocalSecurityPlugin: { authenticate: () => 1 } }) });
+  app.localSecurityManager.storeCredentials('sally', 'secret');
+  app.loginManager.setTempSetting({ loginUrl, useHttps: !loginUrl.startsWith('http:') });
+  expect(await app.localSecurityManager.performTouchId(userName)).toBe(password);
+  vi.unstubAllGlobals();
+});

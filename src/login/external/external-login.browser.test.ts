@@ -175,7 +175,7 @@ describe("the server's own page", () => {
     ['wifi', undefined, [0, 1]],
   ] as const)('signs out there, or in the browser alone (%s, %s)', async (type, url, calls) => {
     Object.assign(app, { network: { type } });
-    await signOutOnPage(url);
+    await signOutOnPage(app.config.siteUrl, url);
     await expect.poll(() => [browse, clearStorage].map(({ mock }) => mock.calls.length)).toEqual(calls);
   });
 });

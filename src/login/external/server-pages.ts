@@ -46,7 +46,10 @@ export async function signInOnPage(url: string): Promise<void> {
 function askPage(url: string): Promise<PageAnswer | undefined> {
   return new Promise((resolve, reject) => {
     window.externalLoginComplete = (tokens, error) => resolve({ tokens, error });
-    showPage(url, { ...getOptions(), ssoLogin: true }).then(() => resolve(undefined), reject);
+    showPage(url, { ...getOptions(app.config.siteUrl), ssoLogin: true }).then(
+      () => resolve(undefined),
+      reject,
+    );
   });
 }
 
@@ -57,11 +60,11 @@ function showFailure(error?: unknown): void {
 }
 
 /** Signs the user out on the page that the server has named for it. Without one the browser forgets the user. */
-export async function signOutOnPage(url?: string): Promise<void> {
-  if (url && isOnline()) await showPage(url, { ...getOptions(), ssoLogout: true });
+export async function signOutOnPage(siteUrl: string, url?: string): Promise<void> {
+  if (url && isOnline()) await showPage(url, { ...getOptions(siteUrl), ssoLogout: true });
   else clearStorage();
 }
 
-function getOptions(): Partial<PageOptions> {
-  return { korvelServerUrl: app.config.siteUrl, noCache: false, isPersistent: true };
+function getOptions(korvelServerUrl: string): Partial<PageOptions> {
+  return { korvelServerUrl, noCache: false, isPersistent: true };
 }

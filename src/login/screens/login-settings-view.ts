@@ -2,7 +2,7 @@ import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
-import type { LoginConfig } from '../login-config';
+import { isSameUser, type LoginConfig } from '../login-config';
 import type { LoginSettingsErrorCode, ServerCheck } from '../server-check';
 import { showBusy } from './busy-button';
 
@@ -110,10 +110,10 @@ export class LoginSettingsView extends StaticView {
       app.loginManager.applyLoginSettings(before);
       return false;
     }
-    const { id, useHttps } = app.loginManager.getTempSetting();
-    if (!useHttps) showHttpMessage('ERR_MOBILE_HTTP_CONNECTION_USE_MSG', 'warning');
+    const settings = app.loginManager.getTempSetting();
+    if (!settings.useHttps) showHttpMessage('ERR_MOBILE_HTTP_CONNECTION_USE_MSG', 'warning');
     // The stored password is for the server before.
-    if (id !== before.id) app.localSecurityManager.resetCredentials();
+    if (!isSameUser(settings, before)) app.localSecurityManager.resetCredentials();
     return true;
   }
 

@@ -62,6 +62,17 @@ test.each([
   await expect.element(logIn).toHaveProperty('disabled', !kept);
 });
 
+test('a password goes to the server on the screen, or nowhere', async () => {
+  openWithServer();
+  await userName.fill('sally');
+  await password.fill('s3cret');
+  app.loginManager.setTempSetting({ loginUrl: 'http://other.example', isIdm: false });
+  await logIn.click();
+  await expect.element(page.getByRole('button', { name: 'Login Settings, other.example' })).toBeVisible();
+  await expect.element(password).toHaveValue('');
+  expect(network.sent).toHaveLength(0);
+});
+
 test('without a server the app asks for that first', async () => {
   open();
   const address = page.getByRole('textbox', { name: 'Server URL' });

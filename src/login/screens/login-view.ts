@@ -114,14 +114,13 @@ export class LoginView extends LoginSettingsView {
 
   /** Signs in with the stored password when the phone recognises the user. */
   async loginWithBiometry(): Promise<void> {
-    const { siteUrl } = app.config;
     const password = await app.localSecurityManager.performTouchId(this.#getUserName());
-    // A link may have named another server meanwhile: the password isn't for that one.
-    if (password && app.config.siteUrl === siteUrl && !this.disposed) this.#signIn(password);
+    if (password && !this.disposed) this.#signIn(password);
   }
 
   /** Signs in on a page of the server. */
   async externalLogin(): Promise<void> {
+    if (!this.#isServerShown()) return;
     const restore = this.#start('#external_login_btn', { loginName: '', isSSO: true });
     await app.loginManager.verifyExternalLogin();
     restore();
@@ -129,7 +128,7 @@ export class LoginView extends LoginSettingsView {
 
   #signIn(password: string): void {
     const username = this.#getUserName();
-    if (!username || this.#isSigningIn) return;
+    if (!username || this.#isSigningIn || !this.#isServerShown()) return;
     const restore = this.#start('#login_btn', { loginName: username, isSSO: false });
     this.#request = app.login({ username, password }, app.clientInfo, {
       success: () => {
@@ -145,6 +144,13 @@ export class LoginView extends LoginSettingsView {
         restore();
       },
     });
+  }
+
+  /** A link may have named another server, which must not get what is entered for the one on the screen. */
+  #isServerShown(): boolean {
+    const isShown = app.loginManager.getTempSetting().siteUrl === this.settings.siteUrl;
+    if (!isShown) this.render();
+    return isShown;
   }
 
   /** Lets nothing be touched until the answer, a function, is called. */
