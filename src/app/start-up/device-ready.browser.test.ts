@@ -68,7 +68,10 @@ test.each([
 
 test("the first screen comes also when the device can't look as the user wants", async () => {
   app.loginManager.getSetting = fail;
+  const clearCallLog = vi.fn();
+  Object.assign(app, { telephony: { clearCallLog } });
   await app.tarvo.deviceReady();
+  expect(clearCallLog).toHaveBeenCalledOnce();
   expect(app.dialogs.showAlert).toHaveBeenCalledWith('ERR_INTERNAL_ERR_MSG', { title: 'ERR_GENERIC_TITLE' });
   expect(app.routing.start).toHaveBeenCalledOnce();
 });

@@ -1,5 +1,5 @@
 import { app } from '../../framework/app';
-import { logProd } from '../logger';
+import { logError, logProd } from '../logger';
 import { openPendingFile } from './imported-files';
 
 /** Shows the main menu and the first screen, or the one that the address names. */
@@ -12,7 +12,7 @@ export function startApp(): void {
   } else {
     app.start();
   }
-  app.pushNotifications.initialize();
+  app.pushNotifications.initialize().catch(logError);
   if (app.isSynced) openPendingFile();
 }
 

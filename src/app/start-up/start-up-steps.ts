@@ -5,7 +5,7 @@ import { callNative } from '../../plugins/native-bridge';
 import { setFontSize } from '../device/font-size';
 import { setSecureModeState } from '../device/secure-mode';
 import { initTheme } from '../device/theme';
-import { logDev } from '../logger';
+import { logDev, logError } from '../logger';
 import { isTestBuild } from '../utils/connection';
 import { completeClientInfo } from './client-info';
 import { listenToDevice } from './lifecycle';
@@ -13,7 +13,7 @@ import { loadLocalLabels } from './local-labels';
 import { listenToPhone } from './phone-events';
 import { initStores } from './stores';
 
-/** One thing to be done before the first screen. Its failure ends the list that it stands in. */
+/** One thing to be done before the first screen. */
 interface StartUpStep {
   name: string;
   run(): unknown;
@@ -39,7 +39,7 @@ const appInitSteps: StartUpStep[] = [
 const postInitSteps: StartUpStep[] = [
   { name: 'listen to the device', run: listenToDevice },
   { name: 'apply the theme', run: initTheme },
-  { name: 'apply the secure mode', run: setSecureModeState },
+  { name: 'apply the secure mode', run: () => setSecureModeState().catch(logError) },
   { name: 'apply the font size', run: () => setFontSize(app.loginManager.getSetting('fontSize')) },
   { name: 'follow the sign-in', run: followSignIn },
   { name: 'forget the calls of the last run', run: () => app.telephony.clearCallLog() },
@@ -49,8 +49,15 @@ const postInitSteps: StartUpStep[] = [
 
 export const preInit = () => runSteps(preInitSteps);
 export const appInit = () => runSteps(appInitSteps);
-export const postInit = () => runSteps(postInitSteps);
 
+/** None of these steps needs another one: all are tried before it fails. */
+export async function postInit(): Promise<void> {
+  const failures: unknown[] = [];
+  for (const step of postInitSteps) await runSteps([step]).catch((error) => failures.push(error));
+  if (failures.length) throw new AggregateError(failures, 'The device is not as the user has set it up');
+}
+
+/** A failure ends the list. */
 async function runSteps(steps: StartUpStep[]): Promise<void> {
   for (const { name, run } of steps) {
     logDev(`Start: ${name}`);

@@ -38,6 +38,18 @@ test('a session that has ended leads back to the sign-in', () => {
   expect(app.error.handleInvalidGrantError).toHaveBeenCalledWith(error);
 });
 
+test('nothing else starts a sync while the user is asked whether to try again', async () => {
+  let answer = (_isRetryWanted: boolean) => {};
+  const question = new Promise<boolean>((resolve) => {
+    answer = resolve;
+  });
+  vi.mocked(app.dialogs.showConfirm).mockReturnValue(question);
+  onSyncError(failWith(500));
+  expect(app.tarvo._isSyncing).toBe(true);
+  answer(false);
+  await expect.poll(() => app.tarvo._isSyncing).toBe(false);
+});
+
 test.each([
   { answer: true, syncs: 1, logouts: 0 },
   { answer: false, syncs: 0, logouts: 1 },

@@ -29,11 +29,14 @@ export function onSyncComplete(): void {
 
 /** The app can't go on without the sync, so each answer leads to another try or back to the sign-in. */
 export function onSyncError(error: unknown): void {
-  endSync();
   const { code } = membersOf(error);
+  if (error instanceof HttpError && code !== 'invalid_grant') {
+    offerRetry();
+    return;
+  }
+  endSync();
   if (code === 'cookie_error') app.loginManager.logout({ clear: true, isForced: true });
   else if (code === 'invalid_grant' && error instanceof HttpError) signInAgain(error);
-  else if (error instanceof HttpError) offerRetry();
   else showReason(error);
 }
 
@@ -47,11 +50,13 @@ function signInAgain(error: HttpError): void {
   app.error.handleInvalidGrantError(error);
 }
 
+/** The sync isn't over before the answer: nothing else may start one, which would leave the question pointless. */
 async function offerRetry(): Promise<void> {
-  const isRetryWanted = await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_META_SYNC_FAILED_RETRY'), {
+  const question = app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_META_SYNC_FAILED_RETRY'), {
     title: app.lang.get('ERR_GENERIC_TITLE'),
     buttonLabels: [app.lang.get('LBL_MOBILE_RELOGIN_BUTTON'), app.lang.get('LBL_YES')],
   });
+  const isRetryWanted = await question.finally(endSync);
   app.alert.dismissAlerts();
   if (isRetryWanted) syncApp();
   else leave();

@@ -1,5 +1,6 @@
 import { setSecureModeState } from '../../app/device/secure-mode';
 import { ColorTheme, type ColorThemeNumber, syncTheme } from '../../app/device/theme';
+import { logError } from '../../app/logger';
 import { type GeneralSettings, Stores } from '../../app/stores/settings-store';
 import { TarvoLogger } from '../../app/tarvo-logger';
 import { app } from '../../framework/app';
@@ -17,6 +18,8 @@ export interface SettingsForm {
 interface SettingStep {
   /** The values that it stores. */
   names: string[] | ((name: string) => boolean);
+  /** There is more to store than the values tell. */
+  isPending?: (form: SettingsForm) => boolean;
   /** The user sees the progress panel meanwhile. */
   isSlow?: (form: SettingsForm) => boolean;
   apply(form: SettingsForm): unknown;
@@ -40,7 +43,13 @@ export const settingSteps: SettingStep[] = [
     isSlow: ({ values }) => Boolean(values.offline),
     apply: ({ values }) => switchOfflineMode(Boolean(values.offline)),
   },
-  { names: ['touchId'], apply: ({ values }) => keepTouchId(Boolean(values.touchId)) },
+  {
+    names: ['touchId'],
+    // Switched off and on again, it has a new password.
+    isPending: ({ values }) =>
+      Boolean(values.touchId) && app.localSecurityManager.getTempCredential() !== undefined,
+    apply: ({ values }) => keepTouchId(Boolean(values.touchId)),
+  },
   {
     names: ['colorTheme'],
     apply: ({ values }) => changeTheme(toTheme(values.colorTheme)),
@@ -50,7 +59,9 @@ export const settingSteps: SettingStep[] = [
   { names: ['secureMode'], apply: ({ values }) => changeSecureMode(Boolean(values.secureMode)) },
 ];
 
-export function isChanged({ names }: SettingStep, { values, before }: SettingsForm): boolean {
+export function isChanged({ names, isPending }: SettingStep, form: SettingsForm): boolean {
+  if (isPending?.(form)) return true;
+  const { values, before } = form;
   const changed = Object.keys(values).filter((name) => values[name] !== before[name]);
   return changed.some((name) => (Array.isArray(names) ? names.includes(name) : names(name)));
 }
@@ -96,7 +107,12 @@ export async function showTheme(theme: ColorThemeNumber): Promise<void> {
   await syncTheme(theme);
 }
 
+/** A phone that refuses leaves it as it was. */
 async function changeSecureMode(isSecureModeEnabled: boolean): Promise<void> {
   app.loginManager.setSetting({ isSecureModeEnabled });
-  await setSecureModeState();
+  await setSecureModeState().catch((error) => {
+    logError(error);
+    app.loginManager.setSetting({ isSecureModeEnabled: !isSecureModeEnabled });
+    app.dialogs.showAlert(app.lang.get('ERR_MOBILE_GENERIC_NATIVE_ERROR'));
+  });
 }

@@ -141,7 +141,11 @@ export class SettingsView extends StaticView {
   async #switch(input: HTMLInputElement): Promise<void> {
     const { name, checked } = input;
     this.model.set(name, checked);
-    if (name !== 'touchId' || !checked) return;
+    if (name !== 'touchId') return;
+    if (!checked) {
+      app.localSecurityManager.resetTempCredential();
+      return;
+    }
     const isSetUp = await app.localSecurityManager.performTouchIdSetup().catch(() => false);
     if (isSetUp || this.disposed) return;
     this.model.set(name, false);

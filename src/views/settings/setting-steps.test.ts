@@ -1,0 +1,46 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { isChanged, type SettingsForm, settingSteps } from './setting-steps';
+
+const settings: Record<string, unknown> = {};
+
+beforeEach(() => {
+  Object.assign(app, {
+    isNative: true,
+    dialogs: { showAlert: vi.fn() },
+    lang: { get: (key: string) => key },
+    localSecurityManager: {
+      getTempCredential: vi.fn(),
+      moveTempCredentialsToStorage: vi.fn(),
+      resetCredentials: vi.fn(),
+    },
+    loginManager: {
+      getSetting: (name: string) => settings[name],
+      setSetting: (values: object) => Object.assign(settings, values),
+    },
+  });
+});
+
+async function save(form: SettingsForm): Promise<void> {
+  for (const step of settingSteps.filter((each) => isChanged(each, form))) await step.apply(form);
+}
+
+test.each([
+  ['left on', true, undefined, 0, 0],
+  ['switched off', false, undefined, 0, 1],
+  ['switched off and on again with a new password', true, 'new', 1, 0],
+])('the stored password of a finger that is %s', async (_what, touchId, password, stored, forgotten) => {
+  const { localSecurityManager } = app;
+  vi.mocked(localSecurityManager.getTempCredential).mockReturnValue(password);
+  await save({ values: { touchId }, before: { touchId: true } });
+  expect(localSecurityManager.moveTempCredentialsToStorage).toHaveBeenCalledTimes(stored);
+  expect(localSecurityManager.resetCredentials).toHaveBeenCalledTimes(forgotten);
+});
+
+test('the secure mode stays off when the phone refuses it, and the user hears of that', async () => {
+  vi.stubGlobal('window', {});
+  await save({ values: { secureMode: true }, before: { secureMode: false } });
+  expect(settings.isSecureModeEnabled).toBe(false);
+  expect(app.dialogs.showAlert).toHaveBeenCalledOnce();
+  vi.unstubAllGlobals();
+});
