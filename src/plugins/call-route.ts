@@ -26,7 +26,8 @@ export function buildCallRoute(call: CallRecord): string {
     status: 'Held',
     log_call: true,
     parent_id: parentModelId,
-    parent_name: parentModelName && encodeURIComponent(parentModelName),
+    // A record can lose its name, and the address has no place for an empty one.
+    parent_name: parentModelName ? encodeURIComponent(parentModelName) : undefined,
     parent_type: parentModule,
     link,
   };

@@ -5,7 +5,13 @@ import { app } from '../framework/app';
 import type { CallOrigin } from './call-origin';
 import { Telephony } from './telephony';
 
-const contact: CallOrigin = { parentModule: 'Contacts', parentModelId: 'c1', link: 'calls' };
+/** The contact's name was erased. */
+const contact: CallOrigin = {
+  parentModule: 'Contacts',
+  parentModelId: 'c1',
+  parentModelName: '',
+  link: 'calls',
+};
 let answer: (isYes: boolean) => void;
 const showConfirm = vi.fn();
 
@@ -61,7 +67,9 @@ test('a call is offered once when it is over, and logged when the user wants it'
   answer(true);
   await expect.poll(() => app.controller.navigate).toHaveBeenCalledOnce();
   expect(app.controller.navigate).toHaveBeenCalledWith(
-    expect.stringMatching(/^createCall\?direction\/Outbound\/.*\/parent_type\/Contacts\/link\/calls$/),
+    expect.stringMatching(
+      /^createCall\?direction\/Outbound\/.*\/parent_name\/[^/]+\/parent_type\/Contacts\/link\/calls$/,
+    ),
   );
 });
 
