@@ -66,9 +66,8 @@ journey('without a network every part of the app shows what it has, or says why 
   };
   await waitForAreas(page);
   await page.context().setOffline(true);
-  await isSeen('Calendar', 'Failed to load Calendars.');
+  await isSeen('Calendar', 'The calendar needs a connection.');
   await page.context().setOffline(false);
-  await tap(page, 'Try again');
   await page.getByText('Plan the new showroom').waitFor();
   await isSeen('Accounts/account-1', 'Harbour Bakery');
   await isSeen('Emails', 'Width of the oven');
@@ -83,7 +82,7 @@ journey('without a network every part of the app shows what it has, or says why 
   await isSeen('Leads/lead-1', 'Inês Duarte');
   await tap(page, 'Convert');
   await page.getByText('This action is only available when device is online').waitFor();
-  await isSeen('Calendar', 'Device is offline.');
+  await isSeen('Calendar', 'No connection: activities may have changed.');
   await isSeen('Accounts/account-2', 'This record is not on this device.');
   await isSeen('Accounts/account-1/related-maps', 'Internet connection unavailable.');
   await isSeen('Accounts/account-1', 'Harbour Bakery');
