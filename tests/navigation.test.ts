@@ -50,14 +50,14 @@ journey(
   async ({ app, page }) => {
     await enter(page, 'sally');
     const missing = page.getByText('This record does not exist any more.');
-    const closed = page.getByText('Access not authorized.').filter({ visible: true });
+    const closed = page.getByText('This is gone, or you may not see it.');
     const unknown = page.getByText('Open on the website');
     const places = [
       ['#Nonsense', unknown],
       ['#Accounts/gone', missing],
       ['#//%%%/__proto__', unknown],
       ['#Accounts/%E0%A4%A', missing],
-      ['#Users/create', closed],
+      ['#Users/create', page.getByText('Access not authorized.')],
       ['#Accounts/forbidden', closed],
     ] as const;
     await app.fail({ path: 'Accounts/forbidden', status: 403, body: { error: 'not_authorized' } });

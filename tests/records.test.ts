@@ -62,7 +62,7 @@ journey('a record that is closed to the user by now shows nothing', async ({ app
   await enter(page, 'sally');
   await app.fail({ path: 'Contacts/ann', status: 403, body: { error: 'not_authorized' } });
   await page.getByText('Ann Lee').click();
-  await page.getByText('Access not authorized.').waitFor();
+  await page.getByText('This is gone, or you may not see it.').waitFor();
   await expect.poll(() => page.getByText('Buyer').count()).toBe(0);
   expect(await page.getByRole('tab').count()).toBe(0);
   await page.getByRole('button', { name: 'Back' }).click();
