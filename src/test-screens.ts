@@ -12,7 +12,7 @@ import { createBucket } from './app/stores/test-bucket';
 import { areas } from './areas';
 import { registerViews } from './component-registrations';
 import { registerFields } from './fields/field-registrations';
-import type { FakeNetwork } from './framework/api/fake-network';
+import type { FakeNetwork } from './framework/api/test-network';
 import { app } from './framework/app';
 import { AlertManager } from './framework/components/alert-manager';
 import { registerHelpers } from './framework/components/helpers';

@@ -1,7 +1,7 @@
 import { inspect } from 'node:util';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { FakeNetwork } from '../framework/api/fake-network';
 import { RestClient } from '../framework/api/rest-client';
+import { FakeNetwork } from '../framework/api/test-network';
 import { app } from '../framework/app';
 import { EventHub } from '../framework/event-hub';
 import { logAppEvents } from './log-wiring';

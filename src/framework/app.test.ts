@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { FakeNetwork } from './api/fake-network';
 import { RestClient } from './api/rest-client';
+import { FakeNetwork } from './api/test-network';
 import { app, type InitOptions, type Services } from './app';
 import { Emitter } from './emitter';
 import { EventHub } from './event-hub';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { writeSettings } from '../app/stores/general-settings';
 import { SettingsStore, Stores } from '../app/stores/settings-store';
-import type { FakeNetwork } from '../framework/api/fake-network';
+import type { FakeNetwork } from '../framework/api/test-network';
 import { app } from '../framework/app';
 import type { ManagedConfig } from '../plugins/native-calls';
 import { MdmManager } from './mdm-manager';

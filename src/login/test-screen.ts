@@ -1,6 +1,6 @@
 import type { ConfigChanges } from '../app/config/config';
 import { registerFields } from '../fields/field-registrations';
-import type { FakeNetwork } from '../framework/api/fake-network';
+import type { FakeNetwork } from '../framework/api/test-network';
 import { app } from '../framework/app';
 import type { ViewClass } from '../framework/components/view-manager';
 import { Language } from '../framework/language/language';

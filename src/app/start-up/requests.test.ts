@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { FakeNetwork } from '../../framework/api/fake-network';
 import { RestClient } from '../../framework/api/rest-client';
+import { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { preloadPdfTemplates } from './preloads';
 import { buildBulkRequest } from './requests';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type MemoryDatabase, openMemoryDatabase } from '../../../phone/memory-database';
-import type { FakeNetwork } from '../../framework/api/fake-network';
+import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
 import { CallerId } from '../caller-id';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { FakeNetwork } from '../../framework/api/fake-network';
+import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import photoUrl from '../../../tests/files/photo.heic?url';
-import type { FakeNetwork } from '../../framework/api/fake-network';
+import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
 import { getEditForm } from '../../views/edit/edit-view';

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../app';
-import { FakeNetwork } from './fake-network';
 import { HttpLayer, type HttpOutcome } from './http-layer';
 import { type RequestEvent, requestEvents } from './request-events';
 import { RestClient } from './rest-client';
+import { FakeNetwork } from './test-network';
 
 let network: FakeNetwork;
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { FakeNetwork } from './fake-network';
 import { RestClient } from './rest-client';
+import { FakeNetwork } from './test-network';
 
 const LOGIN_PAGE = { error: 'need_login', url: 'https://crm.example/login', platform: 'mobile' };
 

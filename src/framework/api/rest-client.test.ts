@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../app';
-import { FakeNetwork } from './fake-network';
 import type { HttpError } from './http-error';
 import type { FileUpload } from './record-requests';
 import { RestClient } from './rest-client';
 import { ServerRequests } from './server-requests';
+import { FakeNetwork } from './test-network';
 import { createMemoryStore } from './tokens';
 
 let network: FakeNetwork;

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import { FakeNetwork } from './fake-network';
 import type { HttpError } from './http-error';
 import { RestClient } from './rest-client';
+import { FakeNetwork } from './test-network';
 import { createMemoryStore } from './tokens';
 
 const EXPIRED = { error: 'invalid_grant', error_message: 'The access token provided is invalid.' };

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { standInPhone } from '../../../phone/stand-in-phone';
-import type { FakeNetwork } from '../../framework/api/fake-network';
+import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import type { PromptOptions } from '../../ui/overlays/dialogs';
 import { secrets, setUpLogin, signIn } from '../test-app';

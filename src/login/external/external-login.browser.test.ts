@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { standInPhone } from '../../../phone/stand-in-phone';
 import { readSetting } from '../../app/stores/general-settings';
-import type { FakeNetwork } from '../../framework/api/fake-network';
+import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import type { PageOptions } from '../../plugins/platform-calls';
 import { setUpLogin, signIn } from '../test-app';

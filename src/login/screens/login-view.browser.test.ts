@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { standInPhone } from '../../../phone/stand-in-phone';
 import type { ConfigChanges } from '../../app/config/config';
-import type { FakeNetwork } from '../../framework/api/fake-network';
+import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { secrets } from '../test-app';
 import { setUpScreens, showScreen } from '../test-screen';

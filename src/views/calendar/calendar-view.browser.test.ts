@@ -2,7 +2,7 @@ import dayjs from 'dayjs';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { createStoredBucket } from '../../app/stores/test-bucket';
-import type { FakeNetwork } from '../../framework/api/fake-network';
+import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startServer, type TestClient, type TestServer } from '../../../server/test-client.ts';
-import { type Fault, FaultyNetwork } from '../../framework/api/faulty-network';
 import { RestClient } from '../../framework/api/rest-client';
+import { type Fault, FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { createMemoryStore } from '../../framework/api/tokens';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';

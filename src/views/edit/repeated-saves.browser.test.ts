@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { MultiAttachmentsField } from '../../fields/multi-attachments/multi-attachments-field';
-import { FaultyNetwork } from '../../framework/api/faulty-network';
 import { RestClient } from '../../framework/api/rest-client';
+import { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { createMemoryStore } from '../../framework/api/tokens';
 import { app } from '../../framework/app';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';

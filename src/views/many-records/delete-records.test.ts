@@ -1,6 +1,6 @@
 import { range } from 'lodash-es';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { FakeNetwork } from '../../framework/api/fake-network';
+import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
 import { deleteRecords } from './delete-records';
