@@ -65,6 +65,7 @@ export class ListViewDashlet extends DashletView {
       // Dragging an item aside turns the page of the dashboard.
       contextMenuOnSwipeDisabled: true,
       getListStateParams: (load) => ({ ...load, ...this.getCriteria(index) }),
+      getChoice: () => this.getChoice(),
       buildRecordRoute: (target) => this.buildRecordRoute(target),
       onPullDownToRefresh: () => this.loadData({ forceFetch: true, byPtr: true }),
       navigationName: NavigationInitiator.DASHLET_LIST,

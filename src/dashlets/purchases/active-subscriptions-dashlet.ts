@@ -70,6 +70,11 @@ export class ActiveSubscriptionsDashlet extends ListViewDashlet {
     if (list) Object.assign(list, { _minDate: start, _maxDate: end, _loadTime: Date.now() });
   });
 
+  /** The order is the app's own: it asks for no other records. */
+  override getChoice(): object {
+    return { search: this.#searchText };
+  }
+
   override onSearch(text: string): void {
     this.#searchText = text;
     this.loadData({ forceFetch: true }).finally(() => this.searchBox?.hideProgress());

@@ -72,6 +72,8 @@ export interface InnerListOptions
   extendLoadOptions?: (options: ListLoadOptions, list: InnerListView) => Promise<ListLoadOptions>;
   /** The same at once, for pages as well. */
   getListStateParams?: (options: ListLoadOptions) => ListLoadOptions;
+  /** What the user has chosen around the list, where its records depend on that. */
+  getChoice?: () => object;
   initOptions?: TarvoViewOptions['initOptions'] & Pick<InnerListOptions, 'getListStateParams'>;
 
   /** Values laid over the data of every item. */
@@ -231,6 +233,11 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   getCurrentState(): ListState {
     return this._currentState;
+  }
+
+  /** What the records are to answer: a search, a filter and an order, and what is chosen around the list. */
+  getQuestion(): object {
+    return { ...this.getCurrentState(), chosenAround: this.options.getChoice?.() };
   }
 
   setCurrentState(state: ListState): void {

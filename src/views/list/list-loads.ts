@@ -7,7 +7,6 @@ import type { SyncOptions } from '../../framework/records/sync-options';
 import type { InnerListView } from './inner-list-view';
 import { type ListNotice, showNotice } from './list-notices';
 import { isPageLoad } from './list-pages';
-import type { ListState } from './list-state';
 import { ServerWait } from './server-wait';
 
 /** What the loads need of their list. */
@@ -17,8 +16,8 @@ type LoadedList = Pick<
   | 'disposed'
   | 'el'
   | 'findPart'
-  | 'getCurrentState'
   | 'getMaxPageSize'
+  | 'getQuestion'
   | 'loadData'
   | '_dataObsolete'
 >;
@@ -26,7 +25,7 @@ type LoadedList = Pick<
 interface Load {
   options: SyncOptions;
   /** What the user asked for at its start. */
-  state: ListState;
+  question: object;
   /** It brings further records, and leaves those on show. */
   isPage: boolean;
   isAnswered: boolean;
@@ -48,7 +47,7 @@ export class ListLoads {
   readonly #serverWait = new ServerWait();
   #running?: Load;
   /** What the records on show are the answer to. */
-  #answeredState?: ListState;
+  #answeredQuestion?: object;
   /** Who has answered the last load of the list. Before the first one there is nothing to answer. */
   #answeredBy?: 'nobody' | 'device' | 'server';
   #hasFailed = false;
@@ -84,7 +83,7 @@ export class ListLoads {
 
   /** The records on show are those of an earlier search, filter or order. */
   get isOutdated(): boolean {
-    const isAnswer = !this.#answeredState || isEqual(this.#answeredState, this.#list.getCurrentState());
+    const isAnswer = !this.#answeredQuestion || isEqual(this.#answeredQuestion, this.#list.getQuestion());
     return this.#isSearchNear || !isAnswer;
   }
 
@@ -137,7 +136,7 @@ export class ListLoads {
     const isPage = isPageLoad(options);
     this.#running = {
       options,
-      state: this.#list.getCurrentState(),
+      question: this.#list.getQuestion(),
       isPage,
       isAnswered: false,
       hasFailed: false,
@@ -154,7 +153,7 @@ export class ListLoads {
   /** Records have come, from the device or the server. */
   noteAnswer(): void {
     if (this.#running) this.#running.isAnswered = true;
-    this.#answeredState = this.#running?.state ?? this.#list.getCurrentState();
+    this.#answeredQuestion = this.#running?.question ?? this.#list.getQuestion();
   }
 
   noteFailure(): void {
