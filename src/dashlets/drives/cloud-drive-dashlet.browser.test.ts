@@ -51,3 +51,20 @@ test('a file is deleted with the path of the folder that shows it, and a new fol
   await answerFiles([folder('2027')]);
   await see('2027');
 });
+
+test('a second tap makes no second folder, and a folder that could not be made can have been made', async () => {
+  const button = page.getByRole('button', { name: 'Create a folder' }).element();
+  // Under the cover of the first tap, a keyboard still reaches the button.
+  const create = () => button.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  create();
+  create();
+  await page.getByRole('textbox').fill('2027');
+  await tap('OK');
+  await expect.element(page.getByText('Saving...')).toBeVisible();
+  create();
+  await network.answer('CloudDrive/folder', {}, 500);
+  await answerFiles([folder('2027')]);
+  await see('2027');
+  await expect.element(page.getByText('Failed to create a folder. Internal error (500)')).toBeVisible();
+  expect(document.querySelector('[role=dialog]')).toBeNull();
+});

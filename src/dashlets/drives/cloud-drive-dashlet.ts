@@ -3,6 +3,7 @@ import { pickFile } from '../../app/utils/pick-file';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { LatestLoad } from '../../framework/utils/latest-load';
+import { pullToRefreshScroller } from '../../ui/scrolling/pull-to-refresh-scroller';
 import type { Visibility } from '../base/dashlet-states';
 import { type DashletAction, DashletView, type DashletViewOptions } from '../base/dashlet-view';
 import {
@@ -11,9 +12,10 @@ import {
   type DrivePage,
   type DriveSorting,
   type FolderOwner,
+  type FolderPlace,
 } from './cloud-drive';
 import { getItemActions } from './drive-item-actions';
-import { notify, tryWithNotice } from './drive-notices';
+import { notify, showProgress, tryWithNotice } from './drive-notices';
 import { type FolderPath, isExisting, isRoot, OWN_ROOT, SHARED_ROOT } from './folder-path';
 import { toProvider } from './provider-rules';
 
@@ -25,10 +27,7 @@ declare module '../../ui/component-registry' {
 
 const SORT_LABELS = { name: 'LBL_NAME', modifiedTime: 'LBL_DATE_MODIFIED' };
 
-interface Folder extends DrivePage {
-  path: FolderPath;
-  isShared: boolean;
-}
+interface Folder extends FolderPlace, DrivePage {}
 
 /** The folder of a record, or of a dashboard, in the drive of an outside service. */
 export class CloudDriveDashlet extends DashletView {
@@ -52,6 +51,8 @@ export class CloudDriveDashlet extends DashletView {
   /** The last load of a folder, running or done. */
   #loading?: Promise<void>;
   #removePicker?: () => void;
+  /** A folder is being made. */
+  #isCreating = false;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -68,6 +69,7 @@ export class CloudDriveDashlet extends DashletView {
 
   override initialize(options: DashletViewOptions): void {
     super.initialize(options);
+    pullToRefreshScroller({ view: this });
     this.drive = new CloudDrive(toProvider(this.settings.drive_type), (...request) =>
       this.apiCall(...request),
     );
@@ -79,6 +81,14 @@ export class CloudDriveDashlet extends DashletView {
 
   get path(): FolderPath {
     return this.#paths[this.#isShared ? 'group' : 'user'] ?? [];
+  }
+
+  get #place(): FolderPlace {
+    return { path: this.path, isShared: this.#isShared };
+  }
+
+  override getChoice(): object {
+    return { ...this.#place, sorting: this.#sorting };
   }
 
   get #owner(): FolderOwner {
@@ -142,12 +152,12 @@ export class CloudDriveDashlet extends DashletView {
   }
 
   async #readFolder(): Promise<Folder> {
-    const known = { path: this.path, isShared: this.#isShared };
+    const known = this.#place;
     const { path, isShared } = known.path.length ? known : await this.drive.findFolderOf(this.#owner);
     const folder = path.at(-1);
     if (folder && !isExisting(folder)) return { path, isShared, items: [] };
-    const found = path.length ? path : [OWN_ROOT];
-    return { path: found, isShared, ...(await this.drive.list(found, this.#sorting)) };
+    const place = { path: path.length ? path : [OWN_ROOT], isShared };
+    return { ...place, ...(await this.drive.list(place, this.#sorting)) };
   }
 
   /** Shows another folder. The files of the one that is left go at once: they must not be taken for its own. */
@@ -155,7 +165,6 @@ export class CloudDriveDashlet extends DashletView {
     if (path) this.#paths[this.#isShared ? 'group' : 'user'] = path;
     Object.assign(this, { items: [], nextPageToken: undefined });
     this.render();
-    this.showNotice('loading');
     this.loadData();
   }
 
@@ -175,14 +184,14 @@ export class CloudDriveDashlet extends DashletView {
   async #loadNextPage(): Promise<void> {
     if (this.#nextPage.isRunning) return;
     await tryWithNotice(async () => {
-      const load = () => this.drive.list(this.path, this.#sorting, this.nextPageToken);
+      const load = () => this.drive.list(this.#place, this.#sorting, this.nextPageToken);
       const page = await this.#nextPage.run(load);
       if (!page || this.disposed) return;
-      const scrollTop = this.$('.cloud-drive__list').scrollTop() ?? 0;
+      const position = this.scroll?.position ?? 0;
       this.items = [...this.items, ...page.items];
       this.nextPageToken = page.nextPageToken;
       this.render();
-      this.$('.cloud-drive__list').scrollTop(scrollTop);
+      this.scroll?.scrollTo(0, position);
     }, 'LBL_DRIVE_LOAD_FILES_ERROR');
   }
 
@@ -237,36 +246,42 @@ export class CloudDriveDashlet extends DashletView {
   }
 
   async #createFolder(): Promise<void> {
-    if (!(await this.#canAdd())) return;
-    const { path } = this;
-    app.dialogs.showPrompt('', {
-      title: app.lang.get('LBL_CREATE_FOLDER'),
-      callback: ({ buttonIndex, input1 = '' }) => {
-        const name = input1.trim();
-        if (buttonIndex !== 2) return;
-        if (name) this.#change(() => this.drive.createFolder(path, name), 'LBL_DRIVE_FOLDER_CREATE_ERROR');
-        else notify('LBL_DRIVE_NAME_EMPTY_ERROR');
-      },
+    await this.#create(async () => {
+      if (!(await this.#canAdd())) return;
+      const { path } = this;
+      const name = await askForName();
+      if (name) await this.#makeFolders(() => this.drive.createFolder(path, name));
     });
   }
 
   async #createPath(): Promise<void> {
-    await this.#change(async () => {
-      const path = await this.drive.createPath(this.path);
-      // Only some services name the new folders in a way that holds: the others are asked again.
-      this.#paths.user = this.drive.rules.findsFoldersByName ? path : undefined;
-    }, 'LBL_DRIVE_FOLDER_CREATE_ERROR');
+    await this.#create(() =>
+      this.#makeFolders(async () => {
+        const path = await this.drive.createPath(this.path);
+        // Only some services name the new folders in a way that holds: the others are asked again.
+        this.#paths.user = this.drive.rules.findsFoldersByName ? path : undefined;
+      }),
+    );
   }
 
-  /** Makes folders and shows what the drive holds then. */
-  async #change(create: () => Promise<unknown>, failureLabel: string): Promise<void> {
-    await tryWithNotice(async () => {
-      await create();
+  /** One at a time: a second tap must not make a second folder. */
+  async #create(action: () => Promise<void>): Promise<void> {
+    if (this.#isCreating) return;
+    this.#isCreating = true;
+    await tryWithNotice(action, 'LBL_DRIVE_FOLDER_CREATE_ERROR');
+    this.#isCreating = false;
+  }
+
+  async #makeFolders(make: () => Promise<unknown>): Promise<void> {
+    try {
+      await showProgress('create', make);
       const { delayLabel } = this.drive.rules;
       if (delayLabel) notify(delayLabel, 'info');
       else notify('LBL_DRIVE_FOLDER_CREATED', 'success');
+    } finally {
+      // Of a folder that was made only the answer can have been lost.
       if (!this.disposed) await this.loadData();
-    }, failureLabel);
+    }
   }
 
   async #uploadFile(): Promise<void> {
@@ -280,7 +295,7 @@ export class CloudDriveDashlet extends DashletView {
     if (!file) return;
     await tryWithNotice(async () => {
       const name = getUniqFileName(file.name, { isCameraOnly: true });
-      const message = await this.drive.upload(path, name, file);
+      const message = await showProgress('create', () => this.drive.upload(path, name, file));
       if (message) notify(message, 'success');
       if (!this.disposed) await this.loadData();
     }, 'LBL_DRIVE_FILE_UPLOAD_ERROR');
@@ -290,4 +305,18 @@ export class CloudDriveDashlet extends DashletView {
     this.#removePicker?.();
     super.onDetachFromDom();
   }
+}
+
+/** Gives nothing when the user wants no folder after all, or has no name for it. */
+async function askForName(): Promise<string> {
+  let name = '';
+  await app.dialogs.showPrompt('', {
+    title: app.lang.get('LBL_CREATE_FOLDER'),
+    callback: ({ buttonIndex, input1 = '' }) => {
+      if (buttonIndex !== 2) return;
+      name = input1.trim();
+      if (!name) notify('LBL_DRIVE_NAME_EMPTY_ERROR');
+    },
+  });
+  return name;
 }

@@ -33,13 +33,16 @@ test('a folder that was found by its name is listed in the drive where it lies',
     { name: 'Offers', folderId: 'f/1' },
   ];
   const sorting = { fieldName: 'name', direction: 'asc' } as const;
-  const listing = drive.list(path, sorting);
+  const listing = drive.list({ path, isShared: true }, sorting);
   await network.answer('CloudDrive/file/f%2F1', { id: 'f/1', driveId: 'd2' });
-  expect(JSON.parse(String((await network.next('list/files')).body))).toMatchObject({ driveId: 'd2' });
+  expect(JSON.parse(String((await network.next('list/files')).body))).toMatchObject({
+    driveId: 'd2',
+    sharedWithMe: true,
+  });
   await network.answer('list/files', { success: true, files: [] });
   await listing;
 
   // From then on that is known.
-  drive.list(path, sorting, 'next');
+  drive.list({ path, isShared: true }, sorting, 'next');
   await network.next('list/files');
 });

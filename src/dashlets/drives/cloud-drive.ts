@@ -39,6 +39,12 @@ export interface DriveSorting {
   direction: 'asc' | 'desc';
 }
 
+/** Where the user is: among their own files, or among those that others share. */
+export interface FolderPlace {
+  path: FolderPath;
+  isShared: boolean;
+}
+
 export interface DrivePage {
   items: DriveItem[];
   /** Present while more follow. */
@@ -103,7 +109,11 @@ export class CloudDrive {
     return files.find(({ name }) => name === folder.name);
   };
 
-  async list(path: FolderPath, sortOptions: DriveSorting, nextPageToken?: string): Promise<DrivePage> {
+  async list(
+    { path, isShared }: FolderPlace,
+    sortOptions: DriveSorting,
+    nextPageToken?: string,
+  ): Promise<DrivePage> {
     const folder = path.at(-1);
     if (folder && !isRoot(folder) && this.rules.findsFoldersByName) {
       folder.driveId ??= await this.#findDriveOf(folder);
@@ -117,7 +127,7 @@ export class CloudDrive {
         folderId: folder?.folderId,
         folderPath: path,
         nextPageToken,
-        sharedWithMe: Boolean(path[0]?.sharedWithMe),
+        sharedWithMe: isShared,
         sortOptions,
       },
     );

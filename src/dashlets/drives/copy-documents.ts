@@ -1,6 +1,6 @@
 import type { CloudDriveProvider } from '../../app/dashboards/cloud-drive-providers';
 import { CloudDrive, type FolderOwner } from './cloud-drive';
-import { notify, tryWithNotice } from './drive-notices';
+import { notify, showProgress, tryWithNotice } from './drive-notices';
 
 /** Copies a document, or all those of a record, into the record's folder and tells the user what came of it. */
 export function copyDocuments(
@@ -9,7 +9,8 @@ export function copyDocuments(
   document?: FolderOwner,
 ): Promise<void> {
   return tryWithNotice(async () => {
-    const message = await new CloudDrive(provider).copyDocuments(owner, document);
+    const drive = new CloudDrive(provider);
+    const message = await showProgress('create', () => drive.copyDocuments(owner, document));
     notify(message || 'LBL_SAVED', 'success');
   });
 }

@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import { downloadFile } from '../../plugins/download-file';
 import type { CloudDrive, DriveItem, FolderOwner } from './cloud-drive';
-import { notify } from './drive-notices';
+import { notify, showProgress } from './drive-notices';
 
 interface Subject {
   drive: CloudDrive;
@@ -40,7 +40,7 @@ export function getItemActions(item: DriveItem): DriveItemAction[] {
 }
 
 async function shareLink({ drive, item }: Subject): Promise<void> {
-  const url = drive.rules.hasLinks ? item.webViewLink : await drive.share(item);
+  const url = drive.rules.hasLinks ? item.webViewLink : await showProgress('read', () => drive.share(item));
   if (url) app.deviceServices.shareUrl(url, { subject: '', body: item.name });
 }
 
@@ -49,7 +49,7 @@ async function download({ drive, item }: Subject): Promise<void> {
     await downloadFile(item.downloadUrl);
     return;
   }
-  const content = await drive.download(item);
+  const content = await showProgress('read', () => drive.download(item));
   const filename = item.name || 'unknown';
   const fsEntry = app.isNative
     ? await app.localFileStore.saveFile({ fileName: filename, content, useCacheFolder: true })
@@ -59,7 +59,7 @@ async function download({ drive, item }: Subject): Promise<void> {
 }
 
 async function createDocument({ drive, item, owner }: Subject): Promise<void> {
-  await drive.createDocument(item, owner);
+  await showProgress('create', () => drive.createDocument(item, owner));
   notify('LBL_DRIVE_DOCUMENT_CREATED', 'success');
 }
 
@@ -67,6 +67,6 @@ async function deleteItem({ drive, item }: Subject): Promise<boolean> {
   const action = app.lang.get('LBL_DELETE');
   const question = app.lang.get('LBL_DRIVE_DELETE_CONFIRM');
   const isWanted = await app.dialogs.showConfirm(question, { title: item.name, action, isDestructive: true });
-  if (isWanted) await drive.delete(item);
+  if (isWanted) await showProgress('delete', () => drive.delete(item));
   return isWanted;
 }

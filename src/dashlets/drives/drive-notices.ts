@@ -1,5 +1,7 @@
+import { explainFailure } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
+import { ExplainedError } from '../base/explained-error';
 
 type Level = 'error' | 'info' | 'success' | 'warning';
 
@@ -16,7 +18,7 @@ export function notify(text: string, level: Level = 'error'): void {
   });
 }
 
-/** Does something with the drive; a failure is told in its own words where it has any. */
+/** Does something with the drive, and tells why that has failed. */
 export async function tryWithNotice(
   action: () => Promise<unknown>,
   failureLabel = 'LBL_FAILED',
@@ -25,6 +27,27 @@ export async function tryWithNotice(
     await action();
   } catch (error) {
     logError('The drive failed: ', error);
-    notify((error instanceof Error && error.message) || failureLabel);
+    if (error instanceof ExplainedError) notify(error.message);
+    else notify(`${app.lang.get(failureLabel)} ${explainFailure(error)}`.trim());
+  }
+}
+
+/** Says that something is saved, loaded or deleted, and covers the app until it is done. */
+export async function showProgress<Result>(
+  method: 'create' | 'read' | 'delete',
+  action: () => Promise<Result>,
+): Promise<Result> {
+  // The device knows nothing of drives.
+  const target = { offlineReadDisabled: true };
+  const { syncAlertManager } = app;
+  syncAlertManager.pause(method, target, {});
+  try {
+    const result = await action();
+    // What was achieved is told by the caller.
+    syncAlertManager.resume(method, target, undefined, { hasCustomSuccessAlert: true });
+    return result;
+  } catch (error) {
+    syncAlertManager.resume(method, target, error);
+    throw error;
   }
 }

@@ -1,3 +1,4 @@
+import { explainFailure } from '../../app/errors/take-failure-text';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { buildAddress } from './docusign';
@@ -37,7 +38,7 @@ export async function changeEnvelope(
     message = answer?.message ?? '';
   } catch (error) {
     if (!(error instanceof HttpError)) throw error;
-    message = error.message;
+    message = explainFailure(error);
   }
   notify(failure || message || 'LBL_FAILED');
   return undefined;

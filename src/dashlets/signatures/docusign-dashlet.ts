@@ -6,6 +6,7 @@ import { app } from '../../framework/app';
 import type { LoadOptions } from '../../framework/components/load-context';
 import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { LatestLoad } from '../../framework/utils/latest-load';
 import { membersOf } from '../../framework/utils/members';
 import type { TabAction } from '../../ui/container/switcher';
 import { TabSwitcherView } from '../../ui/container/tab-switcher-view';
@@ -49,6 +50,7 @@ export class DocuSignDashlet extends DashletView {
   /** Unset until the server has told. */
   hasConnection?: boolean;
   isSignModeEnabled = false;
+  readonly #check = new LatestLoad();
   /** To go back to after the signing. */
   #formerIndex = 0;
 
@@ -157,21 +159,29 @@ export class DocuSignDashlet extends DashletView {
 
   /** An account that is missing can have been connected meanwhile. */
   override async loadData(options?: LoadOptions): Promise<unknown> {
-    if (!this.hasConnection) await this.#updateConnection();
-    return this.disposed ? undefined : super.loadData(options);
+    const isKnown = this.hasConnection || (await this.#updateConnection());
+    return isKnown ? super.loadData(options) : undefined;
   }
 
-  async #updateConnection(): Promise<void> {
+  /** False when the user has left before the answer. */
+  async #updateConnection(): Promise<boolean> {
     if (this.hasConnection === undefined) this.showNotice('loading');
     // Without an answer there are still envelopes to see.
-    const hasConnection = await app.docuSign.isConnected().catch(() => false);
-    if (this.disposed) return;
+    const hasConnection = await this.#check.run(() => app.docuSign.isConnected().catch(() => false));
+    if (hasConnection === undefined || this.disposed) return false;
     this.showNotice();
-    if (hasConnection === this.hasConnection) return;
+    if (hasConnection === this.hasConnection) return true;
     this.hasConnection = hasConnection;
     this.initViewDefs(this.options);
     this.render();
     this.#updateHeader();
+    return true;
+  }
+
+  override abortActiveRequests(): boolean {
+    const isChecking = this.#check.isRunning;
+    this.#check.drop();
+    return super.abortActiveRequests() || isChecking;
   }
 
   /** Signatures are given elsewhere: whoever comes back wants to see them. */

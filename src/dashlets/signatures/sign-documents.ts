@@ -1,3 +1,4 @@
+import { explainFailure } from '../../app/errors/take-failure-text';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { coverWhile } from '../../ui/areas/load-patiently';
@@ -33,7 +34,7 @@ export async function signDocuments(order: SigningOrder): Promise<boolean> {
     return await sign(order);
   } catch (error) {
     if (!(error instanceof HttpError)) throw error;
-    notify(error.message || 'LBL_FAILED');
+    notify(explainFailure(error) || 'LBL_FAILED');
     return false;
   }
 }

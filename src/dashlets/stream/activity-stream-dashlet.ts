@@ -64,6 +64,8 @@ export class ActivityStreamDashlet extends ListViewDashlet {
     const showComments = () => this.#showComments().catch(logError);
     this.listenTo(list, 'view:after:render', showComments);
     if (list.collection) {
+      // A new post is put on top, and has to be there after the next load as well.
+      list.collection.orderBy = { field: 'date_entered', direction: 'desc' };
       this.listenTo(list.collection, 'reset', this.#endComments);
       this.listenTo(list.collection, 'change data:sync:complete', showComments);
     }
