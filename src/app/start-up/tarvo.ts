@@ -1,7 +1,14 @@
+import {
+  canCreateModule,
+  canCreateRelated,
+  canLinkRelated,
+  canUnlinkRelated,
+} from '../../framework/access/record-abilities';
 import { type App, app } from '../../framework/app';
 import type { ServerInfo } from '../../framework/metadata/metadata-types';
 import { openDatabase } from '../../plugins/sql-database';
 import { DashboardsManager } from '../dashboards/dashboards-manager';
+import { getUserEmailClient } from '../device/email-client';
 import { setFontSize } from '../device/font-size';
 import { MapsManager } from '../device/maps-manager';
 import { errorCodeMap, onNativeError } from '../device/native-errors';
@@ -19,7 +26,6 @@ import {
 import { utils } from '../utils';
 import { configure } from './configure';
 import { deviceReady } from './device-ready';
-import { getUserEmailClient } from './email-client';
 import { globalEvents } from './hub-handlers';
 import { type ImportedFileInfo, navigateFileImport, onFileImportEvent } from './imported-files';
 import { onBackButtonClicked, onMemoryWarning, onPause, onResume } from './lifecycle';
@@ -27,7 +33,6 @@ import { loadLocalLabels } from './local-labels';
 import { shouldRotateToOrientation } from './native-globals';
 import { onAppSyncComplete } from './post-sync';
 import { preloadDashboards, preloadPdfTemplates } from './preloads';
-import { canCreateModule, canCreateRelated, canLinkRelated, canUnlinkRelated } from './record-abilities';
 import { buildBulkRequest, getFileOptions, updateAuthStore } from './requests';
 import { deactivateMainMenu, initMainMenu, startApp } from './start-app';
 import { appInit, postInit, preInit } from './start-up-steps';

@@ -1,6 +1,6 @@
 import { logError } from '../../app/logger';
-import { canCreateModule } from '../../app/start-up/record-abilities';
 import { checkConnection } from '../../app/utils/connection';
+import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';

@@ -1,6 +1,6 @@
 import { omitBy } from 'lodash-es';
-import { canCreateModule } from '../../app/start-up/record-abilities';
 import { buildRoute } from '../../app/utils/routes';
+import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';

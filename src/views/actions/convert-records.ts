@@ -1,5 +1,5 @@
-import { canCreateModule } from '../../app/start-up/record-abilities';
 import { checkConnection, isOnline } from '../../app/utils/connection';
+import { canCreateModule } from '../../framework/access/record-abilities';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';

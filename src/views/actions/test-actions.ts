@@ -1,6 +1,6 @@
 import { modules } from '../../app/config/modules';
-import * as abilities from '../../app/start-up/record-abilities';
 import { getClosedStatusValue } from '../../app/utils/modules';
+import * as abilities from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import { subpanelUtils } from '../../framework/records/relations/subpanels';
 import { setUpLists } from '../list/test-list';

@@ -1,6 +1,6 @@
 import type { EventHandler } from 'backbone';
 import dayjs from 'dayjs';
-import { canCreateModule } from '../../app/start-up/record-abilities';
+import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { ContainerView } from '../../ui/container/container-view';

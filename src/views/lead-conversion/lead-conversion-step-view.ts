@@ -1,6 +1,6 @@
 import type { EventHandler } from 'backbone';
 import { isEmpty, isNil } from 'lodash-es';
-import { canCreateModule } from '../../app/start-up/record-abilities';
+import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { LoadOptions } from '../../framework/components/load-context';

@@ -1,10 +1,10 @@
 import { pick } from 'lodash-es';
 import { getBiometry } from '../../app/device/biometry';
+import { getUserEmailClient } from '../../app/device/email-client';
 import { setFontSize } from '../../app/device/font-size';
 import { isSecureModeEnabled } from '../../app/device/secure-mode';
 import { getUserColorTheme } from '../../app/device/theme';
 import { logError } from '../../app/logger';
-import { getUserEmailClient } from '../../app/start-up/email-client';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField } from '../../framework/metadata/metadata-types';

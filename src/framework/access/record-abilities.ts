@@ -1,4 +1,4 @@
-import { app } from '../../framework/app';
+import { app } from '../app';
 
 /** Whether the user may create records of the module with this app. */
 export function canCreateModule(module: string): boolean {
