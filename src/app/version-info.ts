@@ -1,4 +1,5 @@
 import { app } from '../framework/app';
+import { buildWebPageUrl } from '../framework/utils/urls';
 
 /** The app's version and build, with what tells a test build from others, such as "61.0.736 (qa) rc1". */
 export function getProductVersion(): string {
@@ -14,9 +15,9 @@ export function getServerVersion(): string {
   return version && app.api.isAuthenticated() ? `${version} ${flavor}` : 'N/A';
 }
 
-/** Address of the server's own web pages. */
-export function getDesktopUrl(): string {
-  return `${app.config.siteUrl}?mobile=0`;
+/** Address of the server's own web pages, for those who prefer them. */
+export function getDesktopUrl(route?: string): string {
+  return buildWebPageUrl(route);
 }
 
 /** The app's version alone: `sdkVersion` reads "61.0.736-1.4.2-2", with the build behind it. */

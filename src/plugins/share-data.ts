@@ -1,7 +1,7 @@
 import { app } from '../framework/app';
 import type { Bean } from '../framework/records/bean';
 import { getRecordName } from '../framework/records/record-names';
-import { resolveUrl } from '../framework/utils/urls';
+import { buildWebPageUrl } from '../framework/utils/urls';
 
 /** What is handed to another app or person. */
 export interface ShareData {
@@ -14,9 +14,8 @@ export interface ShareData {
 
 /** A record's link with a subject and a text around it. */
 export function buildShareData(record: Bean): ShareData {
-  const site = resolveUrl(app.config.siteUrl, location.href);
   const details = {
-    url: `${site}#${app.router.buildRoute(record.module, record.id)}`,
+    url: buildWebPageUrl(app.router.buildRoute(record.module, record.id), { isDesktop: false }),
     appId: app.config.brandName,
     module: app.lang.getModuleName(record.module),
     name: getRecordName(record),

@@ -1,6 +1,7 @@
 import { isEmpty } from 'lodash-es';
 import { app } from '../../framework/app';
 import { escapeHtml } from '../../framework/utils';
+import { buildWebPageUrl } from '../../framework/utils/urls';
 import { isModuleVisible } from './modules';
 
 const MODULE = 'Forecasts';
@@ -26,10 +27,8 @@ export function getForecastNotSetUpMessage(isAdmin: boolean): string {
   const key = isAdmin ? 'LBL_DASHLET_FORECAST_NOT_SETUP_ADMIN' : 'LBL_DASHLET_FORECAST_NOT_SETUP';
   const message = escapeHtml(app.lang.get(key, MODULE));
   if (!isAdmin) return message;
-  const { siteUrl } = app.config;
-  const target = `${siteUrl}${siteUrl.includes('?') ? '&' : '?'}mobile=0#Forecasts/config`;
   const text = escapeHtml(app.lang.get('LBL_DASHLET_FORECAST_CONFIG_LINK_TEXT', MODULE));
-  return `${message}  <a class="lnk-non-forecast" href="${escapeHtml(target)}">${text}</a>`;
+  return `${message}  <a class="lnk-non-forecast" href="${escapeHtml(buildWebPageUrl('Forecasts/config'))}">${text}</a>`;
 }
 
 function getConfig(): Record<string, unknown> {

@@ -34,6 +34,16 @@ export function resolveUrl(url: string, base: string): string {
   return new URL(url, new URL(base, document.baseURI)).href;
 }
 
+/** Address of the server's own web pages, with the place to open there. The site's address can have a query. */
+export function buildWebPageUrl(route = '', { isDesktop = true } = {}): string {
+  const { siteUrl } = app.config;
+  const url = new URL(isWebAddress(siteUrl) ? siteUrl : resolveUrl(siteUrl, location.href));
+  // Otherwise the server leads phones back to the app.
+  if (isDesktop) url.searchParams.set('mobile', '0');
+  url.hash = route;
+  return url.href;
+}
+
 /** Whether an address lies on the server that the user works with. No other one may get the user's tokens. */
 export function isServerAddress(url: string): boolean {
   // On some phones requests take another way to the server than links.

@@ -40,7 +40,7 @@ export class ErrorView extends StaticView {
   }
 
   get desktopUrl(): string {
-    return `${getDesktopUrl()}#${this.options.korvelRoute ?? ''}`;
+    return getDesktopUrl(this.options.korvelRoute);
   }
 }
 

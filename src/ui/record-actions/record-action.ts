@@ -52,7 +52,7 @@ export interface ActionView {
   loadData?(options?: { forceFetch?: boolean }): unknown;
   _buildRecordRoute?(target: { model: TarvoBean; hash: RouteWishes }): string;
   _deleteRecord?(record: TarvoBean, isUnlink?: boolean): unknown;
-  onToggleFieldValue?(record: TarvoBean, method: 'favorite' | 'follow', field: string): void;
+  onToggleFieldValue?(record: TarvoBean, mark: 'favorite' | 'follow'): void;
 }
 
 // Declared as a method, so that an action can name the view and the record that it expects.

@@ -164,8 +164,7 @@ export const recordActions: ActionRow[] = [
         ? { label: 'LBL_UNFAVORITE', iconKey: 'actions.favorite' }
         : { label: 'LBL_FAVORITE', iconKey: 'actions.unfavorite' },
     stateHandlers: { isVisible: canMarkFavorite },
-    handler: (list: ActionView, record: TarvoBean) =>
-      list.onToggleFieldValue?.(record, 'favorite', 'my_favorite'),
+    handler: (list: ActionView, record: TarvoBean) => list.onToggleFieldValue?.(record, 'favorite'),
   },
   {
     name: 'email',

@@ -365,11 +365,7 @@ describe('records that change elsewhere', () => {
     await open(2);
     const receiveSyncData = vi.fn();
     app.syncableViewsManager.registerView({ cid: 'other', receiveSyncData });
-    list.onToggleFieldValue(
-      list.collection.models[0] ?? app.data.createBean('Accounts'),
-      'favorite',
-      'my_favorite',
-    );
+    list.onToggleFieldValue(list.collection.models[0] ?? app.data.createBean('Accounts'), 'favorite');
     lastRequest().answer({ id: 'a0', my_favorite: true });
     expect(receiveSyncData.mock.calls[0]?.[0]).toMatchObject({ id: 'a0', my_favorite: true });
   });
@@ -378,7 +374,7 @@ describe('records that change elsewhere', () => {
 test('a favorite that the server refuses is none', async () => {
   await open(1);
   const [record = app.data.createBean('Accounts')] = list.collection.models;
-  list.onToggleFieldValue(record, 'favorite', 'my_favorite');
+  list.onToggleFieldValue(record, 'favorite');
   expect(record.isFavorite()).toBe(true);
   lastRequest().fail(500);
   expect(record.isFavorite()).toBe(false);

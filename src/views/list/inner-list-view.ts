@@ -7,6 +7,7 @@ import type { ScreenOptions } from '../../app/screens/screen-options';
 import { isOnline } from '../../app/utils/connection';
 import { isModelSynchronized } from '../../app/utils/records';
 import { buildRoute, type RouteWishes } from '../../app/utils/routes';
+import { toggleMark } from '../../fields/favorite/toggle-mark';
 import type { HttpError } from '../../framework/api/http-error';
 import type { RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -29,7 +30,7 @@ import { isSearchModule } from '../filters/ready-filters';
 import type { ListParams } from './configurable-list-fields';
 import { CurrentRecord } from './current-record';
 import { deferItems, showDeferredItem } from './defer-items';
-import { deleteItem, toggleMark } from './item-actions';
+import { deleteItem } from './item-actions';
 import { baseProvider } from './item-data/base-provider';
 import { CellWriter } from './item-data/cell-writer';
 import { type ListItemDataProvider, listItemDataProviderRegistry } from './item-data/list-item-data-provider';
@@ -658,8 +659,8 @@ export class InnerListView extends SyncView implements MenuOwner {
     await deleteItem(record, isUnlink);
   }
 
-  onToggleFieldValue(record: TarvoBean, method: 'favorite' | 'follow', field: string): void {
-    toggleMark(record, method, field);
+  onToggleFieldValue(record: TarvoBean, mark: 'favorite' | 'follow'): void {
+    toggleMark(record, mark);
     this.hideContextMenu();
   }
 

@@ -18,10 +18,3 @@ export async function deleteItem(record: TarvoBean, isUnlink: boolean): Promise<
   // The item stays until the server has agreed.
   if (isConfirmed) record.destroy({ relate: isUnlink, wait: true, error });
 }
-
-/** Turns a mark of a record over. It turns back when the server doesn't take it. */
-export function toggleMark(record: TarvoBean, method: 'favorite' | 'follow', field: string): void {
-  const value = record.get(field);
-  const isSet = Boolean(Number(value ?? 0));
-  record[method](!isSet, { error: () => record.set(field, value) });
-}
