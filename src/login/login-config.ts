@@ -1,4 +1,4 @@
-import { getHashCode } from '../app/utils/text';
+import { getHashCode } from '../app/utils/plain-text';
 
 /** Where, as whom and how somebody signs in. */
 export interface SignIn {

@@ -1,6 +1,6 @@
 import { isObject } from 'lodash-es';
 import { membersOf } from '../../framework/utils/members';
-import { getHashCode } from '../utils/text';
+import { getHashCode } from '../utils/plain-text';
 
 /** What the server says of a dashlet. Each kind of dashlet reads further settings. */
 export interface DashletSettings {

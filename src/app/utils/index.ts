@@ -24,6 +24,7 @@ import { modelSearchUtils } from './model-search';
 import * as modules from './modules';
 import * as page from './page';
 import { pickFile, triggerFileInputClick } from './pick-file';
+import * as plainText from './plain-text';
 import { promise, wrapAsyncCallback } from './promises';
 import { parseQueryString } from './query-string';
 import * as quotes from './quotes';
@@ -31,7 +32,6 @@ import { readFile } from './read-file';
 import * as records from './records';
 import { resizeImage } from './resize-image';
 import { buildRoute } from './routes';
-import * as text from './text';
 import * as values from './values';
 
 /** The app's functions as extensions reach them. The app's own code imports them from their modules. */
@@ -46,7 +46,7 @@ export const utils = {
   ...quotes,
   ...recordNames,
   ...records,
-  ...text,
+  ...plainText,
   ...values,
   ...forExtensions,
   addCollectionFieldValidator,

@@ -1,4 +1,4 @@
-import { setCookie } from '../utils/page';
+import { setCookie } from '../utils/browser';
 
 declare module '../app' {
   interface Services {

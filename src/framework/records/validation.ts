@@ -1,8 +1,8 @@
 import { isString, uniq } from 'lodash-es';
 import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
+import { isEmptyValue } from '../utils/objects';
 import { isValidEmailAddress } from '../utils/text';
-import { isEmptyValue } from '../utils/values';
 import type { Bean } from './bean';
 
 declare module '../app' {

@@ -1,5 +1,5 @@
+import { setCookie } from './browser';
 import * as functions from './index';
-import { setCookie } from './page';
 
 /** The framework's functions as extensions reach them. The app's own code imports them. */
 export const utils = { ...functions, cookie: { setCookie } };

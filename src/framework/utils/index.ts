@@ -1,8 +1,8 @@
+export { hardRefresh } from './browser';
 export { formatNameLocale, formatNameModel } from './names';
 export { formatNumberLocale, unformatNumberStringLocale } from './number-format';
 export { formatNumber, unformatNumberString } from './numbers';
-export { deepCopy, getChangedProps } from './objects';
-export { hardRefresh } from './page';
+export { changed, deepCopy, getChangedProps, isEmptyValue } from './objects';
 export { isSortable } from './sorting';
 export {
   capitalize,
@@ -15,5 +15,4 @@ export {
 export { doWhen, getTimestamp } from './timing';
 export { buildUrl, stripHttpPrefix } from './urls';
 export { generateUUID } from './uuid';
-export { changed, isEmptyValue } from './values';
 export { versionCompare } from './versions';

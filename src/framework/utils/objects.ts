@@ -1,4 +1,16 @@
-import { cloneDeepWith, isArray, isDate, isEqual, isObjectLike, isPlainObject, pickBy } from 'lodash-es';
+import {
+  cloneDeepWith,
+  isArray,
+  isBoolean,
+  isDate,
+  isEmpty,
+  isEqual,
+  isNumber,
+  isObjectLike,
+  isPlainObject,
+  mapValues,
+  pickBy,
+} from 'lodash-es';
 
 /** A deep copy of plain data. Records, contexts and other instances inside stay the same objects. */
 export function deepCopy<Value>(value: Value): Value {
@@ -14,4 +26,17 @@ function keepInstances(part: unknown): unknown {
 export function getChangedProps<Props extends object>(first: Props, second: object): Partial<Props> {
   const other = new Map<string, unknown>(Object.entries(second));
   return pickBy(first, (value, key) => !isEqual(value, other.get(key)));
+}
+
+/** Whether there is nothing in the value. A number, a date and a yes or no always say something. */
+export function isEmptyValue(value: unknown): boolean {
+  return !isNumber(value) && !isBoolean(value) && !isDate(value) && isEmpty(value);
+}
+
+/** For each member of either object whether it differs in the other; nothing for two empty objects. */
+export function changed(a: object, b: object): Record<string, boolean> | undefined {
+  const [first, second] = [new Map(Object.entries(a)), new Map(Object.entries(b))];
+  const differs = (_value: unknown, key: string) =>
+    !first.has(key) || !second.has(key) || !isEqual(first.get(key), second.get(key));
+  return isEmpty(a) && isEmpty(b) ? undefined : mapValues({ ...a, ...b }, differs);
 }

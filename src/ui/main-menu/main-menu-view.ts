@@ -1,6 +1,6 @@
 import type { ScreenChange } from '../../app/screens/controller';
 import { getOfflineStatusClass } from '../../app/utils/connection';
-import { getInitials } from '../../app/utils/text';
+import { getInitials } from '../../app/utils/plain-text';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';

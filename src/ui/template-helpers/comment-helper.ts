@@ -3,7 +3,7 @@ import Handlebars from 'handlebars/runtime';
 import { isPlainObject } from 'lodash-es';
 import { formatLinks, stringToHtmlEntities } from '../../app/utils/markup';
 import { getModuleColorClass } from '../../app/utils/modules';
-import { truncateComment } from '../../app/utils/text';
+import { truncateComment } from '../../app/utils/plain-text';
 import { app } from '../../framework/app';
 import { escapeHtml } from '../../framework/utils';
 import { getLinkedModules, type RecordReference, writeSentence } from './activity-sentence';

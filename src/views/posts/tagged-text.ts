@@ -1,5 +1,5 @@
 import { uniqBy } from 'lodash-es';
-import { stripLastEmptyStrings } from '../../app/utils/text';
+import { stripLastEmptyStrings } from '../../app/utils/plain-text';
 import { escapeHtml } from '../../framework/utils';
 import type { SearchTerm } from './search-term';
 

@@ -1,5 +1,5 @@
 import { toggleKeyboardOverlayFix } from '../../app/utils/keyboard-overlay-fix';
-import { stripLastEmptyStrings } from '../../app/utils/text';
+import { stripLastEmptyStrings } from '../../app/utils/plain-text';
 import { app } from '../../framework/app';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';

@@ -1,4 +1,4 @@
-import { getHashCode, getInitials } from '../../../app/utils/text';
+import { getHashCode, getInitials } from '../../../app/utils/plain-text';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 
 /** The letters that stand for a record, on a colour of its own. */

@@ -9,7 +9,7 @@ import {
   sanitizeFileName,
   stripLastEmptyStrings,
   truncateComment,
-} from './text';
+} from './plain-text';
 
 test.each([
   ['<b>Done</b> yesterday', 14, '<b>Done</b> yesterday'],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changed, isEmptyValue } from './values';
+import { changed, isEmptyValue } from './objects';
 
 test.each([
   [0, false],
