@@ -1,44 +1,59 @@
-import { app } from '../../framework/app';
-
 /** Milliseconds and pixels in which another tap belongs to the one before. */
 const DOUBLE_TAP = { time: 350, distance: 20 };
 
-/** What lies over something else, or gives way to it. */
-const LAYERS = 'dialog, .layout__def';
+const CONTROL = 'a, button, input, label, select, textarea';
+const SCREEN = '.layout__def, dialog';
+const BACK_BUTTON = '.backBtn';
+
+interface Tap {
+  x: number;
+  y: number;
+  time: number;
+  /** What lay under the finger. */
+  target?: Element;
+  screen?: Element | null;
+}
 
 /**
- * Drops the second half of a double tap when the first has brought up another screen, or has opened or closed what lies
- * over one: whatever stands there by now, a call for example, nobody has asked for it. Two steps back at once are meant,
- * so buttons of one kind take both.
+ * Drops the taps that follow another one at once when it has brought something else under the finger: whatever stands
+ * there by now, a call for example, nobody has asked for it.
  */
 export function dropStrayTaps(): void {
-  let former: (Tap & { kind?: string; layer?: Element | null }) | undefined;
-  let isNewScreen = false;
-  app.on('app:view:change', () => {
-    isNewScreen = true;
-  });
+  let former: Tap | undefined;
   const onClick = (event: PointerEvent) => {
-    // The time of the tap itself: the new screen may have kept the page busy since.
-    const { clientX: x, clientY: y, timeStamp: time, pointerType, detail, target } = event;
-    const element = target instanceof Element ? target : undefined;
-    const kind = element?.closest('button')?.className;
-    const layer = element?.closest(LAYERS);
-    const tap = { x, y, time, kind, layer };
-    const isSecond = former !== undefined && (pointerType === 'touch' || detail > 1) && isNear(former, tap);
-    const isElsewhere = isNewScreen || layer !== former?.layer;
-    const isStray = isSecond && isElsewhere && (!kind || kind !== former?.kind);
-    former = tap;
-    isNewScreen = false;
-    if (!isStray) return;
+    // The time of the tap itself: what the first has brought may have kept the page busy since.
+    const { clientX: x, clientY: y, timeStamp: time, pointerType, detail } = event;
+    const isRepeated = former && (pointerType === 'touch' || detail > 1) && isNear(former, { x, y, time });
+    if (!former || !isRepeated || isUnchanged(former)) {
+      const target = findTarget(x, y);
+      former = { x, y, time, target, screen: target?.closest(SCREEN) };
+      return;
+    }
+    // A third tap is as stray as the second.
+    former.time = time;
     event.preventDefault();
     event.stopImmediatePropagation();
   };
   document.addEventListener('click', onClick, { capture: true });
 }
 
-type Tap = Record<'x' | 'y' | 'time', number>;
-
 function isNear(former: Tap, tap: Tap): boolean {
   const distance = Math.hypot(tap.x - former.x, tap.y - former.y);
   return tap.time - former.time < DOUBLE_TAP.time && distance < DOUBLE_TAP.distance;
+}
+
+function findTarget(x: number, y: number): Element | undefined {
+  const element = document.elementFromPoint(x, y);
+  return element?.closest(CONTROL) ?? element ?? undefined;
+}
+
+/** Whether the same thing still lies where the tap was. */
+function isUnchanged({ x, y, target, screen }: Tap): boolean {
+  const present = findTarget(x, y);
+  if (present === target) return true;
+  if (!present || !target) return false;
+  // Two steps back at once are meant.
+  if (target.matches(BACK_BUTTON) && present.matches(BACK_BUTTON)) return true;
+  // The screen has drawn the control again, as a calendar does that goes on by a month.
+  return Boolean(screen?.contains(present)) && present.isEqualNode(target);
 }

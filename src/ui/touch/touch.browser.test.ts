@@ -118,7 +118,8 @@ test.each([
   expect(heard.at(-1)).toBe('click');
 });
 
-const ROW = '<div class="fast-click-highlighted"><b></b><i class="grip"><u></u></i><s disabled></s></div>';
+const HIGHLIGHTED_ROW =
+  '<div class="fast-click-highlighted"><b></b><i class="grip"><u></u></i><s disabled></s></div>';
 
 test.each<[which: string, selector: string, touch: (finger: Finger) => unknown, times: number[]]>([
   ['quick tap', 'b', (finger) => finger.lift(), [50]],
@@ -126,7 +127,7 @@ test.each<[which: string, selector: string, touch: (finger: Finger) => unknown, 
   ['touch of the grip', 'u', () => {}, []],
   ['touch of a control that is off', 's', () => {}, []],
 ])('the pressed look of a row after a %s', (_which, selector, touch, expected) => {
-  show(ROW);
+  show(HIGHLIGHTED_ROW);
   const finger = new Finger(find(selector));
   vi.advanceTimersByTime(20);
   touch(finger);
@@ -138,45 +139,61 @@ test.each<[which: string, selector: string, touch: (finger: Finger) => unknown, 
   finger.lift();
 });
 
-test.each<
-  [what: string, first: string, second: string, options: PointerEventInit, wait: number, taken: number]
->([
-  ['a second tap on what has come up', '.row', '.call', {}, 100, 0],
-  ['a double click on it', '.row', '.call', { pointerType: 'mouse', detail: 2 }, 100, 0],
-  ['a click on it', '.row', '.call', { pointerType: 'mouse', detail: 1 }, 100, 1],
-  ['a tap elsewhere', '.row', '.call', { clientX: 50 }, 100, 1],
-  ['a tap after a look at it', '.row', '.call', {}, 400, 1],
-  ['a second step back', '.back', '.back', {}, 100, 1],
-])('%s', (_what, first, second, options, wait, taken) => {
-  show('<p class="row"></p><button class="back"></button><button class="call"></button>');
-  const tap = (selector: string, time: number, more?: PointerEventInit) => {
-    const init = { bubbles: true, cancelable: true, pointerType: 'touch', ...more };
-    const event = Object.defineProperty(new PointerEvent('click', init), 'timeStamp', { value: time });
-    find(selector).dispatchEvent(event);
-  };
-  const onClick = vi.fn();
-  tap(first, 1000);
-  app.trigger('app:view:change', {});
-  find(second).addEventListener('click', onClick);
-  tap(second, 1000 + wait, options);
-  expect(onClick).toHaveBeenCalledTimes(taken);
+/** The taps of one test have nothing to do with those of the one before. */
+let startTime = 0;
+beforeEach(() => {
+  startTime += 10_000;
 });
 
-test.each([
-  ['below a menu that it has closed', '.item', '.row'],
-  ['on a menu that it has opened', '.row', '.item'],
-  ['on the screen below that it has gone back to', '.save', '.row'],
-])('the second half of a double tap does nothing %s', (_where, first, second) => {
-  show(`<dialog open><button class="item"></button></dialog>
-    <div class="layout__def"><button class="save"></button></div>
-    <div class="layout__def"><button class="row"></button></div>`);
+/** Taps a place of the page, whatever lies there, and tells whether that has heard of it. */
+function tap(time: number, options?: PointerEventInit): boolean {
+  const init = { clientX: 20, clientY: 20, pointerType: 'touch', ...options };
+  const target = document.elementFromPoint(init.clientX, init.clientY);
+  const event = new PointerEvent('click', { bubbles: true, cancelable: true, ...init });
   const onClick = vi.fn();
-  find(second).addEventListener('click', onClick);
-  for (const selector of [first, second, second]) {
-    find(selector).dispatchEvent(new PointerEvent('click', { bubbles: true, pointerType: 'touch' }));
-  }
-  // A third tap is meant for what stands there.
-  expect(onClick).toHaveBeenCalledOnce();
+  target?.addEventListener('click', onClick, { once: true });
+  target?.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: startTime + time }));
+  return onClick.mock.calls.length > 0;
+}
+
+const place = (markup: string) => `<div style="position: fixed; inset: 0; display: grid">${markup}</div>`;
+const screen = (markup: string) => place(`<div class="layout__def" style="display: grid">${markup}</div>`);
+const [ROW, CALL, SAVE] = ['<a>Harbour Bakery</a>', '<button>Call</button>', '<button>Save</button>'];
+const BACK = '<button class="backBtn">Back</button>';
+
+test.each<
+  [what: string, before: string, after: string, options: PointerEventInit, wait: number, taken: boolean]
+>([
+  ['on what has come up', ROW, CALL, {}, 100, false],
+  ['on it by a double click', ROW, CALL, { pointerType: 'mouse', detail: 2 }, 100, false],
+  ['on it by a click', ROW, CALL, { pointerType: 'mouse', detail: 1 }, 100, true],
+  ['beside it', ROW, CALL, { clientX: 60 }, 100, true],
+  ['on it after a look', ROW, CALL, {}, 400, true],
+  ['on the button of another form', screen(SAVE), screen(SAVE), {}, 100, false],
+  ['that goes back once more', screen(BACK), screen(BACK), {}, 100, true],
+])('a second tap %s', (_what, before, after, options, wait, taken) => {
+  show(place(before));
+  tap(0);
+  show(place(after));
+  expect(tap(wait, options)).toBe(taken);
+});
+
+test('quick taps go on where nothing else has come under the finger', () => {
+  show(screen(CALL));
+  const times = [0, 100, 200].map((time) => {
+    const isTaken = tap(time);
+    // The screen draws its button again.
+    find('.layout__def').innerHTML = CALL;
+    return isTaken;
+  });
+  expect(times).toEqual([true, true, true]);
+});
+
+test('none of many quick taps is for the menu that the first has opened', () => {
+  show(place(ROW));
+  tap(0);
+  show(place(CALL));
+  expect([200, 400, 600, 1000].map((time) => tap(time))).toEqual([false, false, false, true]);
 });
 
 test('an input that holds text can be emptied, also when that draws its field anew', () => {
