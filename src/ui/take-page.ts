@@ -13,6 +13,8 @@ export function takePage(menu: ActiveComponent & { el: HTMLElement }, close: () 
   const whileOpen = { capture: true, signal: opening.signal };
 
   const onTouch = (event: Event) => {
+    // A question that has come up over the menu takes its answer itself.
+    if (!app.activeComponents.isOnTop(menu)) return;
     const target = event.target instanceof Element ? event.target : null;
     const isInside = el.contains(target);
     // A swipe in the menu scrolls it, and its handles are for keyboards.
@@ -26,7 +28,10 @@ export function takePage(menu: ActiveComponent & { el: HTMLElement }, close: () 
   };
   for (const name of ['click', 'swipeLeft', 'swipeRight'])
     document.addEventListener(name, onTouch, whileOpen);
-  document.addEventListener('keydown', ({ key }) => key === 'Escape' && close(), whileOpen);
+  const onKeyDown = ({ key }: KeyboardEvent) => {
+    if (key === 'Escape' && app.activeComponents.isOnTop(menu)) close();
+  };
+  document.addEventListener('keydown', onKeyDown, whileOpen);
 
   app.activeComponents.add(menu);
   if (!page?.contains(el)) page?.toggleAttribute('inert', true);

@@ -104,6 +104,22 @@ test.each<[way: string, close: () => unknown]>([
   expect(menu.isOpened()).toBe(true);
 });
 
+test('a question over the menu is answered, and the menu stays', async () => {
+  menu.toggleMenu(true, true);
+  const question = { onClose: vi.fn() };
+  app.activeComponents.add(question);
+  find('#tarvo').append(Object.assign(document.createElement('button'), { id: 'yes' }));
+  const onAnswer = vi.fn();
+  find('#yes').onclick = onAnswer;
+  find('#yes').click();
+  await userEvent.keyboard('{Escape}');
+  expect(onAnswer).toHaveBeenCalledOnce();
+  expect(menu.isOpened()).toBe(true);
+  app.activeComponents.remove(question);
+  await userEvent.keyboard('{Escape}');
+  expect(menu.isOpened()).toBe(false);
+});
+
 const getOrder = () => menu.menuItems.map(({ route }) => route.charAt(0)).join('');
 
 test.each<[onto: string, selector: string, expected: string]>([
