@@ -86,6 +86,8 @@ export class LayoutManager {
     this.#arrangePanes(definitions, definitions[0]?.fullScreen);
     app.tarvo.mainMenu?.$el.toggleClass('hide', !app.api.isAuthenticated());
     const layouts = definitions.map((definition) => this.#open(definition, screen));
+    // On a tablet the user has opened the record, not the list beside it.
+    layouts.at(-1)?.takeFocus();
     countScreenForAlerts();
     return layouts;
   }
@@ -198,6 +200,7 @@ export class LayoutManager {
       const definitions = uncovered.map((layout) => layout.getDefinition());
       this.#arrangePanes(definitions, fullScreen);
       for (const layout of uncovered) this.#show(layout);
+      uncovered.at(-1)?.takeFocus();
     }
   }
 

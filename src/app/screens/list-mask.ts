@@ -16,6 +16,7 @@ export function updateListMask(layoutManager: LayoutManager, screen: ScreenOptio
   if (layout) layout._applyMaskToList = true;
   app.overlayManager.show(MASK, {
     $appendTo: $(layoutManager.rootLayout.el),
+    isInert: true,
     templateOptions: { additionalClass: 'overlay--visible' },
   });
 }

@@ -67,6 +67,8 @@ export interface ScreenLayout extends Layout, Leavable {
   getMainView(): ScreenComponent | undefined;
   renderFromCache(options: RenderOptions): void;
   onAfterShow(): void;
+  /** Keyboards and screen readers go on here. */
+  takeFocus(): void;
   onDetachFromDom(): void;
   onAppPause(): void;
   onAppResume(): void;

@@ -218,6 +218,20 @@ test.each<[string, failing: string | undefined, string]>([
   expect(read()).toBe(expected);
 });
 
+test('on a tablet the focus goes from the list to what was opened, and back', async () => {
+  setUpScreens({ isTablet: true });
+  go('Accounts');
+  const row = document.createElement('button');
+  document.querySelector('#content .scroll')?.append(row);
+  row.focus();
+  for (const address of ['Accounts/a1', 'Accounts/create']) {
+    go(address);
+    await expect.poll(() => document.activeElement?.matches('#content-child h1')).toBe(true);
+    go('Accounts');
+    await expect.poll(() => document.activeElement).toBe(row);
+  }
+});
+
 test('a tablet shows list and record side by side, and covers the list while the record is changed', () => {
   setUpScreens({ isTablet: true });
   const look = () => [read(), read('#content-child'), isRecordPaneOpen(), isListCovered()];
@@ -241,4 +255,4 @@ test('a tablet shows list and record side by side, and covers the list while the
 });
 
 const isRecordPaneOpen = () => document.body.classList.contains('show-content-child');
-const isListCovered = () => document.querySelector('#content .overlay') !== null;
+const isListCovered = () => document.querySelector('#content[inert] .overlay') !== null;

@@ -40,7 +40,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   needLoadParams?: ScreenLayout['needLoadParams'];
   _applyMaskToList = false;
   readonly #scrollMemory = new ScrollMemory();
-  #takeFocus = () => {};
+  #returnFocus = () => {};
 
   // Start
 
@@ -50,7 +50,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     if (views.length) for (const view of views) this.addComponent(this.#createView(view));
     else this.initComponents();
     this.#markElement();
-    this.#takeFocus = followFocus(this.el);
+    this.#returnFocus = followFocus(this.el);
     for (const view of this._components) this.#hearActions(view);
   }
 
@@ -157,7 +157,10 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     if (save !== undefined) this._header?.setButtonVisible({ save });
     this.bindGlobalEvents();
     for (const view of this._components) view.onAfterShow();
-    this.#takeFocus();
+  }
+
+  takeFocus(): void {
+    this.#returnFocus();
   }
 
   onDetachFromDom(): void {

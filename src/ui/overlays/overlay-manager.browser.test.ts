@@ -43,3 +43,13 @@ test('the app is covered by an overlay on its root, not by one on a part of it',
   overlays.hideAll();
   expect([countOverlays(), overlays.isActiveGlobal()]).toEqual([0, false]);
 });
+
+test('what is covered for the keyboard too is free again once its own overlay is gone', () => {
+  const isInert = () => document.querySelector('main')?.inert;
+  overlays.show('list', { $appendTo: $('#content'), isInert: true });
+  overlays.show('notice', { $appendTo: $('#content') });
+  overlays.hide('notice');
+  expect(isInert()).toBe(true);
+  overlays.hideAll();
+  expect(isInert()).toBe(false);
+});

@@ -25,6 +25,8 @@ export interface OverlayOptions {
   template?: string;
   /** What the overlay covers; the whole app by default. */
   $appendTo?: JQuery;
+  /** Keeps keyboards and screen readers out of what is covered, too. Nothing in the overlay reaches them then. */
+  isInert?: boolean;
   templateOptions?: OverlayContent;
 }
 
@@ -32,21 +34,23 @@ const ROOT = '#tarvo';
 
 /** Covers the app or a part of it while something must not be disturbed. Each caller has a key of its own. */
 export class OverlayManager {
-  readonly #overlays = new Map<string, JQuery>();
+  readonly #overlays = new Map<string, { $overlay: JQuery; isInert: boolean }>();
 
   /** Shows an overlay; false when one of this key is on show already. */
   show(key: string, options: OverlayOptions = {}): false | undefined {
     if (this.#overlays.has(key)) return false;
-    const { template = 'overlay-default', $appendTo = $(ROOT), templateOptions } = options;
+    const { template = 'overlay-default', $appendTo = $(ROOT), isInert = false, templateOptions } = options;
     const markup = render(app.template.get(template) ?? app.template.empty, templateOptions);
-    this.#overlays.set(key, $(markup).appendTo($appendTo));
+    this.#overlays.set(key, { $overlay: $(markup).appendTo($appendTo), isInert });
+    if (isInert) $appendTo.prop('inert', true);
     return undefined;
   }
 
   /** Takes an overlay away, at once or fading. Its key is free from now on. */
   hide(key: string, { animate = false } = {}): void {
-    const $overlay = this.#overlays.get(key);
+    const { $overlay, isInert } = this.#overlays.get(key) ?? {};
     this.#overlays.delete(key);
+    if (isInert) $overlay?.parent().prop('inert', false);
     if (animate) fadeOut($overlay);
     else $overlay?.remove();
   }
@@ -57,7 +61,7 @@ export class OverlayManager {
 
   /** Whether the whole app is covered. */
   isActiveGlobal(): boolean {
-    return [...this.#overlays.values()].some(($overlay) => $overlay.parent().is(ROOT));
+    return [...this.#overlays.values()].some(({ $overlay }) => $overlay.parent().is(ROOT));
   }
 }
 

@@ -61,6 +61,7 @@ export class MultiSelectMode {
     if (!isCovered || !app.controller.layoutManager.recordLayout.layoutRef) return;
     app.overlayManager.show(RECORD_OVERLAY, {
       $appendTo: $('#content-child'),
+      isInert: true,
       templateOptions: { additionalClass: 'overlay--visible' },
     });
   }
