@@ -74,9 +74,10 @@ export class ListPages {
     }
   }
 
-  /** The user has come to the first record. */
+  /** The user has scrolled to the first record. The keyboard, too, scrolls to the button there: that waits to be pressed. */
   loadBack(): void {
-    if (this.#canLoad() && this.#list.needShowMoreTopButton()) this.#list.paginateTop();
+    const isAtButton = this.#list.findPart('.show-more-top-btn').is(':focus-within');
+    if (!isAtButton && this.#canLoad() && this.#list.needShowMoreTopButton()) this.#list.paginateTop();
   }
 
   #canLoad(): boolean {
