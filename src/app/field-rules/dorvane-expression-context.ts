@@ -98,7 +98,7 @@ export class DorvaneExpressionContext {
   #followRecord(record: TarvoBean): void {
     for (const dependency of this.#dependencies) {
       for (const name of dependency.triggers) {
-        this.#listener.listenTo(record, `change:${name}`, (_record, _value, options) =>
+        this.#listener.listenTo(record, getChangeEvents(record, name), (_record, _value, options) =>
           this.#onChange(dependency, record, options),
         );
         if (hasOwnRelated(record, name)) this.#followRelated(dependency, record, name);
@@ -276,6 +276,12 @@ function isGiven(record: TarvoBean, name: string): boolean {
   const value = record.get(name);
   const isEntered = !isNil(value) && value !== '' && !isEqual(value, record.getDefault()[name]);
   return Boolean(calculated) && !enforced && isEntered;
+}
+
+/** Another record behind a link has another id; what the record keeps of it under the link's name isn't always given. */
+function getChangeEvents(record: TarvoBean, name: string): string {
+  const ids = record.fieldsOfType('relate').filter(({ link, id_name }) => link === name && id_name);
+  return [name, ...ids.map(({ id_name }) => id_name)].map((each) => `change:${each}`).join(' ');
 }
 
 /** Whether the records behind a link are entered together with the record. */

@@ -202,6 +202,8 @@ test('values of the related record follow the choice, and stay when that record 
   expect(network.sent.filter(({ url }) => url.includes('Accounts/c'))).toHaveLength(1);
   choose('');
   expect(contact.get('description')).toBe('');
+  contact.set('account_id', 'c');
+  expect(contact.get('description')).toBe('PlusPlus');
 });
 
 test('a save can wait for all that rules still ask, also after what another one has set', async () => {
