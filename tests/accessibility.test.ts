@@ -48,7 +48,7 @@ journey.for(LOOKS)('nothing on a %s in the %s theme keeps anybody out', async (l
   await check('forecast', page.getByLabel('Amounts'));
   await page.goto('/#Activities');
   await check('stream', page.getByText('We have won the tender'));
-  await button('Tell your colleagues something').click();
+  await button('Share something with your colleagues').click();
   await check('post', page.getByRole('textbox', { name: 'Comment' }));
   await button('Cancel').click();
   await page.goto('/#Accounts/gone');

@@ -39,7 +39,7 @@ onEachDevice(() => {
     await enter(page, 'sally');
     await page.goto('/#Accounts/account-1');
     await page.getByRole('tab', { name: 'Activity Stream' }).click();
-    await tap(page, 'Tell your colleagues something');
+    await tap(page, 'Share something with your colleagues');
     // The screen to write on comes when its code is there.
     const text = page.getByRole('textbox', { name: 'Comment' });
     await text.pressSequentially('Ask @anouk');

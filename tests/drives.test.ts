@@ -41,7 +41,7 @@ onEachDevice(() => {
       await tap(page, 'Shared with me');
       await page.getByText('Opening hours.txt').waitFor();
       await tap(page, 'Create a folder');
-      await page.getByText('You can not add anything here.').waitFor();
+      await page.getByText("You can't add anything here.").waitFor();
       expect(await page.getByText(plan.name).count()).toBe(0);
     },
   );

@@ -2,7 +2,7 @@
 export const filters = {
   LBL_MOBILE_SEARCH_PLACEHOLDER: 'Search {{{searchCriteria}}}',
   LBL_TAG_OFFLINE_READ_NOT_SUPPORTED: 'Tags can only be searched while you are online.',
-  LBL_MOBILE_NO_TAGS: 'No tags begin like this',
+  LBL_MOBILE_NO_TAGS: 'No matching tags',
   LBL_MOBILE_CLOSE_TAGS: 'Close the tags',
 
   LBL_MOBILE_FILTER: 'Filter',
@@ -41,7 +41,7 @@ export const filters = {
   LBL_LIST_SETTINGS_EMPTY: 'All fields are in use',
   LBL_LIST_SETTINGS_NO_MATCHING: 'No such field',
   LBL_LIST_SETTINGS_RESTORE: 'Start over',
-  LBL_LIST_SETTINGS_RESTORE_CONFIRM: 'Go back to the first layout?',
+  LBL_LIST_SETTINGS_RESTORE_CONFIRM: 'Reset layout?',
   LBL_LIST_SETTINGS_ERROR_EMPTY: 'Choose at least one field.',
   LBL_LIST_FILTER: 'Search fields',
 

@@ -1,9 +1,9 @@
 /** Lists of records, and what can be done with the records in them. */
 export const lists = {
   LBL_MOBILE_NO_RECORDS: 'No records',
-  LBL_MOBILE_NO_RECORDS_HINT: 'Pull down to look again.',
-  LBL_MOBILE_NOTHING_FITS_HINT: 'Pull down to look again, or change the filter.',
-  LBL_MOBILE_FILTER_FITS_NOTHING: 'Nothing fits the filter “{{{filter}}}”.',
+  LBL_MOBILE_NO_RECORDS_HINT: 'Pull down to refresh.',
+  LBL_MOBILE_NOTHING_FITS_HINT: 'Pull down to refresh, or change the filter.',
+  LBL_MOBILE_FILTER_FITS_NOTHING: 'No records match the filter “{{{filter}}}”.',
   LBL_MOBILE_NOTHING_FOUND: 'Nothing found for “{{{text}}}”',
   LBL_MOBILE_NOTHING_FOUND_HINT:
     'The search finds names by their beginning. Try fewer letters, or another filter.',

@@ -30,7 +30,7 @@ export const offline = {
   LBL_BULK_LOAD_BTN_RESUME: 'Resume',
   LBL_BULK_LOAD_DOWNLOAD_SETTINGS: 'Download',
   LBL_BULK_LOAD_STATUS_DOWNLOADING: 'Downloading {{module}} ({{count}})',
-  LBL_BULK_LOAD_STATUS_IDLE: 'Nothing is being downloaded',
+  LBL_BULK_LOAD_STATUS_IDLE: 'No download is running',
   LBL_BULK_LOAD_STATUS_WAITING_FOR_CONNECTION: 'Waiting for a connection',
   LBL_BULK_LOAD_STATUS_WAITING_FOR_WIFI: 'Waiting for Wi-Fi',
   LBL_BULK_LOAD_STATUS_PAUSED: 'Paused',

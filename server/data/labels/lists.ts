@@ -3,13 +3,13 @@ import { texts } from '../../modules/texts.ts';
 /** Lists, what narrows them, and what can be done with several records at once. */
 export const listLabels = {
   LBL_MOBILE_NO_RECORDS: texts('Nothing here', 'Hier ist nichts'),
-  LBL_MOBILE_NO_RECORDS_HINT: texts('Pull down to look again.', 'Zum Aktualisieren nach unten ziehen.'),
+  LBL_MOBILE_NO_RECORDS_HINT: texts('Pull down to refresh.', 'Zum Aktualisieren nach unten ziehen.'),
   LBL_MOBILE_NOTHING_FITS_HINT: texts(
-    'Pull down to look again, or change the filter.',
+    'Pull down to refresh, or change the filter.',
     'Zum Aktualisieren nach unten ziehen, oder den Filter ändern.',
   ),
   LBL_MOBILE_FILTER_FITS_NOTHING: texts(
-    'Nothing fits the filter “{{{filter}}}”.',
+    'No records match the filter “{{{filter}}}”.',
     'Nichts passt zum Filter „{{{filter}}}“.',
   ),
   LBL_MOBILE_NOTHING_FOUND: texts('Nothing found for “{{{text}}}”', 'Nichts gefunden zu „{{{text}}}“'),
@@ -54,7 +54,7 @@ export const listLabels = {
     'Nach Schlagwörtern lässt sich nur mit Verbindung suchen.',
   ),
 
-  LBL_MOBILE_NO_TAGS: texts('No tags begin like this', 'Kein Schlagwort beginnt so'),
+  LBL_MOBILE_NO_TAGS: texts('No matching tags', 'Kein Schlagwort beginnt so'),
   LBL_MOBILE_CLOSE_TAGS: texts('Close the tags', 'Schlagwörter schließen'),
 
   LBL_MOBILE_FILTER: texts('Filter', 'Filter'),
@@ -93,7 +93,7 @@ export const listLabels = {
   LBL_LIST_SETTINGS_EMPTY: texts('All fields are in use', 'Alle Felder sind schon da'),
   LBL_LIST_SETTINGS_NO_MATCHING: texts('No such field', 'Kein solches Feld'),
   LBL_LIST_SETTINGS_RESTORE: texts('Start over', 'Zurücksetzen'),
-  LBL_LIST_SETTINGS_RESTORE_CONFIRM: texts('Go back to the first layout?', 'Zur ersten Anordnung zurück?'),
+  LBL_LIST_SETTINGS_RESTORE_CONFIRM: texts('Reset layout?', 'Zur ersten Anordnung zurück?'),
   LBL_LIST_SETTINGS_ERROR_EMPTY: texts('Choose at least one field.', 'Wählen Sie mindestens ein Feld.'),
   LBL_LIST_FILTER: texts('Search fields', 'Felder suchen'),
 

@@ -60,7 +60,7 @@ test('without a connection the server is not said to be set up badly', async () 
 
 test('an account that nobody has is asked for once more, with the connectors read anew', async () => {
   const feed = read('bo');
-  const failure = expect(feed).rejects.toThrow('Nobody was found by the name bo');
+  const failure = expect(feed).rejects.toThrow('No one was found with the name bo');
   await answerConnectors(connector);
   await network.answer('connector/twitter', { error: 'not_found' }, 404);
   await answerConnectors(connector);
