@@ -67,6 +67,34 @@ test('a comment that the server refuses is given back, and sent under the same i
   expect(getTexts()).toHaveLength(2);
 });
 
+test('a refused comment whose screen is gone comes back, and leaves the next one alone', async () => {
+  const input = page.getByRole('textbox');
+  const write = async (text: string) => {
+    await page.getByText('Add a Comment').click();
+    await userEvent.fill(input, text);
+  };
+  const save = async () => {
+    await page.getByText('Done').click();
+    const request = await network.next('Opportunities/o1');
+    network.sent.length = 0;
+    return { request, entry: JSON.parse(String(request.body)).commentlog_link.create[0].entry };
+  };
+  await open(1);
+  await write('First');
+  const { request } = await save();
+  app.controller.navigate('Accounts');
+  await open(1);
+  await write('Second');
+  await request.answer({}, 500);
+  for (const text of ['First', 'Second']) {
+    await expect.element(input).toHaveValue(text);
+    const { request, entry } = await save();
+    expect(entry).toBe(text);
+    await request.answer({ id: 'o1' });
+  }
+  await expect.element(input).not.toBeInTheDocument();
+});
+
 test('on a form a comment waits for the save of the record', async () => {
   const log = { name: 'commentlog', type: 'commentlog', isCollection: true };
   app.metadata.getView('Accounts', 'edit')?.panels?.[0]?.fields.unshift(log);

@@ -44,8 +44,7 @@ export class CommentLogField extends TarvoField {
   }
 
   get log(): MixedBeanCollection | undefined {
-    const value: unknown = this.model.get(this.name);
-    return value instanceof MixedBeanCollection ? value : undefined;
+    return getLog(this.model, this.name);
   }
 
   get #count(): number {
@@ -111,8 +110,14 @@ export class CommentLogField extends TarvoField {
   async onAddClick(): Promise<void> {
     const posts = await app.areas.loadForUser('posts');
     if (this.disposed) return;
+    const { model, name, isEdit } = this;
     posts?.writeComment(this.#createPost(), {
-      save: (post) => this.onAddNewComment(String(post.get('value')), post.newId),
+      // The field can be gone before the comment is saved: a screen draws its fields anew, and can be left.
+      async save(post) {
+        const comment = addComment(model, name, { entry: String(post.get('value')), newId: post.newId });
+        // A form saves it with everything else.
+        if (!isEdit) await saveComment(model, name, comment);
+      },
       refuseEmpty: () => {
         const messages = app.lang.get('LBL_COMMENTLOG_ERROR_IS_EMPTY');
         app.alert.show(this.view.cid, { level: 'error', messages, autoClose: true, closeable: true });
@@ -125,39 +130,46 @@ export class CommentLogField extends TarvoField {
     const { id, module } = this.model;
     return app.data.createBean(module, { id, ...attributes });
   }
+}
 
-  /** Shows the comment at once. What can't be saved goes again. */
-  async onAddNewComment(entry: string, newId?: string): Promise<void> {
-    const now = app.date().formatServer();
-    const comment = app.data.createRelatedBean(this.model, null, LINK, {
-      entry,
-      date_entered: now,
-      date_modified: now,
-      created_by_name: app.user.get('full_name'),
-      created_by: app.user.id,
-      _module: 'CommentLog',
-      _link: LINK,
-    });
-    comment.newId = newId;
-    this.log?.add(comment);
-    // A form saves it with everything else.
-    if (this.isEdit) return;
-    try {
-      await this.#save(comment);
-    } catch (error) {
-      this.log?.remove(comment);
-      throw error;
-    }
-  }
+function getLog(record: TarvoBean, field: string): MixedBeanCollection | undefined {
+  const value: unknown = record.get(field);
+  return value instanceof MixedBeanCollection ? value : undefined;
+}
 
-  async #save(comment: TarvoBean): Promise<void> {
-    // A comment stands beside whatever others have changed in the record, so it names no version of it.
-    const options = { fields: [this.name], lastModified: undefined, handlesConflicts: true };
-    const saveLog = () => this.model.saveAsync(null, options);
-    await saveOnce(comment, { relate: true, fields: ['entry'] }, saveLog);
-    // The server had it already.
-    if (this.log?.hasDelta()) this.model.fetch();
+/** Shows a new comment at once. */
+function addComment(
+  record: TarvoBean,
+  field: string,
+  { entry, newId }: { entry: string; newId?: string },
+): TarvoBean {
+  const now = app.date().formatServer();
+  const comment = app.data.createRelatedBean(record, null, LINK, {
+    entry,
+    date_entered: now,
+    date_modified: now,
+    created_by_name: app.user.get('full_name'),
+    created_by: app.user.id,
+    _module: 'CommentLog',
+    _link: LINK,
+  });
+  comment.newId = newId;
+  getLog(record, field)?.add(comment);
+  return comment;
+}
+
+/** Saves a new comment. One that can't be saved goes again. */
+async function saveComment(record: TarvoBean, field: string, comment: TarvoBean): Promise<void> {
+  // A comment stands beside whatever others have changed in the record, so it names no version of it.
+  const options = { fields: [field], lastModified: undefined, handlesConflicts: true };
+  try {
+    await saveOnce(comment, { relate: true, fields: ['entry'] }, () => record.saveAsync(null, options));
+  } catch (error) {
+    getLog(record, field)?.remove(comment);
+    throw error;
   }
+  // The server had it already.
+  if (getLog(record, field)?.hasDelta()) record.fetch();
 }
 
 function describe(record: TarvoBean): ShownComment {

@@ -9,29 +9,36 @@ import { TaggedText } from './tagged-text';
  * on with it, unless it was saved or given up.
  */
 export class PostDraft {
-  static readonly #drafts = new Drafts<PostDraft>();
+  /** Several at a place when the user has begun another one before the server has refused the first. */
+  static readonly #drafts = new Drafts<Set<PostDraft>>();
   text = new TaggedText();
   /** The id that the post has on the server, however often it is sent. */
-  newId = generateUUID();
+  readonly newId = generateUUID();
+  /** It is being saved after its screen has closed. */
+  isOnItsWay = false;
+  readonly #samePlace: Set<PostDraft>;
+
+  constructor(samePlace = new Set<PostDraft>()) {
+    this.#samePlace = samePlace;
+    samePlace.add(this);
+  }
 
   /** The draft of what the user writes there. */
   static find(post: TarvoBean): PostDraft {
     const userId = app.user.get('id');
     const place = [post.module, post.id, post.link?.bean.id, post.get('parent_id')].join(' ');
-    const draft = PostDraft.#drafts.take(userId, place) ?? new PostDraft();
-    PostDraft.#drafts.keep(userId, place, draft);
-    return draft;
+    const drafts = PostDraft.#drafts.take(userId, place) ?? new Set();
+    PostDraft.#drafts.keep(userId, place, drafts);
+    return [...drafts].find(({ isOnItsWay }) => !isOnItsWay) ?? new PostDraft(drafts);
   }
 
   get isBlank(): boolean {
     return !this.text.text.trim();
   }
 
-  /** The next post begins. Gives the function that brings this one back. */
-  end(): () => void {
-    const { text, newId } = this;
+  /** It was saved or given up. */
+  end(): void {
     this.text = new TaggedText();
-    this.newId = generateUUID();
-    return () => Object.assign(this, { text, newId });
+    this.#samePlace.delete(this);
   }
 }

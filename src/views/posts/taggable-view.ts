@@ -198,7 +198,8 @@ export class TaggableView extends StaticView {
   // Leaving
 
   hasUnsavedChanges(): boolean {
-    return !this.#draft.isBlank;
+    const { isBlank, isOnItsWay } = this.#draft;
+    return !isBlank && !isOnItsWay;
   }
 
   discardChanges(): void {

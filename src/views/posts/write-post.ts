@@ -48,8 +48,11 @@ export interface CommentOptions {
 }
 
 /** Lets the user write a comment. The screen closes at once, and comes back with the text when that can't be saved. */
-export function writeComment(comment: TarvoBean, options: CommentOptions): void {
-  const draft = PostDraft.find(comment);
+export function writeComment(
+  comment: TarvoBean,
+  options: CommentOptions,
+  draft = PostDraft.find(comment),
+): void {
   const title = app.lang.get('LBL_COMMENT_ADD');
   const screen = openScreen(
     comment,
@@ -62,14 +65,15 @@ export function writeComment(comment: TarvoBean, options: CommentOptions): void 
       return;
     }
     comment.newId = draft.newId;
-    const bringBack = draft.end();
+    draft.isOnItsWay = true;
     app.controller.goBack();
     try {
       await options.save(comment);
+      draft.end();
     } catch {
       // The request itself says what went wrong.
-      bringBack();
-      if (app.api.isAuthenticated()) writeComment(comment, options);
+      draft.isOnItsWay = false;
+      if (app.api.isAuthenticated()) writeComment(comment, options, draft);
     }
   });
 }
