@@ -105,6 +105,10 @@ export const listLabels = {
     'Sie haben {{{count}}} Einträge dieser Ansicht ausgewählt. Alle auswählen?',
   ),
   LBL_ACTIONS_SELECT_ALL_VISIBLE: texts('Select {{{count}}} records', '{{{count}}} Einträge auswählen'),
+  LBL_MOBILE_SELECTION_PARTIAL: texts(
+    'There are more records. The first {{{count}}} are selected.',
+    'Es gibt mehr Einträge. Die ersten {{{count}}} sind ausgewählt.',
+  ),
   LBL_ACTIONS_SELECT_DELETE_CONFIRM: texts(
     'Are you sure you want to delete selected record(s)?',
     'Sollen die ausgewählten Einträge gelöscht werden?',

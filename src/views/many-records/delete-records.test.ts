@@ -32,9 +32,16 @@ test('deletes part by part what may go, and counts what the server has refused',
     'DELETE',
     ['o40', 'o41', 'o42', 'o43', 'o44'],
   ]);
+  // Of the two, one had been deleted before.
   await network.answer('MassUpdate', { status: 'done', failed: 2 });
-  const { sent, failedCount, leftOut, error } = await result;
-  expect([sent.length, failedCount, leftOut.length, error]).toEqual([24, 2, 21, undefined]);
+  await network.answer('Opportunities?', { records: [{ id: 'o41' }] });
+  const { deleted, kept, leftOut, error } = await result;
+  expect([deleted.length, kept.map(({ id }) => id), leftOut.length, error]).toEqual([
+    23,
+    ['o41'],
+    21,
+    undefined,
+  ]);
   expect(onProgress.mock.calls).toEqual([[20], [40], [45]]);
 });
 
@@ -43,6 +50,6 @@ test('tries three times more in all, then says what came through', async () => {
   await network.answer('MassUpdate', {}, 500);
   await network.answer('MassUpdate', DONE);
   for (const _ of range(3)) await network.answer('MassUpdate', {}, 500);
-  expect(await result).toMatchObject({ sent: { length: 20 }, error: { status: 500 } });
+  expect(await result).toMatchObject({ deleted: { length: 20 }, error: { status: 500 } });
   expect(network.sent.filter(({ url }) => url.includes('MassUpdate'))).toEqual([]);
 });

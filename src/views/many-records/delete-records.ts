@@ -1,13 +1,14 @@
-import { chunk, partition } from 'lodash-es';
+import { chunk, difference, partition } from 'lodash-es';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
+import { readRecords } from './read-records';
 
 export interface DeletionResult {
-  /** Records whose deletion the server has answered; `failedCount` of them are still there. */
-  sent: TarvoBean[];
-  failedCount: number;
+  deleted: TarvoBean[];
+  /** Records that the server has kept. */
+  kept: TarvoBean[];
   /** Records that the user may not delete, or that are protected: they were never sent. */
   leftOut: TarvoBean[];
   /** Why the rest was given up. */
@@ -23,7 +24,7 @@ export async function deleteRecords(
   module: string,
   onProgress: (count: number) => void,
 ): Promise<DeletionResult> {
-  const result: DeletionResult = { sent: [], failedCount: 0, leftOut: [] };
+  const result: DeletionResult = { deleted: [], kept: [], leftOut: [] };
   let count = 0;
   let retries = RETRIES;
   for (const part of chunk(records, app.config.massUpdate.chunkSize)) {
@@ -32,22 +33,28 @@ export async function deleteRecords(
     const [allowed, others] = partition(part, (record) => record.hasDeleteAccess());
     result.leftOut.push(...others);
     while (allowed.length) {
-      const answer = await send(allowed, module).catch(toHttpError);
-      if (!(answer instanceof HttpError)) {
-        result.sent.push(...allowed);
-        result.failedCount += Number(membersOf(answer).failed) || 0;
+      const kept = await deletePart(allowed, module).catch(toHttpError);
+      if (!(kept instanceof HttpError)) {
+        result.kept.push(...kept);
+        result.deleted.push(...difference(allowed, kept));
         break;
       }
-      if (!retries) return { ...result, error: answer };
+      if (!retries) return { ...result, error: kept };
       retries -= 1;
     }
   }
   return result;
 }
 
-function send(records: TarvoBean[], module: string): Promise<unknown> {
+/** Returns the records that are still there. */
+async function deletePart(records: TarvoBean[], module: string): Promise<TarvoBean[]> {
   const url = app.api.buildURL(module, 'MassUpdate');
-  return app.api.callAsync('delete', url, { massupdate_params: { uid: records.map(({ id }) => id) } });
+  const ids = records.map(({ id }) => id);
+  const answer = await app.api.callAsync('delete', url, { massupdate_params: { uid: ids } });
+  if (!membersOf(answer).failed) return [];
+  // The server also counts what it has deleted before, when the answer to that was lost.
+  const found = await readRecords(app.data.createBeanCollection(module, records), ['id']);
+  return records.filter(({ id }) => found.some((record) => record.id === id));
 }
 
 /** Anything else is a mistake of the app. */

@@ -1,6 +1,7 @@
 import { forgetRecord } from '../../app/utils/records';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { InnerListView } from '../list/inner-list-view';
 import { type DeletionResult, deleteRecords } from './delete-records';
 
@@ -28,7 +29,7 @@ export async function deleteSelected(list: InnerListView, selected: BeanCollecti
         forceUpdate: true,
       });
     });
-    await forgetDeleted(result, selected.module);
+    await forgetDeleted(result.deleted, selected.module);
     // The record beside the list can have been one of them: its screen takes its alerts along.
     showResult(result);
   } finally {
@@ -38,7 +39,7 @@ export async function deleteSelected(list: InnerListView, selected: BeanCollecti
   }
 }
 
-function showResult({ sent, failedCount, leftOut, error }: DeletionResult): void {
+function showResult({ deleted, kept, leftOut, error }: DeletionResult): void {
   if (error) {
     const unknown = ['ERR_HTTP_500_TEXT_LINE1', 'ERR_HTTP_500_TEXT_LINE2'].map((label) =>
       app.lang.get(label),
@@ -46,21 +47,18 @@ function showResult({ sent, failedCount, leftOut, error }: DeletionResult): void
     const messages = (error.status === 422 && error.message) || unknown;
     app.alert.show('mass_delete_error', { level: 'error', messages, autoClose: true });
   }
-  const deleted = sent.length - failedCount;
   const messages = [
-    deleted && app.lang.get('TPL_MASSDELETE_SUCCESS', undefined, { num: deleted }),
-    failedCount && app.lang.get('LBL_MOBILE_MASS_DELETE_FAILED', undefined, { count: failedCount }),
+    deleted.length && app.lang.get('TPL_MASSDELETE_SUCCESS', undefined, { num: deleted.length }),
+    kept.length && app.lang.get('LBL_MOBILE_MASS_DELETE_FAILED', undefined, { count: kept.length }),
     leftOut.length &&
       app.lang.get('TPL_MASSUPDATE_WARNING_PERMISSION', undefined, { remain: leftOut.length }),
   ].filter((text) => typeof text === 'string');
-  const level = failedCount || leftOut.length ? 'warning' : 'success';
+  const level = kept.length || leftOut.length ? 'warning' : 'success';
   if (messages.length) app.alert.show('mass_delete_alert', { level, messages, autoClose: true });
 }
 
-/** The server doesn't say which records are still there: then the device finds out with the next exchange. */
-async function forgetDeleted({ sent, failedCount }: DeletionResult, module: string): Promise<void> {
-  if (failedCount) return;
-  for (const record of sent) forgetRecord(record);
-  const ids = sent.flatMap(({ id }) => id ?? []);
+async function forgetDeleted(records: TarvoBean[], module: string): Promise<void> {
+  for (const record of records) forgetRecord(record);
+  const ids = records.flatMap(({ id }) => id ?? []);
   if (app.offlineEnabled && ids.length) await app.offline?.storage?.copies.remove(module, ids);
 }

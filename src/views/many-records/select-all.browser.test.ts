@@ -29,4 +29,11 @@ test('the records come from where the list has its own, and stay unselected when
   answerPage(makeAccounts(45));
   await expect.poll(() => selected.length).toBe(45);
   expect(list.collection.length).toBe(20);
+  expect(app.alert.show).not.toHaveBeenCalledWith('selection_partial', expect.anything());
+
+  await selectAll(list, selected, ['email']);
+  await expect.poll(() => requests.length).toBe(4);
+  answerPage(makeAccounts(50), 50);
+  await expect.poll(() => selected.length).toBe(50);
+  expect(app.alert.show).toHaveBeenCalledWith('selection_partial', expect.anything());
 });

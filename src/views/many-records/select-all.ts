@@ -48,4 +48,7 @@ async function selectEverywhere(
   selected.fields = names;
   selected.reset(found.toJSON());
   list.markMultiSelectedItems();
+  if (!found.hasMoreRecords()) return;
+  const messages = app.lang.get('LBL_MOBILE_SELECTION_PARTIAL', undefined, { count: selected.length });
+  app.alert.show('selection_partial', { level: 'warning', messages, autoClose: true });
 }
