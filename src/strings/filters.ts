@@ -36,7 +36,7 @@ export const filters = {
 
   LBL_LIST_SETTINGS_TITLE: 'Arrange the list',
   LBL_LIST_SETTINGS_TEXT_TITLE: 'What should the list show?',
-  LBL_LIST_SETTINGS_TEXT: 'Drag fields to where you want them.',
+  LBL_LIST_SETTINGS_TEXT: 'Hold a field, then drag it to where you want it.',
   LBL_LIST_SETTINGS_REMOVE: 'Drop here to remove',
   LBL_LIST_SETTINGS_EMPTY: 'All fields are in use',
   LBL_LIST_SETTINGS_NO_MATCHING: 'No such field',

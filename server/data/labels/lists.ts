@@ -88,7 +88,10 @@ export const listLabels = {
 
   LBL_LIST_SETTINGS_TITLE: texts('Arrange the list', 'Liste einrichten'),
   LBL_LIST_SETTINGS_TEXT_TITLE: texts('What should the list show?', 'Was soll die Liste zeigen?'),
-  LBL_LIST_SETTINGS_TEXT: texts('Drag fields to where you want them.', 'Ziehen Sie Felder an ihren Platz.'),
+  LBL_LIST_SETTINGS_TEXT: texts(
+    'Hold a field, then drag it to where you want it.',
+    'Halten Sie ein Feld gedrückt, und ziehen Sie es dann an seinen Platz.',
+  ),
   LBL_LIST_SETTINGS_REMOVE: texts('Drop here to remove', 'Zum Entfernen hierher ziehen'),
   LBL_LIST_SETTINGS_EMPTY: texts('All fields are in use', 'Alle Felder sind schon da'),
   LBL_LIST_SETTINGS_NO_MATCHING: texts('No such field', 'Kein solches Feld'),

@@ -28,6 +28,7 @@ export interface DashletType {
 const SORT_PURCHASES = {
   name: 'order_by',
   type: 'enum',
+  label: 'LBL_MOBILE_SORT_BY',
   options: 'purchase_history_sort_dom',
   view: 'edit',
   default: true,
