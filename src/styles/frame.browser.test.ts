@@ -24,6 +24,7 @@ it.each<[width: number, html: string, body: string, list: number[], record: numb
   [600, 'portrait', 'tablet narrow-tablet-mode', [0, 600], []],
   [600, 'portrait', 'tablet narrow-tablet-mode show-content-child', [], [0, 600]],
   [960, 'landscape', 'tablet narrow-tablet-mode show-content-child', [0, 340], [340, 960]],
+  [390, 'landscape', 'tablet show-content-child', [], [0, 390]],
   [1024, 'landscape', 'tablet show-content-child body--search-onfocus', [0, 1024], [340, 1024]],
 ])('on a page of %d pixels (%s, %s) the list lies at %j and the record at %j', async (...row) => {
   const [width, html, body, list, record] = row;

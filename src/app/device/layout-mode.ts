@@ -12,7 +12,7 @@ export interface ScreenFacts extends Pick<Platform, 'ios' | 'android' | 'desktop
 export interface LayoutMode {
   isTablet: boolean;
   isBodyScrollRequired: boolean;
-  /** The body's class names by whether it has them. */
+  /** The body's class names by whether it has them. The stylesheets of extensions know small tablets by theirs. */
   bodyClasses: Record<'mobile' | 'tablet' | 'narrow-tablet-mode' | 'desktop', boolean>;
 }
 
