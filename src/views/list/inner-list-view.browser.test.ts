@@ -167,6 +167,26 @@ describe('pages', () => {
     expect(isShown('.show-more-top-btn')).toBe(false);
   });
 
+  it('that have made way come back when the list is scrolled up to them, not when the keyboard gets there', async () => {
+    app.config.infiniteScrollEnabled = true;
+    app.config.fetchLimit.maxInfinitePageSize = 60;
+    await open(60, 80);
+    const scroller = find('.easy-scroller-holder');
+    const scrollTo = async (position: number) => {
+      scroller.scrollTop = position;
+      await new Promise(requestAnimationFrame);
+    };
+    await scrollTo(500);
+    find('.show-more-top-btn button').focus();
+    await expect.poll(() => scroller.scrollTop).toBe(0);
+    await new Promise(requestAnimationFrame);
+    expect(requests).toHaveLength(1);
+    find('.show-more-top-btn button').blur();
+    await scrollTo(500);
+    await scrollTo(0);
+    expect(requests).toHaveLength(2);
+  });
+
   it('grow to 500 records and cost the last time what they cost the first', async () => {
     app.config.infiniteScrollEnabled = true;
     await open(480, 480);
