@@ -23,10 +23,12 @@ test.each([
   { start: 'after a sync that did not end', synced: '0', isSynced: false },
   { start: 'in another build', build: '735', isSynced: false, rebuiltAs: '_base_' },
   { start: 'without a cache', cacheMeta: false, isSynced: false, rebuiltAs: 'h1' },
+  { start: 'whose metadata got lost', isCached: false, isSynced: false, rebuiltAs: 'h1' },
   { start: 'after a sign-out', isLoggedOut: true, isSynced: false, syncedAfter: '0' },
 ])('a start $start: synced is $isSynced', (row) => {
   const { build = '736', synced = '1', cacheMeta = true, isLoggedOut, isSynced, rebuiltAs } = row;
   Object.assign(app, { config: { appBuild: '736', cacheMeta } });
+  app.metadata.isCached = () => row.isCached ?? true;
   cache.set('app:build', build).set('app:synced', synced).set('user', { id: 'u1' });
   const onUpgrade = vi.fn();
   app.on('app:upgraded', onUpgrade);

@@ -3,12 +3,12 @@ import { deepCopy } from '../../framework/utils';
 
 /**
  * Decides whether the metadata of the last run still serves. Another build of the app starts afresh with the
- * metadata that it ships, and syncs.
+ * metadata that it ships, and syncs. So does an app whose metadata got lost.
  */
 export function checkAppBuild({ isLoggedOut = false } = {}): void {
   const { appBuild, cacheMeta } = app.config;
   const isOtherBuild = app.cache.get('app:build') !== appBuild;
-  const isRebuilt = isOtherBuild || !cacheMeta;
+  const isRebuilt = isOtherBuild || !cacheMeta || !app.metadata.isCached();
   if (isRebuilt) rebuildMetadata(isOtherBuild);
   if (isRebuilt || isLoggedOut) app.cache.set('app:synced', '0');
   app.isSynced = !isRebuilt && !isLoggedOut && app.cache.get('app:synced') === '1';

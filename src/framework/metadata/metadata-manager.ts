@@ -99,6 +99,11 @@ export class MetadataManager extends MetadataReader {
     }
   }
 
+  /** There is metadata that the next start can take up. */
+  isCached(): boolean {
+    return app.cache.has(DATA_KEY);
+  }
+
   clearCache(): void {
     for (const key of [DATA_KEY, HASH_KEY, PUBLIC_HASH_KEY]) app.cache.cut(key);
   }
@@ -156,12 +161,16 @@ export class MetadataManager extends MetadataReader {
     this.metadata = reset ? metadata : mergeMetadata(this.metadata, metadata);
   }
 
-  /** Another server's metadata must not show through: the new one goes over what the app ships. */
+  /**
+   * Another server's metadata must not show through: the new one goes over what the app ships. The cache keeps the old one
+   * until the new one is written: the phone can end the app in between.
+   */
   #makeRoom(metadata: Metadata): void {
     const current = this.getHash();
     if (current === metadata._hash || current === BASE_HASH) return;
     if (metadata.modules) {
-      this.reset();
+      this.metadata = {};
+      app.cache.cut(PUBLIC_HASH_KEY);
       this.#apply(deepCopy(app.baseMetadata), false, true);
     } else {
       metadata._hash = current;
