@@ -29,29 +29,21 @@ export interface Draft {
 
 /**
  * Keeps what was entered on screens that ended without the user's word, as when the sign-in has run out, until the same
- * user opens the same screen again.
+ * user opens the same screen again. Others can use the app in between: each user gets only their own.
  */
 export class Drafts<Kept = Draft> {
   readonly #drafts = new Map<string, Kept>();
-  #userId?: string;
 
   keep(userId: string | undefined, screen: string, draft: Kept): void {
-    this.#belongTo(userId);
-    this.#drafts.set(screen, draft);
+    this.#drafts.set(`${userId} ${screen}`, draft);
   }
 
   /** Gives a draft, once. */
   take(userId: string | undefined, screen: string): Kept | undefined {
-    this.#belongTo(userId);
-    const draft = this.#drafts.get(screen);
-    this.#drafts.delete(screen);
+    const key = `${userId} ${screen}`;
+    const draft = this.#drafts.get(key);
+    this.#drafts.delete(key);
     return draft;
-  }
-
-  /** Nobody gets to see what somebody else has entered. */
-  #belongTo(userId?: string): void {
-    if (userId !== this.#userId) this.#drafts.clear();
-    this.#userId = userId;
   }
 }
 
