@@ -144,6 +144,18 @@ test.each(Object.entries(CASES))('%s', async (_name, { change, outcome, waiting 
   expect(await listLinked()).toEqual(linked ?? []);
 });
 
+test('what a colleague has added to a list gets into each change of it that waits', async () => {
+  const [own, later, theirs] = ['Key customer', 'Fair', 'Abroad'].map((name) => ({ name }));
+  await storage.changes.update('Accounts', { id: 'a1', tag: [own] });
+  await storage.changes.update('Accounts', { id: 'a1', tag: [own, later] });
+  await answer({ kind: 'conflict', record: { ...newer, tag: [theirs] } });
+  const changes = (await storage.log.list({ limit: 9 })).map(({ _tx_updated_fields }) => _tx_updated_fields);
+  expect(changes).toMatchObject([
+    { tag: { before: [theirs], after: [own, theirs] } },
+    { tag: { before: [own, theirs], after: [own, later, theirs] } },
+  ]);
+});
+
 describe('while a change waits', () => {
   beforeEach(() => storage.changes.update('Accounts', { id: 'a1', name: 'Masts' }));
 

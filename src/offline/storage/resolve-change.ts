@@ -1,5 +1,7 @@
-import { omit, pickBy } from 'lodash-es';
+import { isEmpty, mapValues, omit, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
+import { mergeLists } from '../../framework/records/merge-lists';
+import type { Attributes } from '../../framework/records/model';
 import { removeLink } from '../sql/link-statements';
 import {
   isLinkRow,
@@ -85,14 +87,15 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
     await accept(update, row, { kind: 'accepted', record });
     return;
   }
-  const noted = { ...row, _tx_error: String(CONFLICT), _tx_error_count: row._tx_error_count + 1 };
+  const merged = mergeWaitingLists(update, row, record);
+  const noted = { ...merged, _tx_error: String(CONFLICT), _tx_error_count: row._tx_error_count + 1 };
   if (row._tx_action === SyncActions.DELETE) {
     update.change(noted);
   } else {
     const theirs = table.toRow(record);
     const isOpen = ({ after }: { after: unknown }, name: string) =>
       !SERVER_DATES.includes(name) && isDifferent(table, name, after, theirs);
-    const changes = pickBy(row._tx_updated_fields ?? {}, isOpen);
+    const changes = pickBy(merged._tx_updated_fields ?? {}, isOpen);
     if (!Object.keys(changes).length) {
       await accept(update, row, { kind: 'accepted', record });
       return;
@@ -103,6 +106,32 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
     });
   }
   await update.saveCopy(row._tx_bean_module, row._tx_bean_id, record);
+}
+
+/**
+ * Brings what somebody else has done to a list, such as the e-mail addresses, into all changes of the record that wait:
+ * each of them sends its whole list. Gives the one that has met the conflict.
+ */
+function mergeWaitingLists(update: LogUpdate, met: RecordRow, server: Attributes): RecordRow {
+  const known = { ...server };
+  let merged = met;
+  for (const row of update.rowsOf(met._tx_bean_id)) {
+    if (isLinkRow(row)) continue;
+    const lists = pickBy(
+      row._tx_updated_fields ?? {},
+      ({ after }, name) => Array.isArray(after) && Array.isArray(known[name]),
+    );
+    const changes = mapValues(lists, ({ before, after: own }, name) => {
+      const theirs = known[name];
+      known[name] = mergeLists({ before, own, theirs });
+      return { before: theirs, after: known[name] };
+    });
+    if (isEmpty(changes)) continue;
+    const changed = { ...row, _tx_updated_fields: { ...row._tx_updated_fields, ...changes } };
+    update.change(changed);
+    if (row._tx_uid === met._tx_uid) merged = changed;
+  }
+  return merged;
 }
 
 /** The server has the new record since the first attempt, and its link: only the answer was lost. */

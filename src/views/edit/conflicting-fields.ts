@@ -1,5 +1,5 @@
 import type { Attributes } from '../../framework/records/model';
-import { isSameValue } from './same-value';
+import { isSameValue } from '../../framework/records/same-value';
 
 /**
  * Names of the fields that the user and somebody else have changed to different values. What the server had before, and

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import { isSameValue } from '../../framework/records/same-value';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { setUpApp } from '../../framework/records/test-app';
 import { copyEntered, enterAgain } from './drafts';
 import { tidyEmailAddresses } from './email-addresses';
-import { isSameValue } from './same-value';
 
 beforeEach(setUpApp);
 

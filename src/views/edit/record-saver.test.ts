@@ -107,6 +107,20 @@ test.each<
   expect(form._getChangedFields()).not.toContain('_last_viewed_date');
 });
 
+test('addresses that the user and a colleague have added are both kept when the user merges', async () => {
+  const [first, own, theirs] = ['a@x.example', 'b@x.example', 'c@x.example'].map((email_address) => ({
+    email_address,
+  }));
+  const { body } = await colleague.send('PUT Accounts/account-1', { body: { email: [first] } });
+  const form = new Form(body);
+  await colleague.send('PUT Accounts/account-1', { body: { email: [first, theirs] } });
+  showConfirm.mockResolvedValue(true);
+  expect(await form.save({ email: [...body.email, own] })).toBe(false);
+  expect(await form.save()).toBe(true);
+  const stored = await colleague.send('GET Accounts/account-1');
+  expect(stored.body.email).toMatchObject([first, own, theirs]);
+});
+
 test('the question closed without an answer drops nothing, and comes again', async () => {
   const { body } = await colleague.send('GET Accounts/account-1');
   const form = new Form(body);

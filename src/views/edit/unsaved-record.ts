@@ -1,5 +1,6 @@
-import { difference, omit, pick, union, without } from 'lodash-es';
+import { difference, mapValues, omit, pick, pickBy, union, without } from 'lodash-es';
 import { copyAttributes } from '../../framework/records/bean-changes';
+import { mergeLists } from '../../framework/records/merge-lists';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { findConflictingFields } from './conflicting-fields';
@@ -85,13 +86,21 @@ export abstract class UnsavedRecord {
     return union(...this.unanswered.map(({ values }) => Object.keys(this.record.getChangeDiff(values))));
   }
 
+  /** The lists among the user's values, with what others have done to them. */
+  #mergeLists(server: Attributes, own: Attributes): Attributes {
+    const lists = pickBy(own, Array.isArray);
+    return mapValues(lists, (value, name) =>
+      mergeLists({ before: this.stored?.[name], own: value, theirs: server[name] }),
+    );
+  }
+
   /** Goes on from the server's record, with the given values of the user over it. */
   adopt(server: Attributes, own: Attributes): void {
     const { record } = this;
     this.#parts.settle(server);
     record.inSync = true;
     const kept = [...Object.keys(own), ...this.separateFields];
-    record.set(omit(server, kept), { method: 'read' });
+    record.set({ ...omit(server, kept), ...this.#mergeLists(server, own) }, { method: 'read' });
     record.inSync = null;
     record.setSyncedAttributes(server);
     if (record.link) record.link.isNew = false;

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { mergeLists } from './merge-lists';
+
+const address = (email_address: string, primary_address = false, opt_out = false) => ({
+  email_address,
+  primary_address,
+  opt_out,
+});
+const [a, b, c] = ['a@x', 'b@x', 'c@x'].map((each) => address(each));
+
+test.each<[what: string, versions: Parameters<typeof mergeLists>[0], merged: unknown]>([
+  ['both have added one', { before: [a], own: [a, b], theirs: [a, c] }, [a, b, c]],
+  ['both have removed one', { before: [a, b, c], own: [a, b], theirs: [b, c] }, [b]],
+  [
+    'what the user has left alone is as the others have it',
+    { before: [a], own: [a, b], theirs: [address('a@x', true, true)] },
+    [address('a@x', true, true), b],
+  ],
+  [
+    'the user has chosen another first address',
+    { before: [a, b], own: [a, address('b@x', true)], theirs: [a, b, address('c@x', true)] },
+    [a, address('b@x', true), c],
+  ],
+  [
+    'a new tag is there since the first attempt',
+    {
+      before: null,
+      own: [{ name: 'VIP' }],
+      theirs: [
+        { id: 't1', name: 'VIP' },
+        { id: 't2', name: 'Fair' },
+      ],
+    },
+    [{ name: 'VIP' }, { id: 't2', name: 'Fair' }],
+  ],
+  ['choices are texts', { before: ['en'], own: ['en', 'de'], theirs: ['en', 'fr'] }, ['en', 'de', 'fr']],
+  ['no list', { before: 'a', own: 'b', theirs: 'c' }, 'b'],
+])('%s', (_what, versions, merged) => {
+  expect(mergeLists(versions)).toEqual(merged);
+});
