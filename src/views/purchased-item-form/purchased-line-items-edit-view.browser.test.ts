@@ -31,3 +31,17 @@ test('the end of a service follows what is entered, and can be entered itself', 
   item?.set('service_end_date', '2026-06-15');
   expect(getEnd()).toBe('2026-06-15');
 });
+
+test('what is entered stays when the product comes, and a save waits for the rest', async () => {
+  const network = startScreens();
+  enterArea(purchasedItemForm);
+  app.controller.navigate('Purchases/p1/link/purchasedlineitems/create');
+  await network.answer('Purchases/p1', { id: 'p1', name: 'Ovens', product_template_id: 'oven' });
+  const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  form?.model?.set('discount_price', '70');
+  form?.save();
+  const product = { id: 'oven', name: 'Deck oven', discount_price: '90', renewable: true };
+  await network.answer('ProductTemplates/oven', product);
+  const { body } = await network.next('p1/link/purchasedlineitems?');
+  expect(JSON.parse(String(body))).toMatchObject({ discount_price: '70', renewable: true });
+});

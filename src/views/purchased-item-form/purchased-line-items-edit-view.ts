@@ -1,3 +1,5 @@
+import { isEqual } from 'lodash-es';
+import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
 import type { Attributes, SetOptions } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -53,14 +55,21 @@ export class PurchasedLineItemsEditView extends EditView {
     this.setProductAutoPopulateFields(String(id), Object.keys(membersOf(list)));
   }
 
-  /** Copies values of the product. Without it the user enters them, and has heard why. */
-  async setProductAutoPopulateFields(id: string, names: string[]): Promise<void> {
+  /**
+   * Copies values of the product, and has a save wait for them. What the user has entered meanwhile stays. Without the
+   * product they enter all, and have heard why.
+   */
+  setProductAutoPopulateFields(id: string, names: string[]): void {
+    const { model } = this;
+    if (!model) return;
+    const before = { ...model.attributes };
+    const isUntouched = (name: string) =>
+      isEqual(model.get(name), before[name]) && !this.isTyping(name, model);
     const product = app.data.createBean('ProductTemplates', { id });
-    const isRead = await product.fetchAsync().then(
-      () => true,
-      () => false,
-    );
-    const isWanted = isRead && !this.disposed && this.model?.get('product_template_id') === id;
-    if (isWanted && this.model) takeProduct(this.model, product.attributes, names);
+    const arrival = product.fetchAsync().then(() => {});
+    ServerAnswers.of(model).wait('product', arrival, () => {
+      if (this.disposed || model.get('product_template_id') !== id) return;
+      takeProduct(model, product.attributes, names.filter(isUntouched));
+    });
   }
 }

@@ -1,4 +1,5 @@
 import { defaults, isNil, pick, pickBy } from 'lodash-es';
+import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import { isNeverCopied } from '../../framework/records/copy-rules';
@@ -87,19 +88,20 @@ function isBlank(value: unknown): boolean {
   return isNil(value) || value === '';
 }
 
-/** Gives a quote the addresses of its customer. What the user has entered or chosen when the answer comes stays. */
+/**
+ * Gives a quote the addresses of its customer, and has a save wait for them. What the user has entered or chosen when the
+ * answer comes stays.
+ */
 export function takeAddresses(quote: TarvoBean): void {
   const id = String(quote.get('billing_account_id') ?? '');
   if (!id) return;
   const account = app.data.createBean('Accounts', { id });
-  account.fetch({
-    backgroundSync: true,
-    success: () => {
-      const isOf = (name: string) =>
-        quote.get(name.startsWith('billing') ? 'billing_account_id' : 'shipping_account_id') === id;
-      const missing = ADDRESS_FIELDS.filter((name) => isOf(name) && account.get(name) && !quote.get(name));
-      quote.set(pick(account.attributes, missing));
-      for (const name of missing) quote.trigger('default:taken', name);
-    },
+  const arrival = account.fetchAsync({ backgroundSync: true }).then(() => {});
+  ServerAnswers.of(quote).wait('addresses', arrival, () => {
+    const isOf = (name: string) =>
+      quote.get(name.startsWith('billing') ? 'billing_account_id' : 'shipping_account_id') === id;
+    const missing = ADDRESS_FIELDS.filter((name) => isOf(name) && account.get(name) && !quote.get(name));
+    quote.set(pick(account.attributes, missing));
+    for (const name of missing) quote.trigger('default:taken', name);
   });
 }

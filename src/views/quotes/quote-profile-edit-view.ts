@@ -1,4 +1,5 @@
 import { without } from 'lodash-es';
+import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { isOnline } from '../../app/utils/connection';
 import { RelateField } from '../../fields/relate/relate-field';
 import { app } from '../../framework/app';
@@ -59,25 +60,31 @@ export class QuoteProfileEditView extends EditView {
     if (field instanceof RelateField) field.setAutoPopulate({ shouldPopulate });
   }
 
-  /** The first rate of the list, unless the user has chosen one meanwhile. */
+  /** The first rate of the list, unless the user has chosen one meanwhile. A save waits for it. */
   #takeTaxRate(): void {
     const { model } = this;
     if (!model || model.get('taxrate_id')) return;
-    app.data.createBeanCollection('TaxRates').fetch({
-      fields: ['name', 'value'],
-      filter: [{ status: { $in: ['Active'] } }],
-      params: { order_by: 'list_order:asc' },
-      limit: 1,
-      backgroundSync: true,
-      success: ({ models: [rate] }) => {
-        if (!rate || this.disposed || model.get('taxrate_id') || model.get('taxrate_name')) return;
-        const { id, attributes } = rate;
-        model.set({ taxrate_id: id, taxrate_name: attributes.name, taxrate_value: attributes.value });
-      },
-      error: () => {
-        const messages = app.lang.get('LBL_ACTION_FIELD_CALC_ERROR');
-        app.alert.show('ajax_load_error', { level: 'warning', messages, autoClose: true, closeable: true });
-      },
+    const rates = app.data.createBeanCollection('TaxRates');
+    const arrival = new Promise<void>((resolve, reject) => {
+      rates.fetch({
+        fields: ['name', 'value'],
+        filter: [{ status: { $in: ['Active'] } }],
+        params: { order_by: 'list_order:asc' },
+        limit: 1,
+        backgroundSync: true,
+        success: () => resolve(),
+        error: () => {
+          const messages = app.lang.get('LBL_ACTION_FIELD_CALC_ERROR');
+          app.alert.show('ajax_load_error', { level: 'warning', messages, autoClose: true, closeable: true });
+        },
+        complete: () => reject(new DOMException('The tax rates were not loaded.', 'AbortError')),
+      });
+    });
+    ServerAnswers.of(model).wait('tax rate', arrival, () => {
+      const rate = rates.at(0);
+      if (!rate || this.disposed || model.get('taxrate_id') || model.get('taxrate_name')) return;
+      const { id, attributes } = rate;
+      model.set({ taxrate_id: id, taxrate_name: attributes.name, taxrate_value: attributes.value });
     });
   }
 

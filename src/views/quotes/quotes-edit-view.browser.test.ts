@@ -99,6 +99,7 @@ test('a copy brings the line items along, and leaves to the original what that w
   for (const item of items.products) item.set({ revenuelineitem_id: 'r1', quote_id: 'q1' });
   const form = await openForm('Quotes', { duplicate: true, sourceModel });
   const saving = form?.save();
+  await network.answer('TaxRates', { records: [] });
   const { body } = await network.next('/Quotes?');
   const groups = JSON.parse(String(body)).product_bundles.create;
   const names = groups.map(({ products }: { products: { create: { name: string }[] } }) =>
@@ -143,4 +144,17 @@ test('what is offered for a deal goes to its customer, unless the user has chose
   other?.set({ billing_account_id: 'a2', billing_account_name: 'Mill' });
   await network.answer('Accounts/a1', address);
   expect(other?.get('billing_address_city')).toBeUndefined();
+});
+
+test('a new quote that is saved at once takes along its tax rate and the addresses of its customer', async () => {
+  app.controller.navigate('Opportunities/o1/link/quotes/create');
+  const deal = { id: 'o1', name: 'Ovens', account_id: 'a1', account_name: 'Bakery' };
+  await network.answer('Opportunities/o1', deal);
+  const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  form?.model?.set({ name: 'Ovens', date_quote_expected_closed: '2027-01-31' });
+  form?.save();
+  await network.answer('TaxRates', { records: [{ id: 't1', name: 'Full rate', value: 19 }] });
+  await network.answer('Accounts/a1', { id: 'a1', billing_address_city: 'Porto' });
+  const { body } = await network.next('o1/link/quotes?');
+  expect(JSON.parse(String(body))).toMatchObject({ taxrate_id: 't1', billing_address_city: 'Porto' });
 });
