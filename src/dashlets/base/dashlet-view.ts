@@ -4,9 +4,11 @@ import { dashletTypes } from '../../app/dashboards/dashlet-types';
 import { explainFailure } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
 import type { AsyncBucket } from '../../app/stores/bucket';
+import { isOnline } from '../../app/utils/connection';
 import { buildRoute, type RouteWishes } from '../../app/utils/routes';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField, ViewMetadata } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -22,8 +24,10 @@ export interface DashletViewOptions extends SwitchContainerOptions {
   /** Its type, where the settings don't say it. */
   dashletName?: string;
   dashboardId?: string;
-  /** The record on whose dashboard it stands. */
+  /** The record on whose dashboard it stands ... */
   parentModel?: TarvoBean;
+  /** ... and what loads that where it is still missing. */
+  readParent?: () => Promise<unknown> | undefined;
   isSearchEnabled?: boolean;
 }
 
@@ -99,9 +103,16 @@ export class DashletView extends SwitchContainerView {
       'click .visibility-switcher__btn': this.onChangeVisibilityClick,
       'click .dashlet-options__action': this.onDashletActionClick,
       'click .dashlet-options__search': () => this.searchBox?.showSearch(),
-      'click .dashlet-notice__retry': () => this.loadData({ forceFetch: true }),
+      'click .dashlet-notice__retry': () => this.#loadAgain(),
       ...own,
     });
+  }
+
+  override globalEvents(): GlobalEvents {
+    const followConnection = () => {
+      if (isOnline() && this.isDue) this.#loadAgain();
+    };
+    return { ...super.globalEvents(), 'network:changed': followConnection };
   }
 
   override initialize(options: DashletViewOptions): void {
@@ -283,6 +294,20 @@ export class DashletView extends SwitchContainerView {
     this.#shownChoice = undefined;
     this.#failureText = error instanceof ExplainedError ? error.message : explainFailure(error);
     this.showNotice('failed');
+  }
+
+  /** The content could not be loaded, or not the latest. */
+  get isDue(): boolean {
+    return this.notice === 'failed';
+  }
+
+  async #loadAgain(): Promise<void> {
+    try {
+      await this.options.readParent?.();
+      await this.loadData({ forceFetch: true });
+    } catch (error) {
+      this.showFailure(error);
+    }
   }
 
   showNotice(notice?: DashletNotice): void {

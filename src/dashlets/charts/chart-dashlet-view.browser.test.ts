@@ -63,3 +63,30 @@ test('keeps nothing on show that the server has refused', async () => {
   await view.loadData({ forceFetch: true });
   await expect.element(page.getByText('This could not be loaded.')).toBeVisible();
 });
+
+test('the content of another choice makes way at once, and a failure stands in its place', async () => {
+  load.mockResolvedValue({ text: '12 won' });
+  const view = await open('a1');
+  await expect.element(page.getByText('12 won')).toBeVisible();
+  let refuse = () => {};
+  load.mockImplementation(
+    () =>
+      new Promise((_resolve, reject) => {
+        refuse = () => reject(createRefusal(403));
+      }),
+  );
+  view.changeVisibility('group');
+  await expect.element(page.getByText('12 won')).not.toBeVisible();
+  await expect.element(page.getByRole('status')).toHaveTextContent('Loading...');
+  refuse();
+  await expect.element(page.getByText('This is gone, or you may not see it.')).toBeVisible();
+});
+
+test('what could not be loaded comes with the connection', async () => {
+  fail(0);
+  const view = await open('a1');
+  view.bindGlobalEvents();
+  load.mockResolvedValue({ text: '12 won' });
+  app.events.trigger('network:changed');
+  await expect.element(page.getByText('12 won')).toBeVisible();
+});

@@ -17,6 +17,7 @@ import { ChartPlace, type Charts } from './chart-place';
 interface KeptAnswer {
   chartData: unknown;
   filters: Attributes;
+  filtersDef?: Record<string, ViewField>;
   visibility?: Visibility;
   last_fetched: number;
   /** The record on whose dashboard it was shown: the same dashlet has other data for another one. */
@@ -79,6 +80,7 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
         return answer;
       },
       ({ answer, kept }) => {
+        app.alert.dismiss(KEPT_DATA_ALERT);
         if (kept) this.#applyKept(kept);
         this.#isLoaded = !kept;
         if (this.isDataEmpty(answer)) return false;
@@ -91,6 +93,11 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
         return this.showData(answer);
       },
     );
+  }
+
+  override get isDue(): boolean {
+    const isKept = !this.#isLoaded && this.notice === undefined;
+    return super.isDue || isKept;
   }
 
   async loadCode(): Promise<void> {
@@ -120,10 +127,11 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
   }
 
   #keep(chartData: Answer): void {
-    const { filters, visibility } = this.viewState;
+    const { filters, filtersDef, visibility } = this.viewState;
     const kept: KeptAnswer = {
       chartData,
       filters: filters.toJSON(),
+      filtersDef,
       visibility,
       last_fetched: Date.now(),
       parentId: this.options.parentModel?.id,
@@ -141,7 +149,8 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
   }
 
   /** Puts the choices back with which the data was loaded, and says how old it is. */
-  #applyKept({ filters, visibility, last_fetched }: KeptAnswer): void {
+  #applyKept({ filters, filtersDef, visibility, last_fetched }: KeptAnswer): void {
+    if (filtersDef) this.viewState.filtersDef = filtersDef;
     this.viewState.filters.set(filters, { silent: true });
     this.viewState.visibility = visibility;
     if (this._rendered && this.dashletOptionsEnabled()) this.renderDashletOptions();

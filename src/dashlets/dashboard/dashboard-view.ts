@@ -137,6 +137,7 @@ export class DashboardView extends SwitchContainerView {
       module,
       dashboardId: this.#dashboard?.id,
       parentModel: this.#parentModel,
+      readParent: () => this.#loadParent(),
     };
   }
 
