@@ -1,4 +1,5 @@
 import { pick } from 'lodash-es';
+import { setFontSize } from '../app/device/font-size';
 import { Stores } from '../app/stores/settings-store';
 import { app } from '../framework/app';
 import { saveUser } from './user-cache';
@@ -37,7 +38,7 @@ export async function resetUserSettings(): Promise<void> {
   app.connectorsManager.cleanCache();
   app.localSecurityManager.resetCredentials();
   app.localSecurityManager.resetTempCredential();
-  app.tarvo.setFontSize(app.loginManager.getSetting('fontSize'));
+  setFontSize(app.loginManager.getSetting('fontSize'));
   await Promise.all([cleanStores(), app.callerId?.reset({ isHardReset: true, isForced: true })]);
 }
 

@@ -30,6 +30,7 @@ function createStore() {
 }
 
 const keychain = {
+  oauth: {},
   setWithNoCache: (key: string, value: string) => void secrets.set(key, value),
   cut: (key: string) => void secrets.delete(key),
   fetchWithNoCache: async (key: string) => secrets.get(key),
@@ -82,7 +83,7 @@ function createSurroundings() {
     enumOptionsManager: { clearCache: vi.fn() },
     error: { handleHttpError: vi.fn() },
     lang: { get: (key: string) => key, getLanguage: () => 'en_us' },
-    metadata: { getServerInfo: () => ({ version: '13.0.1' }) },
+    metadata: { getHash: () => undefined, getServerInfo: () => ({ version: '13.0.1' }) },
     overlayManager: { show: vi.fn(), hide: vi.fn(), hideAll: vi.fn() },
     router: { login: vi.fn() },
     setupBuddyManager: new SetupAssistant(),
@@ -92,8 +93,6 @@ function createSurroundings() {
       ...app.tarvo,
       dashboards: { cleanDashboardsCache: vi.fn() },
       stores: {},
-      setFontSize: vi.fn(),
-      updateAuthStore: vi.fn(),
     },
   };
 }

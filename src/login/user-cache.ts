@@ -1,3 +1,4 @@
+import { updateAuthStore } from '../app/start-up/auth-store';
 import { app } from '../framework/app';
 import { membersOf } from '../framework/utils/members';
 
@@ -12,7 +13,7 @@ const CACHE_KEY = 'user';
 /** Keeps the signed-in user for the next start of the app. */
 export function saveUser(): void {
   app.cache.set(CACHE_KEY, app.user.toJSON());
-  app.tarvo.updateAuthStore();
+  updateAuthStore();
   app.supportedFeaturesDetector.updateByUser();
 }
 

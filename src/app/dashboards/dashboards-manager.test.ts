@@ -3,7 +3,6 @@ import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { startApp } from '../../test-app';
-import { buildBulkRequest } from '../start-up/requests';
 import { DashboardsManager } from './dashboards-manager';
 import { generateDashletId } from './dashlet-entry';
 
@@ -16,7 +15,7 @@ beforeEach(() => {
   app.supportedFeaturesDetector.updateByMetadata();
   app.serverInfo = app.metadata.getServerInfo();
   const store = { getAll: async () => ({}) };
-  Object.assign(app, { tarvo: { buildBulkRequest, stores: { dashlets: store } } });
+  Object.assign(app, { tarvo: { stores: { dashlets: store } } });
   dashboards = new DashboardsManager();
   dashboards.start();
 });

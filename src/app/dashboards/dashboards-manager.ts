@@ -1,5 +1,6 @@
 import { filter, isEqual, map } from 'lodash-es';
 import type { BulkAnswer, BulkPart } from '../../framework/api/bulk-queue';
+import { buildBulkRequest } from '../../framework/api/bulk-request';
 import { app } from '../../framework/app';
 import type { ComponentClass } from '../../framework/components/component-classes';
 import type { BeanCollection } from '../../framework/records/bean-collection';
@@ -238,11 +239,11 @@ function buildListRequest(module: string): BulkPart {
     $or: [{ $favorite: '' }, { default_dashboard: 1 }],
   };
   const conditions = [...isForRecords, { ...shared, dashboard_module: module }];
-  return app.tarvo.buildBulkRequest({ module: 'Dashboards', params: { filter: conditions }, limit: -1 });
+  return buildBulkRequest({ module: 'Dashboards', params: { filter: conditions }, limit: -1 });
 }
 
 function buildReadRequest({ id }: Attributes): BulkPart {
-  return app.tarvo.buildBulkRequest({ module: 'Dashboards', attributes: { id } });
+  return buildBulkRequest({ module: 'Dashboards', attributes: { id } });
 }
 
 /** The dashboards in a part of a bulk answer; nothing when they couldn't be read this time. */

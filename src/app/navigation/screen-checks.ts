@@ -1,3 +1,4 @@
+import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import { getPanes, isViewPlace } from '../screens/layout-definitions';
 import type { ScreenPlace } from '../screens/screen-options';
@@ -16,7 +17,7 @@ export function findScreenError(place: ScreenPlace = {}): LoadScreenErrorCode | 
   }
   if (!hasView(place)) return LoadScreenError.UNKNOWN_STEP;
   if (!module || app.config.modules.nonAclModules.includes(module)) return undefined;
-  const isAllowed = action !== 'create' || app.tarvo.canCreateModule(module);
+  const isAllowed = action !== 'create' || canCreateModule(module);
   return isAllowed && app.acl.hasAccess('access', module) ? undefined : LoadScreenError.NO_CREATE_ACCESS;
 }
 

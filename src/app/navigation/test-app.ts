@@ -48,7 +48,10 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
   Object.assign(app, {
     isSynced: true,
     offlineEnabled: false,
-    acl: { hasAccess: () => true },
+    acl: {
+      hasAccess: (action: string, module: string) =>
+        action !== 'create' || !world.readonlyModules.includes(module),
+    },
     api: { isAuthenticated: () => world.isSignedIn },
     areas: { hasLoaded: () => true },
     componentRegistry: {
@@ -102,7 +105,6 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
     stepRegistry: new StepRegistry(),
     supportedFeatures: { dashboards: true, settingsDefaultView: true },
     tarvo: {
-      canCreateModule: (name: string) => !world.readonlyModules.includes(name),
       dashboards: {
         getDashboard: (id: string) => world.dashboards[id],
         isDashletAvailable: (id: string, dashlet: string) => world.dashboards[id]?.includes(dashlet),

@@ -2,7 +2,7 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import { logProd } from '../logger';
-import { updateAuthStore } from './requests';
+import { updateAuthStore } from './auth-store';
 import { syncApp } from './sync-app';
 
 const PANEL = 'app:sync';

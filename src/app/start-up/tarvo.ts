@@ -4,6 +4,8 @@ import {
   canLinkRelated,
   canUnlinkRelated,
 } from '../../framework/access/record-abilities';
+import { buildBulkRequest } from '../../framework/api/bulk-request';
+import { getFileOptions } from '../../framework/api/file-options';
 import { type App, app } from '../../framework/app';
 import type { ServerInfo } from '../../framework/metadata/metadata-types';
 import { openDatabase } from '../../plugins/sql-database';
@@ -24,6 +26,7 @@ import {
   syncTheme,
 } from '../device/theme';
 import { utils } from '../utils';
+import { updateAuthStore } from './auth-store';
 import { configure } from './configure';
 import { deviceReady } from './device-ready';
 import { globalEvents } from './hub-handlers';
@@ -33,7 +36,6 @@ import { loadLocalLabels } from './local-labels';
 import { shouldRotateToOrientation } from './native-globals';
 import { onAppSyncComplete } from './post-sync';
 import { preloadDashboards, preloadPdfTemplates } from './preloads';
-import { buildBulkRequest, getFileOptions, updateAuthStore } from './requests';
 import { deactivateMainMenu, initMainMenu, startApp } from './start-app';
 import { appInit, postInit, preInit } from './start-up-steps';
 import { type AppStores, initStores } from './stores';

@@ -1,4 +1,5 @@
 import type { BulkAnswer } from '../../framework/api/bulk-queue';
+import { buildBulkRequest } from '../../framework/api/bulk-request';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { Endpoint } from '../../framework/records/sync-options';
@@ -44,7 +45,7 @@ async function readItems(purchases: Attributes[]): Promise<Attributes[]> {
   const items = purchases.flatMap(({ pli_collection }) => toList(membersOf(pli_collection).records));
   if (!items.length) return [];
   const requests = items.map(({ _module, id }) =>
-    app.tarvo.buildBulkRequest({ module: String(_module), attributes: { id: String(id) } }),
+    buildBulkRequest({ module: String(_module), attributes: { id: String(id) } }),
   );
   const answers = await app.api.callAsync<BulkAnswer[]>('create', app.api.buildURL('bulk'), { requests });
   return toList(answers.filter(({ status }) => status === 200).map(({ contents }) => contents));

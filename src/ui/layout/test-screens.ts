@@ -113,7 +113,7 @@ export function setUpScreens({ isTablet = false } = {}): void {
     stepRegistry: new StepRegistry(),
     supportedFeatures: {},
     syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
-    tarvo: { ...app.tarvo, canCreateModule: () => true, timePaused: 0 },
+    tarvo: { ...app.tarvo, timePaused: 0 },
   });
   app.view.TarvoLayout = TarvoLayout;
   for (const cmp of [ListScreen, DetailScreen, EditScreen, ContactPicker, TestHeader]) {

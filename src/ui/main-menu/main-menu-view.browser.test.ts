@@ -41,7 +41,7 @@ beforeEach(() => {
   const { config, lang, metadata } = app;
   Object.assign(app, {
     activeComponents: new ActiveComponents(),
-    api: { isAuthenticated: () => true, buildFileURL: () => PICTURE },
+    api: { isAuthenticated: () => true, buildFileURL: () => PICTURE, getDownloadToken: () => '' },
     config: { ...config, siteUrl: '', errorEmulation: {}, ui: { ...config.ui, icons } },
     controller: { ...app.controller, getScreenContext: () => ({ module: 'Calls' }) },
     lang: { ...lang, getAppString: () => undefined, getModuleName: (module: string) => module },
@@ -50,7 +50,7 @@ beforeEach(() => {
     supportedFeatures: { dashboards: true },
     user: { ...app.user, id: 'sally', attributes: { full_name: 'Sally Brandt' }, get: () => 'p1' },
   });
-  Object.assign(app.tarvo, { dashboards, getFileOptions: () => ({}) });
+  Object.assign(app.tarvo, { dashboards });
   app.componentRegistry.registerComponent({ baseType: 'about', cmp: StaticView });
   app.componentRegistry.registerComponent({ baseType: 'list', cmp: StaticView });
   menu = app.view.createView({ name: MainMenuView, el: '#menu-left' });

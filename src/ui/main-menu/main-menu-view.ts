@@ -1,6 +1,7 @@
 import type { ScreenChange } from '../../app/screens/controller';
 import { getOfflineStatusClass } from '../../app/utils/connection';
 import { getInitials } from '../../app/utils/plain-text';
+import { getFileOptions } from '../../framework/api/file-options';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -126,7 +127,7 @@ export class MainMenuView extends StaticView implements ReorderableView<MainMenu
     const isKnown = !pictureId && this.#picture?.userId === id;
     if (!app.api.isAuthenticated() || isMissing || isKnown) return;
     const file = { module: 'Users', id, field: 'picture' };
-    const url = app.api.buildFileURL(file, app.tarvo.getFileOptions());
+    const url = app.api.buildFileURL(file, getFileOptions());
     const image = new Image();
     image.alt = '';
     image.onload = () => {

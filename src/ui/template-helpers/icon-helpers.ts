@@ -1,5 +1,6 @@
 import type { HelperOptions } from 'handlebars';
 import Handlebars from 'handlebars/runtime';
+import { getFileOptions } from '../../framework/api/file-options';
 import { app } from '../../framework/app';
 import { getIconClass, getModuleIcon, getModuleInitials } from './module-icon';
 
@@ -28,7 +29,7 @@ function icon(
 /** The picture of a user, on the icon that stands for all users. */
 function userPicture(id: string): Handlebars.SafeString {
   const file = { module: 'Users', id, field: 'picture' };
-  const url = app.api.buildFileURL(file, app.tarvo.getFileOptions());
+  const url = app.api.buildFileURL(file, getFileOptions());
   const style = `background-image: url(${JSON.stringify(url)})`;
   return icon('menu.user', { hash: { additionalClass: 'user-icon withPicture', style } });
 }

@@ -156,8 +156,10 @@ test.each<[template: string, places: object[]]>([
 });
 
 test('a user is shown by a picture', () => {
-  Object.assign(app.api, { buildFileURL: ({ id, field }: Record<string, string>) => `/${id}/${field}?a="b` });
-  Object.assign(app.tarvo, { getFileOptions: () => ({}) });
+  Object.assign(app.api, {
+    buildFileURL: ({ id, field }: Record<string, string>) => `/${id}/${field}?a="b`,
+    getDownloadToken: () => '',
+  });
   const element = drawElement('{{userPicture "u1"}}');
   expect(getClasses(element)).toEqual(['icondefault', 'icon', 'icon-user', 'user-icon', 'withPicture']);
   expect(element).toHaveProperty('style.backgroundImage', 'url("/u1/picture?a=\\"b")');

@@ -1,4 +1,5 @@
 import { canModuleBeGeocoded } from '../../app/utils/maps';
+import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -284,7 +285,7 @@ export const screenActions: ActionRow[] = [
     rank: 40,
     label: 'LBL_ARCHIVE_EMAIL',
     iconModule: 'Emails',
-    stateHandlers: { isVisible: () => app.tarvo.canCreateModule('Emails') },
+    stateHandlers: { isVisible: () => canCreateModule('Emails') },
     // The mail was sent elsewhere.
     handler: () => app.controller.navigate({ url: 'Emails/create', data: { isArchiveCreate: true } }),
   },

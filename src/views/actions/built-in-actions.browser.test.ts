@@ -169,7 +169,7 @@ test('an account can be printed, escalated and written into templates where the 
   const { Accounts } = app.metadata.getModules();
   Object.assign(Accounts ?? {}, { isEscalatable: true });
   Object.assign(app.supportedFeatures, { docMerges: true });
-  Object.assign(app.tarvo, { getUserEmailClient: () => 'korvel' });
+  Object.assign(app.user, { getPreference: () => ({ type: 'korvel' }) });
   Object.assign(app, { cache: { get: () => ({ Accounts: [{ id: 'p1', name: '<b>Plain' }] }) } });
   const actions = getActions('right-menu-detail', card, make('Accounts'));
   expect(getNames(actions)).toMatch(/share escalate docmerges pdf-download-p1 pdf-email-p1$/);

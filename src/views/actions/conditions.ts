@@ -1,4 +1,5 @@
 import { supportsFavorite } from '../../app/utils/modules';
+import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
@@ -24,14 +25,14 @@ export function canUnlink(list: ActionView, record: TarvoBean): boolean {
 }
 
 export function canDuplicate(_view: ActionView, { module }: TarvoBean): boolean {
-  return app.tarvo.canCreateModule(module) && !app.config.modules.nonDuplicatableModules.includes(module);
+  return canCreateModule(module) && !app.config.modules.nonDuplicatableModules.includes(module);
 }
 
 /** A list in which records are chosen has its own way to make one. */
 export function canCreateInList(list: ActionView, { module }: Pick<TarvoBean, 'module'>): boolean {
-  return !(list instanceof AssociateListView) && app.tarvo.canCreateModule(module);
+  return !(list instanceof AssociateListView) && canCreateModule(module);
 }
 
 export function canCreateInPicker(list: ActionView, { module }: Pick<TarvoBean, 'module'>): boolean {
-  return list instanceof AssociateListView && app.tarvo.canCreateModule(module);
+  return list instanceof AssociateListView && canCreateModule(module);
 }

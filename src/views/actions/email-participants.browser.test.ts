@@ -22,7 +22,6 @@ const email = [
 beforeEach(() => {
   setUpActions();
   Object.assign(app.deviceServices, { sendEmail: vi.fn() });
-  Object.assign(app.tarvo, { getUserEmailClient: () => 'external' });
 });
 
 test.each([
@@ -72,7 +71,7 @@ test('without a connection no mail is begun', () => {
 });
 
 test('the app writes mails itself when the user wants that', () => {
-  Object.assign(app.tarvo, { getUserEmailClient: () => 'korvel' });
+  app.settingsStore.setSetting({ store: 'settings', name: 'emailClient', value: 'korvel' });
   const contact = app.data.createBean('Contacts', { id: 'c1', full_name: 'Ann', email });
   sendEmailAction(contact, { emailIndex: 3 });
   const [address, target] = vi.mocked(app.controller.navigate).mock.lastCall ?? [];

@@ -1,4 +1,5 @@
 import { pick } from 'lodash-es';
+import { getUserEmailClient } from '../../app/device/email-client';
 import { checkConnection } from '../../app/utils/connection';
 import { type EmailEntry, readAddresses } from '../../fields/email/addresses';
 import { app } from '../../framework/app';
@@ -27,7 +28,7 @@ export interface MailRequest {
 
 /** Whether mails are written in the app, and not in the phone's own mail app. */
 export function shouldUseKorvelEmailClient(): boolean {
-  const isChosen = app.tarvo.getUserEmailClient() === 'korvel';
+  const isChosen = getUserEmailClient() === 'korvel';
   return isChosen && app.acl.hasAccess('edit', 'Emails');
 }
 

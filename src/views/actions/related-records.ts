@@ -1,3 +1,4 @@
+import { canCreateRelated, canLinkRelated } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { Subpanel } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -10,9 +11,8 @@ type LinkAction = 'create' | 'associate';
 
 /** What each of them takes: a parent's module, its link, and the module behind that. */
 const CONDITIONS: Record<LinkAction, (parent: string, link: string, module: string) => boolean> = {
-  create: (parent, link, module) => app.tarvo.canCreateRelated(module, parent, link),
-  associate: (parent, link, module) =>
-    app.tarvo.canLinkRelated(parent, link) && app.acl.hasAccess('list', module),
+  create: (parent, link, module) => canCreateRelated(module, parent, link),
+  associate: (parent, link, module) => canLinkRelated(parent, link) && app.acl.hasAccess('list', module),
 };
 
 /** Whether a list of related records can get further ones. */

@@ -1,3 +1,4 @@
+import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { RecordAction } from '../../ui/record-actions/record-action';
 import { sendEmailAction } from './email-participants';
@@ -32,7 +33,7 @@ function createIn(module: string): Partial<RecordAction> {
     label:
       app.lang.getModString(`LNK_NEW_${module.toUpperCase().slice(0, -1)}`, module) ??
       app.lang.get('LBL_CREATE_MODULE', module, [name]),
-    stateHandlers: { isVisible: () => app.tarvo.canCreateModule(module) },
+    stateHandlers: { isVisible: () => canCreateModule(module) },
     handler: () => app.controller.navigate(`Search/${module}/create`),
   };
 }

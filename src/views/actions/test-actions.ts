@@ -1,6 +1,5 @@
 import { modules } from '../../app/config/modules';
 import { getClosedStatusValue } from '../../app/utils/modules';
-import * as abilities from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import { subpanelUtils } from '../../framework/records/relations/subpanels';
 import { setUpLists } from '../list/test-list';
@@ -23,6 +22,6 @@ export function setUpActions(): void {
     config: { ...app.config, modules },
     lang: { ...app.lang, getModuleName: (module: string) => module, getModString: () => undefined },
     subpanelUtils,
-    tarvo: { ...app.tarvo, ...abilities, utils: { ...app.tarvo.utils, getClosedStatusValue } },
+    tarvo: { ...app.tarvo, utils: { ...app.tarvo.utils, getClosedStatusValue } },
   });
 }

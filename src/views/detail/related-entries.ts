@@ -1,3 +1,4 @@
+import { canCreateRelated } from '../../framework/access/record-abilities';
 import type { BulkAnswer } from '../../framework/api/bulk-queue';
 import { app } from '../../framework/app';
 import type { Subpanel } from '../../framework/metadata/metadata-types';
@@ -22,8 +23,7 @@ export function getRelatedEntries(module: string, id: string): RelatedEntry[] {
     .filter((entry) => app.acl.hasAccess('list', entry.module ?? ''))
     .map((entry) => ({
       ...entry,
-      canCreate:
-        entry.canCreate ?? app.tarvo.canCreateRelated(entry.module ?? '', module, entry.context.link),
+      canCreate: entry.canCreate ?? canCreateRelated(entry.module ?? '', module, entry.context.link),
     }));
 }
 

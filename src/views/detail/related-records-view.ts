@@ -1,5 +1,6 @@
 import { isOnline } from '../../app/utils/connection';
 import type { BulkAnswer } from '../../framework/api/bulk-queue';
+import { buildBulkRequest } from '../../framework/api/bulk-request';
 import type { RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -85,7 +86,7 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
   }
 
   #buildRequest({ context }: RelatedEntry) {
-    return app.tarvo.buildBulkRequest({
+    return buildBulkRequest({
       module: this.module ?? '',
       attributes: { id: this.model?.id, link: context.link },
       params: { fields: 'id' },

@@ -1,11 +1,11 @@
 import { icons } from '../../app/config/icons';
-import { buildBulkRequest } from '../../app/start-up/requests';
 import type { HttpError } from '../../framework/api/http-error';
 import type { RequestCallbacks } from '../../framework/api/record-requests';
 import { buildEndpointUrl } from '../../framework/api/urls';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
+import { subpanelUtils } from '../../framework/records/relations/subpanels';
 import { lastRequest } from '../../framework/records/test-app';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import { OverlayManager } from '../../ui/overlays/overlay-manager';
@@ -34,11 +34,10 @@ export function setUpDetail(): void {
     metadata: Object.assign(app.metadata, { fieldTypeMap: {} }),
     overlayManager: new OverlayManager(),
     router: { buildRoute: (...segments: string[]) => segments.join('/') },
+    subpanelUtils,
     supportedFeatures: { bulkApi: true },
     tarvo: {
       ...app.tarvo,
-      buildBulkRequest,
-      canCreateRelated: () => true,
       dashboards: { getDashboards: () => [] },
     },
   });
@@ -48,8 +47,8 @@ export function setUpDetail(): void {
   Object.assign(Accounts?.fields ?? {}, { phone: { name: 'phone', type: 'phone' } });
   Object.assign(Accounts?.views ?? {}, { detail: { meta: { panels: [{ fields: FIELDS }] } } });
   const components = [
-    { context: { link: 'contacts' }, module: 'Contacts', label: 'Contacts' },
-    { context: { link: 'calls' }, module: 'Calls', label: 'Calls' },
+    { context: { link: 'contacts' }, module: 'Contacts', label: 'Contacts', creatable: true },
+    { context: { link: 'calls' }, module: 'Calls', label: 'Calls', creatable: true },
   ];
   Object.assign(Accounts ?? {}, { layouts: { subpanels: { meta: { components } } } });
   app.contextMetaManager.initializeContextMeta();

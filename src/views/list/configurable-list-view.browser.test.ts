@@ -18,8 +18,11 @@ let list: ConfigurableListView;
 
 beforeEach(() => {
   setUpLists();
-  Object.assign(app, { liveRelativeDates: new LiveRelativeDates(), relationshipUtils });
-  Object.assign(app.tarvo, { canUnlinkRelated: () => true });
+  Object.assign(app, {
+    liveRelativeDates: new LiveRelativeDates(),
+    relationshipUtils,
+    subpanelUtils: { getSubpanel: () => ({ unlinkable: true }) },
+  });
   Object.assign(app.dialogs, { showAlert: vi.fn() });
   Object.assign(app.metadata.getModules().Accounts ?? {}, {
     filters: { basic: { meta: { filters: BASIC } } },

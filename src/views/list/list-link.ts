@@ -1,3 +1,4 @@
+import { canUnlinkRelated } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { FieldDefinition, Relationship } from '../../framework/metadata/metadata-types';
 import type { Context } from '../../framework/records/context';
@@ -20,7 +21,7 @@ export function describeLink({ attributes }: Context): ListLink | undefined {
   return {
     relationship: app.relationshipUtils.getRelationship(parentModule, link) ?? null,
     relateFields,
-    unlinkVisible: !isRequired && app.tarvo.canUnlinkRelated(parentModule, link),
+    unlinkVisible: !isRequired && canUnlinkRelated(parentModule, link),
   };
 }
 

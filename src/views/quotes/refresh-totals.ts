@@ -1,3 +1,4 @@
+import { buildBulkRequest } from '../../framework/api/bulk-request';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -10,7 +11,7 @@ const MODULE = 'Quotes';
 /** Has the server add up a quote again, now that all of its line items are there, and keeps the result on the device. */
 export async function refreshTotals(quote: TarvoBean, { products }: QuoteLineItems): Promise<void> {
   const requests = products.map(({ id }) =>
-    app.tarvo.buildBulkRequest({
+    buildBulkRequest({
       module: 'Products',
       attributes: { id, link: 'quotes', relatedId: quote.id },
       method: 'POST',

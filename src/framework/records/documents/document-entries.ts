@@ -1,3 +1,4 @@
+import { getFileOptions } from '../../api/file-options';
 import { getRestPath } from '../../api/urls';
 import { app } from '../../app';
 import type { FieldDefinition } from '../../metadata/metadata-types';
@@ -123,6 +124,6 @@ function isMultiAttachment(record: TarvoBean, field: string): boolean {
 function buildAttachmentUrl(record: TarvoBean, entry: FileEntry, field: string): string {
   const group = record.getFieldDefinition(field)?.group;
   const module = (group && record.getFieldDefinition(group)?.module) || record.module;
-  const options = { ...app.tarvo.getFileOptions(), forceDownload: !app.tarvo.utils.fileUtils.isImage(entry) };
+  const options = { ...getFileOptions(), forceDownload: !app.tarvo.utils.fileUtils.isImage(entry) };
   return app.api.buildFileURL({ module, id: entry.id ?? '', field: 'filename' }, options);
 }

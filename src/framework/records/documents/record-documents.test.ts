@@ -21,7 +21,6 @@ beforeEach(() => {
   Object.assign(app, {
     contextMetaManager: { getContextMeta: () => undefined },
     tarvo: {
-      getFileOptions: () => ({}),
       utils: {
         fileUtils: { buildMimeTypeFromType: () => 'application/pdf', isImage: () => false },
         humanFileSize: (size: number) => `${size} B`,

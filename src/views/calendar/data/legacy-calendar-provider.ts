@@ -1,5 +1,6 @@
 import { compact, zipObject } from 'lodash-es';
 import type { BulkAnswer, BulkPart } from '../../../framework/api/bulk-queue';
+import { buildBulkRequest } from '../../../framework/api/bulk-request';
 import { app } from '../../../framework/app';
 import type { FilterClause } from '../../../framework/records/filter-clause';
 import { membersOf } from '../../../framework/utils/members';
@@ -84,7 +85,7 @@ function buildRequest(module: string, { startDate, endDate }: Period, query: str
     row.getDateFilter(startDate.toISOString(), endDate.toISOString()),
     ...(query ? [search] : []),
   ];
-  return app.tarvo.buildBulkRequest({
+  return buildBulkRequest({
     ...(row.link ? { module: 'Users', attributes: { id: app.user.id, link: row.link } } : { module }),
     params: { view: 'list', filter, fields: row.fields.join(','), order_by: 'date_start' },
     limit: FETCH_LIMIT,

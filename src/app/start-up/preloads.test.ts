@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { buildBulkRequest } from '../../framework/api/bulk-request';
 import { RestClient } from '../../framework/api/rest-client';
 import { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { preloadPdfTemplates } from './preloads';
-import { buildBulkRequest } from './requests';
 
 let network: FakeNetwork;
 const cache = new Map<string, unknown>();
