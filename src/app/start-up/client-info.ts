@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import type { Platform } from '../../framework/utils/platform';
 import { callNative } from '../../plugins/native-bridge';
 import type { DeviceInformation } from '../../plugins/native-calls';
+import { logError } from '../logger';
 import { getTarvoVersion } from '../version-info';
 
 /** What the app tells servers and support about itself. */
@@ -47,11 +48,10 @@ export function createClientInfo(): ClientInfo {
   };
 }
 
-/** Adds what the phone, or the browser, says of itself. */
+/** Adds what the phone says of itself. Where it says nothing, the browser does. */
 export async function completeClientInfo(info: ClientInfo): Promise<void> {
-  if (app.isNative) {
-    const { uuid, version } = await callNative('Device', 'getInfo');
-    const details = await callNative('DeviceInfo', 'getDeviceInfo', { uuid, osVersion: version });
+  const details = app.isNative && (await askPhone().catch(logError));
+  if (details) {
     const { appVersion: productVersion, appBuild: productBuild, bundleId } = details;
     Object.assign(info.app, { productVersion, productBuild, bundleId });
     info.device = omit(details, 'appVersion', 'appBuild', 'bundleId');
@@ -60,4 +60,9 @@ export async function completeClientInfo(info: ClientInfo): Promise<void> {
     Object.assign(info.app, { productVersion, productBuild });
     info.device = pick(app.platform, 'ios', 'android', 'version', 'phone', 'tablet');
   }
+}
+
+async function askPhone(): Promise<DeviceInformation> {
+  const { uuid, version } = await callNative('Device', 'getInfo');
+  return callNative('DeviceInfo', 'getDeviceInfo', { uuid, osVersion: version });
 }
