@@ -29,6 +29,9 @@ describe('a sign-in', () => {
     startAgain();
     signIn('sally', 'https://crm.example/');
     expect(app.loginManager.getSetting('default_view')).toBe('Modules:Accounts');
+    // This address gives the same id.
+    signIn('sally', 'https://tycahuau.evil.example');
+    expect(app.loginManager.getSetting('default_view')).toBeUndefined();
   });
 
   it('makes the app forget the oldest one when there are too many', () => {
