@@ -1,7 +1,7 @@
 import type { RecordRequests } from '../framework/api/record-requests';
 import { app } from '../framework/app';
 import { BulkDownload } from './bulk/bulk-download';
-import { DeviceRequests } from './requests/device-requests';
+import { OfflineApi } from './requests/offline-api';
 import { type Ping, ServerCalls } from './requests/server-calls';
 import type { OfflineStorage } from './storage/offline-storage';
 import { SqlStorage, type StorageGround } from './storage/sql-storage';
@@ -22,7 +22,7 @@ export interface OfflineLayers {
   /** The server's own answers. */
   server: ServerCalls;
   /** Answers the app's requests for records. */
-  requests: DeviceRequests;
+  requests: OfflineApi;
   push: PushChanges;
   pull: PullChanges;
   syncManager: SyncManager;
@@ -37,7 +37,7 @@ export function buildOfflineLayers(ground: OfflineGround): OfflineLayers {
   const ownStorage = new SqlStorage(ground);
   const storage = ground.guardStorage?.(ownStorage) ?? ownStorage;
   const server = new ServerCalls(ground.server, ground.ping);
-  const requests = new DeviceRequests(storage, ground.server, server);
+  const requests = new OfflineApi(storage, ground.server, server);
   const push = new PushChanges(executors.txLog, storage, server);
   const pull = new PullChanges(executors.wins, storage, server, ground.cache);
   const syncManager = new SyncManager([push, pull]);

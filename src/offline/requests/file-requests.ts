@@ -8,8 +8,8 @@ import type {
 import { membersOf } from '../../framework/utils/members';
 import type { OfflineStorage } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
-import type { Write } from './record-writes';
 import type { ServerCalls } from './server-calls';
+import type { Write } from './write-queue';
 
 /** The record isn't made yet: it will list the file. */
 const TEMPORARY = 'temp';

@@ -20,25 +20,25 @@ import { ListAnswers } from './list-answers';
 import { ListReads } from './list-reads';
 import { RecentRecords } from './recent-records';
 import { RecordReads } from './record-reads';
-import { RecordWrites, type Write } from './record-writes';
 import { type RequestWishes, takeWishes, toNames } from './request-wishes';
 import type { ServerCalls } from './server-calls';
 import { UnsentChanges } from './unsent-changes';
-import { Writes } from './writes';
+import { WriteFactory } from './write-factory';
+import { type Write, WriteQueue } from './write-queue';
 
 /**
  * The record requests as the device answers them while offline mode is on. Those for modules that it doesn't keep go to
  * the server as they are.
  */
-export class DeviceRequests implements RecordRequests {
+export class OfflineApi implements RecordRequests {
   readonly #storage: OfflineStorage;
   readonly #server: RecordRequests;
   readonly #recordReads: RecordReads;
   readonly #listReads: ListReads;
   readonly #recents: RecentRecords;
   readonly #changes: UnsentChanges;
-  readonly #queue: RecordWrites;
-  readonly #writes: Writes;
+  readonly #queue: WriteQueue;
+  readonly #writes: WriteFactory;
   readonly #files: FileRequests;
 
   constructor(storage: OfflineStorage, server: RecordRequests, calls: ServerCalls) {
@@ -49,8 +49,8 @@ export class DeviceRequests implements RecordRequests {
     this.#listReads = new ListReads(storage, calls, answers);
     this.#recents = new RecentRecords(storage, calls, answers);
     this.#changes = new UnsentChanges(storage, answers);
-    this.#queue = new RecordWrites(storage, calls);
-    this.#writes = new Writes(storage);
+    this.#queue = new WriteQueue(storage, calls);
+    this.#writes = new WriteFactory(storage);
     this.#files = new FileRequests(storage, calls);
   }
 

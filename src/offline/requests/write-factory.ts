@@ -9,7 +9,7 @@ import type { Attributes } from '../../framework/records/model';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import type { LinkPath, OfflineStorage } from '../storage/offline-storage';
-import type { Write } from './record-writes';
+import type { Write } from './write-queue';
 
 type Identified = Attributes & { id: string };
 
@@ -42,8 +42,8 @@ function namesWaitingFile(values: Attributes): boolean {
   });
 }
 
-/** What a write changes on the device and on the server, by what is done with which record. */
-export class Writes {
+/** Makes the writes for the queue: what each changes on the device and on the server. */
+export class WriteFactory {
   readonly #storage: OfflineStorage;
 
   constructor(storage: OfflineStorage) {

@@ -31,7 +31,7 @@ export interface Write {
  * Takes the user's changes. While the log is empty the server gets them at once; otherwise they wait their turn behind
  * the earlier ones.
  */
-export class RecordWrites {
+export class WriteQueue {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
   /** The server gets changes in the order in which they were made, so one waits for the answer to the one before. */
