@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { app } from '../../framework/app';
+import { setDashboard, startDashlets } from '../test-dashboard';
+
+test('records fade with another choice, and make way when those that belong to it can not be loaded', async () => {
+  const network = startDashlets();
+  setDashboard([{ id: 'x', view: { type: 'dashablelist', module: 'Accounts', visibility: 'user' } }]);
+  app.controller.navigate('Dashboards/d1/x');
+  await network.answer('/Accounts', { next_offset: -1, records: [{ id: 'a1', name: 'Harbour Bakery' }] });
+  await expect.element(page.getByText('Harbour Bakery')).toBeVisible();
+  await page.getByRole('button', { name: 'My teams' }).click();
+  await expect.poll(() => document.querySelector('.items')?.ariaBusy).toBe('true');
+  await network.answer('/Accounts', {}, 500);
+  await expect.element(page.getByText('The records could not be loaded.')).toBeVisible();
+  await expect.element(page.getByText('Harbour Bakery')).not.toBeInTheDocument();
+});
