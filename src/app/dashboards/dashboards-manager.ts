@@ -1,6 +1,6 @@
 import { filter, isEqual, map } from 'lodash-es';
 import type { BulkAnswer, BulkPart } from '../../framework/api/bulk-queue';
-import { buildBulkRequest } from '../../framework/api/bulk-request';
+import { buildBulkRequest, readBulkAnswers } from '../../framework/api/bulk-request';
 import { app } from '../../framework/app';
 import type { ComponentClass } from '../../framework/components/component-classes';
 import type { BeanCollection } from '../../framework/records/bean-collection';
@@ -230,7 +230,7 @@ export class DashboardsManager {
 const getVersion = ({ id, date_modified }: Attributes) => `${id} ${date_modified}`;
 
 async function sendBulk(requests: BulkPart[]): Promise<BulkAnswer[]> {
-  return app.api.callAsync<BulkAnswer[]>('create', app.api.buildURL('bulk'), { requests });
+  return readBulkAnswers(await app.api.callAsync('create', app.api.buildURL('bulk'), { requests }));
 }
 
 function buildListRequest(module: string): BulkPart {

@@ -1,6 +1,6 @@
 import { isNil } from 'lodash-es';
 import { app } from '../../framework/app';
-import { membersOf } from '../../framework/utils/members';
+import { membersOf, recordsOf } from '../../framework/utils/members';
 import type { LocalNotification } from '../../plugins/device-services';
 import { callNative, listenToNative } from '../../plugins/native-bridge';
 import type { PushEvent } from '../../plugins/native-calls';
@@ -140,8 +140,8 @@ export class PushNotifications {
   async #findRegistration(token: string): Promise<string | undefined> {
     const params = { filter: [{ $and: [{ device_id: token }] }] };
     const url = app.api.buildURL('MobileDevices', 'read', null, params);
-    const answer = await app.api.callAsync<{ records?: { id: string }[] }>('read', url);
-    return answer?.records?.[0]?.id;
+    const [registration] = recordsOf(await app.api.callAsync('read', url));
+    return registration?.id ? String(registration.id) : undefined;
   }
 
   /** The service that reaches this phone. */

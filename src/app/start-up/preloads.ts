@@ -1,6 +1,7 @@
 import { groupBy, isEmpty, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { recordsOf } from '../../framework/utils/members';
 import { logError } from '../logger';
 
 const TEMPLATES_KEY = 'modulePdfTemplates';
@@ -37,6 +38,5 @@ export async function preloadPdfTemplates(modules: string[] = []): Promise<void>
 async function readPublishedTemplates(): Promise<Attributes[]> {
   const params = { max_num: 20, filter: [{ $and: [{ published: 'yes' }] }] };
   const url = app.api.buildURL('PdfManager', 'read', null, params);
-  const answer = await app.api.callAsync<{ records?: Attributes[] } | undefined>('read', url);
-  return answer?.records ?? [];
+  return recordsOf(await app.api.callAsync('read', url));
 }

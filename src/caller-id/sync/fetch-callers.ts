@@ -2,8 +2,9 @@ import { isEqual } from 'lodash-es';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import { membersOf, recordsOf } from '../../framework/utils/members';
 import { isConnectivityError, reportLater } from '../../offline/requests/failures';
-import { type CallerIdContact, type ServerRecord, toContact } from './caller-id-contact';
+import { type CallerIdContact, toContact } from './caller-id-contact';
 
 /** Milliseconds between two looks at the connection. */
 const PROBE_DELAY = 5000;
@@ -60,8 +61,9 @@ async function requestPage(module: string, { offset, since }: PageOptions): Prom
     filter,
     deleted: Boolean(since),
   });
-  const answer = await app.api.callAsync<{ records?: ServerRecord[]; next_offset?: number }>('read', url);
-  const { records = [], next_offset: next = -1 } = answer;
+  const answer = await app.api.callAsync('read', url);
+  const records = recordsOf(answer);
+  const next = Number(membersOf(answer).next_offset ?? -1);
   return {
     contacts: records.map((record) => toContact(record, phoneFields)),
     nextOffset: records.length && next > 0 ? next : undefined,

@@ -1,6 +1,7 @@
 import type { CloudDriveProvider } from '../../app/dashboards/cloud-drive-providers';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
 import { ExplainedError } from '../base/explained-error';
 import {
   type FolderEntry,
@@ -51,12 +52,7 @@ export interface DrivePage {
   nextPageToken?: string;
 }
 
-interface Outcome {
-  success?: boolean;
-  message?: string;
-}
-
-type Call = <Answer>(method: RequestMethod, url: string, data?: unknown) => Promise<Answer>;
+type Call = (method: RequestMethod, url: string, data?: unknown) => Promise<unknown>;
 
 const callServer: Call = (method, url, data) => app.api.callAsync(method, url, data);
 
@@ -81,32 +77,28 @@ export class CloudDrive {
   /** The way to the folder of a record, as far as it exists. */
   async findFolderOf({ module, id }: FolderOwner) {
     const query = { type: this.type, module, recordId: id, layoutName: 'record' };
-    const answer = await this.#read<
-      Outcome & Record<'path' | 'root' | 'isShared', unknown> & { driveId?: string }
-    >('read', buildAddress('path', query));
-    checkOutcome(answer, 'LBL_DRIVE_LOAD_FILES_ERROR');
+    const answer = readOutcome(
+      await this.#read('read', buildAddress('path', query)),
+      'LBL_DRIVE_LOAD_FILES_ERROR',
+    );
     let path = readPath(answer.path);
     if (this.rules.findsFoldersByName) path = await locateFolders(path, this.#findFolder);
     else if (answer.root === false && path.length) {
       path = path.with(-1, { name: '', ...path.at(-1), isNotExist: true });
     }
-    return { path, isShared: Boolean(answer.isShared), driveId: answer.driveId };
+    return { path, isShared: Boolean(answer.isShared), driveId: readText(answer.driveId) };
   }
 
   readonly #findFolder = async (folder: FolderEntry, parent: FolderEntry) => {
-    const { files = [] } = await this.#read<{ files?: ServerFile[] }>(
-      'create',
-      buildAddress('list/folders'),
-      {
-        type: this.type,
-        folderId: folder.folderId,
-        sharedWithMe: false,
-        folderName: folder.name,
-        folderParent: parent.name,
-        parentId: parent.folderId,
-      },
-    );
-    return files.find(({ name }) => name === folder.name);
+    const answer = await this.#read('create', buildAddress('list/folders'), {
+      type: this.type,
+      folderId: folder.folderId,
+      sharedWithMe: false,
+      folderName: folder.name,
+      folderParent: parent.name,
+      parentId: parent.folderId,
+    });
+    return readFiles(answer).find(({ name }) => name === folder.name);
   };
 
   async list(
@@ -118,42 +110,37 @@ export class CloudDrive {
     if (folder && !isRoot(folder) && this.rules.findsFoldersByName) {
       folder.driveId ??= await this.#findDriveOf(folder);
     }
-    const answer = await this.#read<Outcome & { files?: ServerFile[]; nextPageToken?: string }>(
-      'create',
-      buildAddress('list/files'),
-      {
-        driveId: folder?.driveId,
-        type: this.type,
-        folderId: folder?.folderId,
-        folderPath: path,
-        nextPageToken,
-        sharedWithMe: isShared,
-        sortOptions,
-      },
-    );
-    checkOutcome(answer, 'LBL_DRIVE_LOAD_FILES_ERROR');
-    const items = (answer.files ?? []).map((file) => ({ ...file, path: [...path, { name: file.name }] }));
-    return { items, nextPageToken: answer.nextPageToken };
+    const received = await this.#read('create', buildAddress('list/files'), {
+      driveId: folder?.driveId,
+      type: this.type,
+      folderId: folder?.folderId,
+      folderPath: path,
+      nextPageToken,
+      sharedWithMe: isShared,
+      sortOptions,
+    });
+    const answer = readOutcome(received, 'LBL_DRIVE_LOAD_FILES_ERROR');
+    const items = readFiles(answer).map((file) => ({ ...file, path: [...path, { name: file.name }] }));
+    return { items, nextPageToken: readText(answer.nextPageToken) };
   }
 
   /** A service can have several drives, and a folder that was found by its name doesn't tell its own. */
   async #findDriveOf({ folderId = '' }: FolderEntry): Promise<string> {
     const url = buildAddress(`file/${encodeURIComponent(folderId)}`, { type: this.type });
-    const answer = await this.#read<Outcome & { driveId?: string }>('read', url);
-    checkOutcome(answer, 'LBL_DRIVE_LOAD_FILES_ERROR');
-    return answer.driveId ?? '';
+    const answer = readOutcome(await this.#read('read', url), 'LBL_DRIVE_LOAD_FILES_ERROR');
+    return readText(answer.driveId) ?? '';
   }
 
   async createFolder(path: FolderPath, name: string, parent = path.at(-1)): Promise<FolderEntry> {
-    const answer = await callServer<Outcome & { id: string }>('create', buildAddress('folder'), {
+    const answer = await callServer('create', buildAddress('folder'), {
       driveId: parent?.driveId,
       type: this.type,
       name,
       parent: parent?.folderId,
       folderPath: [...path, { name }],
     });
-    checkOutcome(answer, 'LBL_DRIVE_FOLDER_CREATE_ERROR');
-    return { name, folderId: answer.id, driveId: parent?.driveId };
+    const { id } = readOutcome(answer, 'LBL_DRIVE_FOLDER_CREATE_ERROR');
+    return { name, folderId: readText(id), driveId: parent?.driveId };
   }
 
   /** Makes the folders of a path that are missing, each in the one before it. */
@@ -186,26 +173,24 @@ export class CloudDrive {
       ...(driveId && { driveId }),
     };
     const files = { fieldName: 'file', fileData: { name, binary }, formData };
-    const answer = await app.api.callAsync<Outcome>('create', buildAddress('file'), null, { files });
-    checkOutcome(answer, 'LBL_DRIVE_FILE_UPLOAD_ERROR');
-    return answer.message ?? '';
+    const answer = await app.api.callAsync('create', buildAddress('file'), null, { files });
+    return readText(readOutcome(answer, 'LBL_DRIVE_FILE_UPLOAD_ERROR').message) ?? '';
   }
 
   async share({ path }: DriveItem): Promise<string | undefined> {
     const data = { type: this.type, folderPath: path };
-    return (await callServer<{ url?: string }>('create', buildAddress('shared/link'), data)).url;
+    return readText(membersOf(await callServer('create', buildAddress('shared/link'), data)).url);
   }
 
   async download(item: DriveItem): Promise<Blob> {
-    type Answer = Outcome & { content: string; mimeType?: string; usableMimeType?: string };
-    const answer = await callServer<Answer>('create', buildAddress('download'), this.#describe(item));
+    const answer = membersOf(await callServer('create', buildAddress('download'), this.#describe(item)));
     if (!answer.success) throw new ExplainedError(app.lang.get('LBL_DRIVE_UNABLE_TO_DOWNLOAD'));
-    const bytes = Uint8Array.from(atob(answer.content), (character) => character.charCodeAt(0));
-    return new Blob([bytes], { type: answer.usableMimeType || answer.mimeType });
+    const bytes = Uint8Array.from(atob(String(answer.content)), (character) => character.charCodeAt(0));
+    return new Blob([bytes], { type: readText(answer.usableMimeType || answer.mimeType) });
   }
 
   async delete(item: DriveItem): Promise<void> {
-    checkOutcome(await callServer<Outcome>('create', buildAddress('delete'), this.#describe(item)));
+    readOutcome(await callServer('create', buildAddress('delete'), this.#describe(item)));
   }
 
   #describe({ id, driveId, path }: DriveItem) {
@@ -222,7 +207,7 @@ export class CloudDrive {
       driveId,
       type: this.type,
     };
-    checkOutcome(await callServer<Outcome>('create', buildAddress('createKorvelDocument'), data));
+    readOutcome(await callServer('create', buildAddress('createKorvelDocument'), data));
   }
 
   /** Copies a document, or all those of the record, into the record's folder. Gives what the server says of it. */
@@ -231,17 +216,36 @@ export class CloudDrive {
     const folder = path.at(-1);
     if (folder && !isExisting(folder)) throw new ExplainedError(app.lang.get('LBL_FOLDER_NOT_FOUND'));
     const { module, id } = document ?? owner;
-    const answer = await callServer<Outcome>(
-      'create',
-      buildAddress(document ? 'files/syncFile' : 'files/syncAll'),
-      { module, recordId: id, path: folder?.folderId ?? 'root', driveId, type: this.type, folderPath: path },
-    );
-    checkOutcome(answer);
-    return answer.message ?? '';
+    const answer = await callServer('create', buildAddress(document ? 'files/syncFile' : 'files/syncAll'), {
+      module,
+      recordId: id,
+      path: folder?.folderId ?? 'root',
+      driveId,
+      type: this.type,
+      folderPath: path,
+    });
+    return readText(readOutcome(answer).message) ?? '';
   }
 }
 
-/** The server takes some requests and then says that nothing came of them. */
-function checkOutcome({ success, message }: Outcome, label = 'LBL_FAILED'): void {
-  if (success === false) throw new ExplainedError(message || app.lang.get(label));
+/** The members of an answer. The server takes some requests and then says that nothing came of them. */
+function readOutcome(received: unknown, label = 'LBL_FAILED'): Record<string, unknown> {
+  const answer = membersOf(received);
+  if (answer.success === false) throw new ExplainedError(readText(answer.message) || app.lang.get(label));
+  return answer;
 }
+
+function readFiles(answer: unknown): ServerFile[] {
+  const { files } = membersOf(answer);
+  if (!Array.isArray(files)) return [];
+  return files.map(membersOf).map((file) => ({
+    id: String(file.id),
+    name: String(file.name ?? ''),
+    isFolder: Boolean(file.isFolder),
+    driveId: readText(file.driveId),
+    webViewLink: readText(file.webViewLink),
+    downloadUrl: readText(file.downloadUrl),
+  }));
+}
+
+const readText = (value: unknown): string | undefined => (value ? String(value) : undefined);

@@ -1,5 +1,4 @@
-import type { BulkAnswer } from '../../framework/api/bulk-queue';
-import { buildBulkRequest } from '../../framework/api/bulk-request';
+import { buildBulkRequest, readBulkAnswers } from '../../framework/api/bulk-request';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { Endpoint } from '../../framework/records/sync-options';
@@ -47,8 +46,12 @@ async function readItems(purchases: Attributes[]): Promise<Attributes[]> {
   const requests = items.map(({ _module, id }) =>
     buildBulkRequest({ module: String(_module), attributes: { id: String(id) } }),
   );
-  const answers = await app.api.callAsync<BulkAnswer[]>('create', app.api.buildURL('bulk'), { requests });
-  return toList(answers.filter(({ status }) => status === 200).map(({ contents }) => contents));
+  const answers = await app.api.callAsync('create', app.api.buildURL('bulk'), { requests });
+  return toList(
+    readBulkAnswers(answers)
+      .filter(({ status }) => status === 200)
+      .map(({ contents }) => contents),
+  );
 }
 
 function toList(values: unknown): Attributes[] {

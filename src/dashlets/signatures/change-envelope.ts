@@ -1,15 +1,20 @@
 import { explainFailure } from '../../app/errors/take-failure-text';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
 import { buildAddress } from './docusign';
 import { getText, notify } from './signature-texts';
 
 /** What the server says of an envelope that it was to do something with. */
 export interface EnvelopeAnswer {
-  /** "error" when nothing came of it. */
-  status?: string;
-  message?: string;
+  hasFailed: boolean;
+  message: string;
   [member: string]: unknown;
+}
+
+export function readEnvelopeAnswer(answer: unknown): EnvelopeAnswer {
+  const { message, ...members } = membersOf(answer);
+  return { ...members, hasFailed: !answer || members.status === 'error', message: String(message ?? '') };
 }
 
 /**
@@ -23,19 +28,20 @@ export async function changeEnvelope(
 ): Promise<EnvelopeAnswer | undefined> {
   let message = '';
   try {
-    const answer = await app.data.syncAsync<EnvelopeAnswer>({
+    const received = await app.data.syncAsync({
       loader: { method: 'create', url: buildAddress(endpoint), data },
       alerts: {
         // What was achieved stays to be read while the screen loads again.
         method: success ? 'update' : 'read',
         loading: 'LBL_LOADING',
-        success: (done) => (success && done && done.status !== 'error' ? getText(success) : false),
+        success: (done) => (success && !readEnvelopeAnswer(done).hasFailed ? getText(success) : false),
         // Told below, like the failures that come with an answer.
         error: () => '',
       },
     });
-    if (answer && answer.status !== 'error') return answer;
-    message = answer?.message ?? '';
+    const answer = readEnvelopeAnswer(received);
+    if (!answer.hasFailed) return answer;
+    message = answer.message;
   } catch (error) {
     if (!(error instanceof HttpError)) throw error;
     message = explainFailure(error);

@@ -2,7 +2,7 @@ import { explainFailure } from '../../app/errors/take-failure-text';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { coverWhile } from '../../ui/areas/load-patiently';
-import { changeEnvelope, type EnvelopeAnswer } from './change-envelope';
+import { changeEnvelope, type EnvelopeAnswer, readEnvelopeAnswer } from './change-envelope';
 import { chooseRecipients } from './choose-recipients';
 import { buildAddress } from './docusign';
 import { getEnvelopeStatuses } from './envelope-statuses';
@@ -16,13 +16,6 @@ export interface SigningOrder {
   documents?: string[];
   /** An envelope to go on with, in place of a new one. */
   draftEnvelopeId?: string;
-}
-
-interface SendAnswer extends EnvelopeAnswer {
-  envelopeId?: string;
-  envelopeStatus?: string;
-  /** Where the user goes on. */
-  url?: string;
 }
 
 /** So the server says that a draft was sent or deleted at the service meanwhile. */
@@ -53,10 +46,12 @@ async function sign(order: SigningOrder): Promise<boolean> {
   const token = app.api.getOAuthToken();
   const returnUrlParams = { parentRecord: parentModule, parentId, draftEnvelopeId, token };
   const data = { returnUrlParams, draftEnvelopeId, documents, recipients };
-  const answer = await coverWhile(app.api.callAsync<SendAnswer>('create', buildAddress('send'), data));
-  const { status, message = '', envelopeStatus, url = '' } = answer;
-  if (status !== 'error' && envelopeStatus !== 'deleted') {
-    await app.deviceServices.sendToDocuSign(url);
+  const sending = app.api.callAsync('create', buildAddress('send'), data);
+  const answer = readEnvelopeAnswer(await coverWhile(sending));
+  const { hasFailed, message, envelopeStatus, url } = answer;
+  if (!hasFailed && envelopeStatus !== 'deleted') {
+    // Where the user goes on.
+    await app.deviceServices.sendToDocuSign(String(url ?? ''));
     return true;
   }
   if (IS_CHANGED.test(message)) await takeOverChange(answer);
@@ -65,7 +60,7 @@ async function sign(order: SigningOrder): Promise<boolean> {
 }
 
 /** A draft is no longer what it was. The user decides whether the record of it follows. */
-async function takeOverChange({ envelopeId, envelopeStatus = '' }: SendAnswer): Promise<void> {
+async function takeOverChange({ envelopeId, envelopeStatus }: EnvelopeAnswer): Promise<void> {
   if (envelopeStatus === 'deleted') {
     const action = app.lang.get('LBL_DELETE');
     const question = getText('LBL_DRAFT_DELETED_CONFIRMATION');
@@ -76,7 +71,9 @@ async function takeOverChange({ envelopeId, envelopeStatus = '' }: SendAnswer): 
     const action = app.lang.get('LBL_UPDATE');
     // The service may know more of them.
     const known = getEnvelopeStatuses().find(({ status }) => status === envelopeStatus);
-    const question = getText('LBL_DRAFT_CHANGED_CONFIRM', { status: known?.text ?? envelopeStatus });
+    const question = getText('LBL_DRAFT_CHANGED_CONFIRM', {
+      status: known?.text ?? String(envelopeStatus ?? ''),
+    });
     if (!(await app.dialogs.showConfirm(question, { action }))) return;
     const texts = { success: 'LBL_DRAFT_CHANGED_SUCCESS', failure: 'LBL_DRAFT_CHANGED_ERROR' };
     await changeEnvelope('updateEnvelope', { envelopeId }, texts);

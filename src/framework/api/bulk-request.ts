@@ -1,5 +1,6 @@
 import { app } from '../app';
-import type { BulkPart } from './bulk-queue';
+import { membersOf } from '../utils/members';
+import type { BulkAnswer, BulkPart } from './bulk-queue';
 import type { QueryParams } from './record-requests';
 import type { UrlAttributes } from './urls';
 
@@ -20,4 +21,11 @@ export function buildBulkRequest(options: BulkRequestOptions): BulkPart {
   const { module, action, attributes, params, limit, method = 'GET', headers, data } = options;
   const url = app.api.buildURL(module, action, attributes, { ...params, ...(limit && { max_num: limit }) });
   return { url: app.api.toBulkUrl(url), method, headers, data };
+}
+
+/** The answers to the parts of a bulk request, in the order in which they were sent. */
+export function readBulkAnswers(answers: unknown): BulkAnswer[] {
+  if (!Array.isArray(answers))
+    throw new TypeError('The server has answered a bulk request with something else.');
+  return answers.map(membersOf).map(({ status, contents }) => ({ status: Number(status) || 0, contents }));
 }

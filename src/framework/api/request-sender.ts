@@ -107,14 +107,14 @@ export abstract class RequestSender {
   }
 
   /** Sends one request and promises its answer. The promise carries the number by which to abort it. */
-  callAsync<Answer = unknown>(
+  callAsync(
     method: RequestMethod,
     url: string,
     data?: unknown,
     options?: RequestOptions,
-  ): FetchPromise<Answer> {
+  ): FetchPromise<unknown> {
     let requestId = null;
-    const answer = new FetchPromise<Answer>((resolve, reject) => {
+    const answer = new FetchPromise<unknown>((resolve, reject) => {
       requestId = this.call(method, url, data, { success: resolve, error: reject }, options).uid;
     });
     return answer.setRequestId(requestId);

@@ -20,10 +20,11 @@ export async function requestLabels(metadata: Metadata, wanted?: string): Promis
   const language = await chooseLanguage(files, wanted);
   const file = lookUp(files, language);
   if (!file) throw SYNC_FAILED;
-  const labels = await app.api.callAsync<LabelFile>('read', buildUrl(file)).catch(failSync);
+  const labels = await app.api.callAsync('read', buildUrl(file)).catch(failSync);
   // Only now: a language without its labels would look as if nothing were left to load.
   app.lang.setCurrentLanguage(language);
-  return labels;
+  // Like all metadata, labels are taken as the server sends them.
+  return labels as LabelFile;
 }
 
 async function chooseLanguage(files: Record<string, string>, wanted?: string): Promise<string> {

@@ -199,7 +199,7 @@ export class DataManager extends Emitter {
   // Requests
 
   /** Runs any request with the alerts of a load or save. */
-  syncAsync<Answer = unknown>(request: AsyncRequest<Answer>): Promise<Answer | undefined> {
+  syncAsync(request: AsyncRequest): Promise<unknown> {
     return syncAsync(request);
   }
 

@@ -10,6 +10,12 @@ export function membersOf(value: unknown): Record<string, unknown> {
   return hasMembers(value) ? value : {};
 }
 
+/** The records in an answer of the server; none where it has no list of them. */
+export function recordsOf(answer: unknown): Record<string, unknown>[] {
+  const { records } = membersOf(answer);
+  return Array.isArray(records) ? records.map(membersOf) : [];
+}
+
 function hasMembers(value: unknown): value is Record<string, unknown> {
   return isObject(value);
 }

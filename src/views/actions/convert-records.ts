@@ -2,7 +2,6 @@ import { checkConnection, isOnline } from '../../app/utils/connection';
 import { canCreateModule } from '../../framework/access/record-abilities';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
-import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import type { ActionView } from '../../ui/record-actions/record-action';
@@ -109,14 +108,14 @@ export async function convertToOpportunity(_view: ActionView, quote: TarvoBean):
   if (!(await app.dialogs.showConfirm(app.lang.get('LBL_QUOTES_GENERATE_OPPORTUNITY'), { action }))) return;
   const { module, id } = quote;
   const answer = await app.data
-    .syncAsync<{ record?: Attributes }>({
+    .syncAsync({
       loader: { method: 'create', url: app.api.buildURL(module, 'opportunity', { id }) },
       alerts: { loading: app.lang.get('LBL_QUOTE_TO_OPPORTUNITY_STATUS', module), error: describeFailure },
     })
     .catch((error) => {
       if (!(error instanceof HttpError)) throw error;
     });
-  const { id: opportunity_id, name: opportunity_name } = answer?.record ?? {};
+  const { id: opportunity_id, name: opportunity_name } = membersOf(membersOf(answer).record);
   if (!opportunity_id) return;
   quote.set({ opportunity_id, opportunity_name });
   app.controller.navigate(`Opportunities/${opportunity_id}`);

@@ -2,6 +2,7 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { recordsOf } from '../../framework/utils/members';
 import { isConnectivityError } from '../../offline/requests/failures';
 
 /**
@@ -27,11 +28,11 @@ export async function confirmDuplicates(record: TarvoBean, newId: string): Promi
 async function findSimilar(record: TarvoBean, newId: string): Promise<Attributes[]> {
   const data = { ...record.toJSON(), id: newId };
   try {
-    const answer = await app.data.syncAsync<{ records?: Attributes[] }>({
+    const answer = await app.data.syncAsync({
       loader: { method: 'create', url: app.api.buildURL(record.module, 'duplicateCheck'), data },
       alerts: { loading: false, success: false, error: () => '' },
     });
-    return answer?.records ?? [];
+    return recordsOf(answer);
   } catch (error) {
     // The server can't be reached, and the device takes the record all the same.
     if (app.offlineEnabled && isConnectivityError(error)) return [];

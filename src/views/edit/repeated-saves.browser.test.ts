@@ -41,8 +41,8 @@ async function start(): Promise<void> {
 
 beforeEach(() => showConfirm.mockClear());
 
-const read = (path: string, query = {}) =>
-  app.api.callAsync<Attributes>('read', app.api.buildURL(path, undefined, null, query));
+const read = async (path: string, query = {}): Promise<Attributes> =>
+  membersOf(await app.api.callAsync('read', app.api.buildURL(path, undefined, null, query)));
 
 /** How many records there are: none may be left over. */
 const count = async (...modules: string[]) =>

@@ -8,6 +8,7 @@ import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import type { Endpoint } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
@@ -287,7 +288,7 @@ export class LeadConversionView extends SwitchContainerView {
     if (!this.#isUnanswered) return false;
     const { module, id } = this.#lead;
     const url = app.api.buildURL(module, undefined, { id }, { fields: 'status' });
-    const { status } = await app.api.callAsync<Attributes>('read', url);
+    const { status } = membersOf(await app.api.callAsync('read', url));
     return status === CONVERTED;
   }
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { HttpError } from '../../api/http-error';
 import { app } from '../../app';
+import { membersOf } from '../../utils/members';
 import { setUpApp } from '../test-app';
 
 const callAsync = vi.fn();
@@ -20,7 +21,7 @@ beforeEach(() => {
 test('a request of any kind is told like a load or save', async () => {
   callAsync.mockResolvedValueOnce({ count: 3 });
   const loader = { url: 'Quotes/convert', method: 'create' as const };
-  const success = (answer: { count: number }) => `${answer.count} made`;
+  const success = (answer: unknown) => `${membersOf(answer).count} made`;
   expect(await app.data.syncAsync({ loader, alerts: { loading: false, success } })).toEqual({ count: 3 });
   expect(heard).toEqual([
     'create',

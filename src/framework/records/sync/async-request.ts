@@ -3,12 +3,12 @@ import type { RequestMethod, RequestOptions } from '../../api/record-requests';
 import { app } from '../../app';
 
 /** A request that is no load or save of a record, with the messages that tell the user about it. */
-export interface AsyncRequest<Answer = unknown> {
+export interface AsyncRequest {
   loader: { url: string; data?: unknown; method?: RequestMethod; apiOptions?: RequestOptions };
   alerts?: {
     /** Shown while it runs; false for none. */
     loading?: string | false;
-    success?: string | false | ((answer: Answer) => string | false);
+    success?: string | false | ((answer: unknown) => string | false);
     /** Key of a label, or what makes the text. */
     error?: string | ((error: unknown) => string);
     method?: string;
@@ -36,15 +36,15 @@ declare module '../../event-hub' {
 }
 
 /** Sends the request with the alerts of a load or save. */
-export async function syncAsync<Answer>(request: AsyncRequest<Answer>): Promise<Answer | undefined> {
+export async function syncAsync(request: AsyncRequest): Promise<unknown> {
   const { loader, alerts = {}, shouldSwallowPromiseError } = request;
   const method = alerts.method ?? loader.method ?? 'read';
   const state = toState(false, alerts.loading);
   app.events.trigger('data:fetch:start', method, SUBSTITUTE, state);
   const { method: verb = 'read', url, data, apiOptions } = loader;
-  let answer: Answer;
+  let answer: unknown;
   try {
-    answer = await app.api.callAsync<Answer>(verb, url, data, apiOptions);
+    answer = await app.api.callAsync(verb, url, data, apiOptions);
   } catch (error) {
     app.events.trigger('data:fetch:error', method);
     reportFailure(error, alerts.error);

@@ -1,6 +1,6 @@
 import { compact, zipObject } from 'lodash-es';
 import type { BulkAnswer, BulkPart } from '../../../framework/api/bulk-queue';
-import { buildBulkRequest } from '../../../framework/api/bulk-request';
+import { buildBulkRequest, readBulkAnswers } from '../../../framework/api/bulk-request';
 import { app } from '../../../framework/app';
 import type { FilterClause } from '../../../framework/records/filter-clause';
 import { membersOf } from '../../../framework/utils/members';
@@ -66,7 +66,9 @@ export class LegacyCalendarProvider implements CalendarBackEnd {
     const requests = compact(modules.map((module) => buildRequest(module, period, query)));
     if (!requests.length) return { moduleRecords: {} };
     const url = app.api.buildURL('bulk');
-    const answers = await this.#requests.track(app.api.callAsync<BulkAnswer[]>('create', url, { requests }));
+    const answers = readBulkAnswers(
+      await this.#requests.track(app.api.callAsync('create', url, { requests })),
+    );
     return {
       moduleRecords: zipObject(
         modules,
