@@ -5,6 +5,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { versionCompare } from '../../framework/utils/versions';
 import { takeFailureText } from '../errors/take-failure-text';
+import { askServerFirst } from '../utils/connection';
 
 /** Values are asked for, and answered, by the first name of their function. */
 const FIRST_NAMES: Record<string, string> = { rollupCurrencySum: 'rollupSum', rollupAvg: 'rollupAve' };
@@ -34,7 +35,7 @@ export function askRelatedValues(
 /** Asks for fields of another record. */
 export async function askFields(module: string, id: string, fields: string[]): Promise<Attributes> {
   const record = app.data.createBean(module, { id });
-  await record.fetchAsync({ fields, backgroundSync: true });
+  await record.fetchAsync({ fields, backgroundSync: true, params: askServerFirst() });
   return record.attributes;
 }
 

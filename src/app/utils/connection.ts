@@ -5,6 +5,11 @@ export function isOnline(): boolean {
   return !['unknown', 'none'].includes(app.network.type) && !app.offline?.explicitlyOffline;
 }
 
+/** Parameters for reading values out of a record. The device may know it in part: it answers when the server can't. */
+export function askServerFirst(): Record<string, boolean> {
+  return app.offlineEnabled ? { isServerFirst: true } : {};
+}
+
 /** Tells the user that what they want takes a connection. */
 export function showOnlineOperationWarning(alertKey = 'record-action'): void {
   app.alert.show(alertKey, {

@@ -162,6 +162,17 @@ test('somebody whose name alone is known is waited for; who was seen can be edit
   expect(await open()).toEqual([expect.objectContaining(person), 'end']);
 });
 
+test('a value of a record that the device knows in part comes from the server, as long as that can be asked', async () => {
+  await server.act('POST Accounts', { id: 'a3', name: 'Quay', website: 'quay.example' });
+  await phone.layers.storage.copies.save({ module: 'Accounts', records: [{ id: 'a3', name: 'Quay' }] });
+  const parameters = { fields: 'website', isServerFirst: true };
+  const readWebsite = () =>
+    ask((callbacks) => app.api.records('read', 'Accounts', { id: 'a3' }, parameters, callbacks));
+  expect(await readWebsite()).toEqual([expect.objectContaining({ website: 'quay.example' }), 'end']);
+  setOnline(false);
+  expect(await readWebsite()).toEqual([expect.objectContaining({ website: 'quay.example' }), 'end']);
+});
+
 test('a contact stays with its first account when it is linked to another one', async () => {
   await server.act('POST Accounts/a1/link/contacts', { id: 'c1', last_name: 'Lee' });
   const listContacts = (id: string) =>

@@ -33,7 +33,10 @@ export class RecordReads {
   ): Promise<void> {
     const { wishes, query } = takeWishes(parameters);
     const isServerAsked = isOnline() && !wishes.skipServerSync;
-    const stored = wishes.skipOfflineRead ? undefined : await this.#findShown(place, isServerAsked);
+    const isWholeNeeded = isServerAsked && wishes.isServerFirst;
+    const stored = wishes.skipOfflineRead
+      ? undefined
+      : await this.#findShown(place, isServerAsked, isWholeNeeded);
     if (stored) {
       request.succeed(stored);
       const { module, id } = place;
@@ -54,13 +57,18 @@ export class RecordReads {
    * What may be shown of a record from the device, on its screen as in its form. One that is known only in part waits
    * for the server; without one there is no more to be had. But nobody can do anything with half a name.
    */
-  async #findShown(place: RecordPlace, isServerAsked: boolean): Promise<StoredRecord | undefined> {
+  async #findShown(
+    place: RecordPlace,
+    isServerAsked: boolean,
+    isWholeNeeded = false,
+  ): Promise<StoredRecord | undefined> {
     const { module, id, owner } = place;
     const { records } = this.#storage;
     const reading = owner ? records.readRelated(owner, id) : records.read(module, id);
     // Whoever opened the database to no avail has heard of it: the server still answers.
     const record = await (isServerAsked ? reading.catch(() => undefined) : reading);
-    if (!record || this.#sent.has(id) || isKnownWell(module, record)) return record;
+    if (!record) return undefined;
+    if (!isWholeNeeded && (this.#sent.has(id) || isKnownWell(module, record))) return record;
     const isEnough = !isServerAsked && hasName(module, record);
     return isEnough || (await this.#isUnsent(place)) ? record : undefined;
   }

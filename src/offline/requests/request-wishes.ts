@@ -7,6 +7,8 @@ export interface RequestWishes {
   skipServerSync?: boolean;
   /** Ask the server alone. */
   skipOfflineRead?: boolean;
+  /** Take a record from the device only when the server can't be asked: the device may know it in part. */
+  isServerFirst?: boolean;
   /** Don't keep what the server answers. */
   skipOfflineSave?: boolean;
   /** Write on the device, whether there is a connection or not. */
@@ -27,6 +29,7 @@ export function takeWishes(parameters: QueryParams = {}): { wishes: RequestWishe
   const {
     skipServerSync,
     skipOfflineRead,
+    isServerFirst,
     skipOfflineSave,
     deferSync,
     serverNextOffset,
@@ -39,6 +42,7 @@ export function takeWishes(parameters: QueryParams = {}): { wishes: RequestWishe
       skipServerSync,
       // A filter by tags can't be answered here.
       skipOfflineRead: Boolean(skipOfflineRead || query.tagFilters),
+      isServerFirst,
       skipOfflineSave,
       deferSync,
       serverNextOffset,

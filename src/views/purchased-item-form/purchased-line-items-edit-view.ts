@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
+import { askServerFirst } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { Attributes, SetOptions } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -66,7 +67,7 @@ export class PurchasedLineItemsEditView extends EditView {
     const isUntouched = (name: string) =>
       isEqual(model.get(name), before[name]) && !this.isTyping(name, model);
     const product = app.data.createBean('ProductTemplates', { id });
-    const arrival = product.fetchAsync().then(() => {});
+    const arrival = product.fetchAsync({ params: askServerFirst() }).then(() => {});
     ServerAnswers.of(model).wait('product', arrival, () => {
       if (this.disposed || model.get('product_template_id') !== id) return;
       takeProduct(model, product.attributes, names.filter(isUntouched));

@@ -1,5 +1,6 @@
 import { defaults, isNil, pick, pickBy } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
+import { askServerFirst } from '../../app/utils/connection';
 import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import { isNeverCopied } from '../../framework/records/copy-rules';
@@ -96,7 +97,7 @@ export function takeAddresses(quote: TarvoBean): void {
   const id = String(quote.get('billing_account_id') ?? '');
   if (!id) return;
   const account = app.data.createBean('Accounts', { id });
-  const arrival = account.fetchAsync({ backgroundSync: true }).then(() => {});
+  const arrival = account.fetchAsync({ backgroundSync: true, params: askServerFirst() }).then(() => {});
   ServerAnswers.of(quote).wait('addresses', arrival, () => {
     const isOf = (name: string) =>
       quote.get(name.startsWith('billing') ? 'billing_account_id' : 'shipping_account_id') === id;
