@@ -43,6 +43,8 @@ export class MemoryBucket implements SyncBucket {
   readonly version = VERSION;
   readonly #rows: BucketRows;
   readonly #texts: Map<string, string>;
+  /** What is only here, because the store has refused it. */
+  readonly #unstored = new Set<string>();
   /** How many changes were made here. */
   #changes = 0;
 
@@ -81,7 +83,10 @@ export class MemoryBucket implements SyncBucket {
 
   set(key: string, value: unknown): void {
     const text = serialize(value);
+    // Every start sets much of what is there already.
+    if (this.#texts.get(key) === text && !this.#unstored.has(key)) return;
     this.#texts.set(key, text);
+    this.#unstored.delete(key);
     this.#follow(this.#rows.write(key, text), key);
   }
 
@@ -98,7 +103,10 @@ export class MemoryBucket implements SyncBucket {
   /** The caller has gone on: what isn't stored lasts until the app ends, and the log says so. */
   #follow(written: Promise<void>, key: string): void {
     this.#changes += 1;
-    written.catch((error) => logError(`Failed to store a change of "${key}": `, error));
+    written.catch((error) => {
+      this.#unstored.add(key);
+      logError(`Failed to store a change of "${key}": `, error);
+    });
   }
 }
 
