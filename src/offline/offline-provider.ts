@@ -34,6 +34,12 @@ export class OfflineProvider {
     this.#mode.userEnabled = app.settingsStore.getSetting(USER_SWITCH) ?? true;
   }
 
+  /** Loads what does the work while the app still does other things, when it was on in the last run. */
+  loadAhead(): void {
+    // The start loads it again when that fails, and tells of it.
+    if (this.#mode.storageExists()) app.areas.load('offline').catch(() => {});
+  }
+
   /**
    * Starts offline mode when it is wanted, and brings it up to date with new metadata. When it no longer is wanted,
    * everything that it has stored goes as soon as the server has all changes.

@@ -9,7 +9,7 @@ declare module '../framework/event-hub' {
   }
 }
 
-/** Makes the tables fit the metadata. They are looked at each time: an earlier start may have got only so far. */
+/** Makes the tables fit the metadata. */
 export async function prepareTables(
   { storage, server }: OfflineLayers,
   { beforeRebuild = () => {} } = {},

@@ -33,6 +33,7 @@ const preInitSteps: StartUpStep[] = [
 const appInitSteps: StartUpStep[] = [
   { name: 'make the client of the server', run: () => app.augment('api', createRestClient()) },
   { name: 'start the services', run: () => app.init({ el: '#tarvo' }) },
+  { name: 'load offline mode ahead', run: () => app.offlineProvider?.loadAhead() },
 ];
 
 /** How the device looks and behaves. */

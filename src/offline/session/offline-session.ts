@@ -113,9 +113,11 @@ export class OfflineSession {
     app.augment('bulkLoader', this.#bulkLoader);
     app.augment('offlineCleanUp', new OfflineCleanUp(this.#layers.storage.space));
     this.#bulkLoader.start();
-    this.#cleanUp();
+    // The count of all records would keep those of the first screen waiting.
+    app.events.once('offline:api:read:success', this.#cleanUp);
     app.events.on('network:changed', this.#catchUp);
     this.#leave = () => {
+      app.events.off('offline:api:read:success', this.#cleanUp);
       app.events.off('network:changed', this.#catchUp);
       addCrashReportBreadcrumb('offline.uninitialize');
       this.#bulkLoader.stop();
@@ -139,9 +141,9 @@ export class OfflineSession {
   }
 
   /** Makes room for what is still to come, but never while it is coming. */
-  #cleanUp(): void {
+  readonly #cleanUp = (): void => {
     if (this.#bulkLoader.getState().state === 'idle') app.offlineCleanUp?.cleanUp();
-  }
+  };
 
   /**
    * Ends offline mode. What was stored stays, unless it is to be dropped; then too while changes wait, unless they are

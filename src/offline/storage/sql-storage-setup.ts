@@ -1,5 +1,6 @@
 import { uniq } from 'lodash-es';
 import { logProd } from '../../app/logger';
+import { getHashCode } from '../../app/utils/plain-text';
 import { app } from '../../framework/app';
 import type { Cache } from '../../framework/cache/cache';
 import type { Metadata } from '../../framework/metadata/metadata-types';
@@ -33,9 +34,16 @@ interface Snapshot {
   serverTime: string;
   /** Tables of modules and of their pairs. */
   tables: string[];
+  /** Stands for the columns and indexes with which they were made. Older versions don't have it. */
+  layout?: number;
 }
 
 type TableNames = Pick<Set<string>, 'has'>;
+
+/** What has to be there to tell for whom the tables are. */
+const selectKnownTables: SqlStatement = {
+  sql: `SELECT name, type FROM sqlite_master WHERE name IN ('_snapshot', '_tx_log')`,
+};
 
 const STORAGE_VERSION = '6.0';
 
@@ -50,21 +58,22 @@ const TIME_KEY = 'offline:initialized_ts';
 export class SqlStorageSetup implements StorageSetup {
   readonly #session: StorageSession;
   readonly #cache: Pick<Cache, 'get' | 'set' | 'cut'>;
+  /** As it is in the database, once it was read. */
+  #snapshot?: Snapshot;
 
   constructor(session: StorageSession, cache: Pick<Cache, 'get' | 'set' | 'cut'>) {
     this.#session = session;
     this.#cache = cache;
   }
 
+  /** Every start waits for this, so it reads what the last migration has left and not the tables themselves. */
   check(metadata: Metadata): Promise<'ready' | 'outdated' | 'missing'> {
     return this.#run(async () => {
       this.#session.model = describe(metadata);
-      const schema = await this.#readSchema();
-      const snapshot = await this.#readSnapshot(schema.tables);
+      const snapshot = await this.#getSnapshot();
       if (!snapshot || !isOfThisUser(snapshot)) return 'missing';
       const tables = declareTables(this.#session.model);
-      const obsolete = await this.#listObsolete(schema, snapshot, tables);
-      if (planMigration(schema, tables).length || obsolete.length) return 'outdated';
+      if (snapshot.layout !== getLayout(tables) || snapshot.tables.length > tables.length) return 'outdated';
       this.#tellCache(snapshot);
       return 'ready';
     });
@@ -75,7 +84,7 @@ export class SqlStorageSetup implements StorageSetup {
       logProd('Running DB migration tasks');
       const model = describe(metadata);
       const schema = await this.#readSchema();
-      const previous = await this.#readSnapshot(schema.tables);
+      const previous = await this.#getSnapshot();
       const isKept = previous !== undefined && isOfThisUser(previous);
       if (!isKept && (await this.#countChanges(schema.tables))) throw OfflineError.UnsentChangesError;
       const tables = declareTables(model);
@@ -89,6 +98,7 @@ export class SqlStorageSetup implements StorageSetup {
         siteUrl: getSite(),
         serverTime: isKept ? previous.serverTime : serverTime,
         tables: uniq([...schema.tables.keys(), ...tables.map(({ name }) => name)]),
+        layout: getLayout(tables),
       };
       await this.#session.write([
         ...obsolete.map(dropTable),
@@ -97,6 +107,7 @@ export class SqlStorageSetup implements StorageSetup {
         ...storeSnapshot(snapshot),
       ]);
       this.#session.model = model;
+      this.#snapshot = snapshot;
       this.#tellCache(snapshot);
       await this.#session.clearFiles();
       return { storageRebuilt: !isKept };
@@ -104,7 +115,7 @@ export class SqlStorageSetup implements StorageSetup {
   }
 
   initializedTime(): Promise<string | undefined> {
-    return this.#session.run(async () => (await this.#readSnapshot(await this.#listTables()))?.serverTime);
+    return this.#session.run(async () => (await this.#getSnapshot())?.serverTime);
   }
 
   countChanges(): Promise<number> {
@@ -113,10 +124,9 @@ export class SqlStorageSetup implements StorageSetup {
 
   hasForeignChanges(): Promise<boolean> {
     return this.#session.run(async () => {
-      const tables = await this.#listTables();
-      const snapshot = await this.#readSnapshot(tables);
+      const snapshot = await this.#getSnapshot();
       const isForeign = !snapshot || !isOfThisUser(snapshot);
-      return isForeign && (await this.#countChanges(tables)) > 0;
+      return isForeign && (await this.#countChanges(await this.#listTables())) > 0;
     });
   }
 
@@ -125,6 +135,7 @@ export class SqlStorageSetup implements StorageSetup {
       const tables = await this.#listTables();
       if (!withChanges && (await this.#countChanges(tables))) return false;
       logProd('Dropping offline database');
+      this.#snapshot = undefined;
       try {
         await this.#session.write([...tables].map(dropTable));
         await this.#session.files.clear();
@@ -177,8 +188,15 @@ export class SqlStorageSetup implements StorageSetup {
     };
   }
 
+  async #getSnapshot(): Promise<Snapshot | undefined> {
+    this.#snapshot ??= await this.#readSnapshot();
+    return this.#snapshot;
+  }
+
   /** The cache may have been emptied, so the database knows by itself. Those of older versions don't. */
-  async #readSnapshot(tables: TableNames): Promise<Snapshot | undefined> {
+  async #readSnapshot(): Promise<Snapshot | undefined> {
+    const [known = []] = await this.#session.read([selectKnownTables]);
+    const tables = new Set(listTables(known));
     if (tables.has(serviceTables.snapshot.name)) {
       const [[row] = []] = await this.#session.read([{ sql: 'SELECT value FROM _snapshot' }]);
       return parseJson(row?.value) as Snapshot | undefined; // `migrate` wrote it
@@ -210,6 +228,8 @@ function describe(metadata: Metadata): OfflineModel {
     optionsOf: (module) => ({ attachmentFields: knownMultiAttachments[module] }),
   });
 }
+
+const getLayout = (tables: TableDeclaration[]) => getHashCode(JSON.stringify(tables));
 
 function isOfThisUser({ userId, siteUrl }: Snapshot): boolean {
   return userId === app.user.id && normalize(siteUrl) === getSite();
