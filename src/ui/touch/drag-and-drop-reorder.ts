@@ -40,7 +40,7 @@ export class DragAndDropReorder<Item> {
 
   constructor(options: ReorderOptions<Item>) {
     this.#options = options;
-    options.view.on('view:before:render', () => this.#beforeRender());
+    options.view.on('view:before:render', () => this.#endDrag());
     options.view.on('view:after:render', () => this.#afterRender());
     options.view.on('view:dispose', () => this.#endDrag());
   }
@@ -114,23 +114,21 @@ export class DragAndDropReorder<Item> {
     return true;
   }
 
-  get #$scroller(): JQuery {
-    return this.#options.view.$(`.${this.#options.scroll}`);
-  }
-
-  #beforeRender(): void {
-    this.#endDrag();
-    this.#scrollTop = this.#$scroller.scrollTop() ?? 0;
-  }
-
+  /** Where the list is, it tells when it moves: to ask it now would have the whole screen laid out. */
   #afterRender(): void {
+    const { view, scroll } = this.#options;
+    const $scroller = view.$(`.${scroll}`);
+    if (this.#scrollTop) $scroller.scrollTop(this.#scrollTop);
+    $scroller.off('scroll.reorder').on('scroll.reorder', () => {
+      this.#scrollTop = $scroller.scrollTop() ?? 0;
+      this.#toggleTopStrip();
+    });
+    this.#toggleTopStrip();
+  }
+
+  #toggleTopStrip(): void {
     const { view, toggleScrollAreas } = this.#options;
-    const $scroller = this.#$scroller.scrollTop(this.#scrollTop);
-    if (!toggleScrollAreas) return;
-    const toggleTopStrip = () =>
-      view.$('.area--auto-scroll--top').toggleClass('hide', Number($scroller.scrollTop()) <= 1);
-    $scroller.off('scroll.reorder').on('scroll.reorder', toggleTopStrip);
-    toggleTopStrip();
+    if (toggleScrollAreas) view.$('.area--auto-scroll--top').toggleClass('hide', this.#scrollTop <= 1);
   }
 }
 

@@ -52,6 +52,11 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
     this.relatedList = sortByLinks(entries, relatedModulesOrder.getItems(module));
   }
 
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.#drawNumbers();
+  }
+
   onItemsOrderChanged(entries: RelatedEntry[]): void {
     relatedModulesOrder.saveItems(entries, this.module ?? '');
   }
@@ -104,7 +109,7 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
   /** They may be wrong by now: the user can have added records without a connection. */
   #hideNumbers(): void {
     for (const entry of this.relatedList) entry.showCount = false;
-    this.render();
+    this.#drawNumbers();
   }
 
   #showNumbers(entries: RelatedEntry[], answers: BulkAnswer[]): void {
@@ -116,7 +121,17 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
         this.propagateComponentAction({ name: 'app:access:error', options: { module: entry.module } });
       }
     }
-    this.render();
+    this.#drawNumbers();
+  }
+
+  /** They come after the list, which stays as it is. */
+  #drawNumbers(): void {
+    if (this.isLoaded) this.$('.area--draggable').attr('data-loaded', '');
+    for (const [index, { isEmpty, showCount, recordsCount }] of this.relatedList.entries()) {
+      const $item = this.$(`.related-item[data-index="${index}"]`);
+      $item.toggleClass('related-item--empty', Boolean(isEmpty));
+      $item.find('.related-item__count').text(showCount ? `(${recordsCount})` : '');
+    }
   }
 
   override abortActiveRequests(): boolean {
