@@ -26,3 +26,9 @@ export function loadScript(src: string): Promise<void> {
     document.head.append(script);
   });
 }
+
+/** Waits until the browser has shown what was just drawn. Where nobody looks, there is nothing to wait for. */
+export async function untilPainted(): Promise<void> {
+  if (globalThis.document?.visibilityState !== 'visible') return;
+  await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+}

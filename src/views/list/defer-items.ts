@@ -21,5 +21,10 @@ export function deferItems(list: HTMLElement): void {
 /** An item in sight is one like any other again: a deferred one would cut off its menu. */
 export function showDeferredItem({ originalEvent, target }: JQuery.TriggeredEvent): void {
   const { skipped } = membersOf(originalEvent);
-  if (!skipped) target.classList.remove(DEFERRED);
+  if (!skipped) showItem(target);
+}
+
+/** Has the browser lay the item out, in sight or not. */
+export function showItem(item: Element): void {
+  item.classList.remove(DEFERRED);
 }

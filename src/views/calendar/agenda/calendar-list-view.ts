@@ -1,16 +1,19 @@
 import dayjs from 'dayjs';
-import { throttle } from 'lodash-es';
+import { chunk, throttle } from 'lodash-es';
 import { calendar } from '../../../app/utils/calendar';
+import { untilPainted } from '../../../app/utils/page';
 import { app } from '../../../framework/app';
 import type { DomEvents } from '../../../framework/components/element-owner';
 import { getUserTimeFormat } from '../../../framework/format/date-plugin';
 import type { SetOptions } from '../../../framework/records/model';
+import { showItem } from '../../list/defer-items';
 import { type InnerListOptions, InnerListView } from '../../list/inner-list-view';
 import { keepInPlace } from '../../list/keep-in-place';
 import { getActivities, loadDays, MIN_DATE } from '../data/load-days';
 
 /** With fewer days than these left in a month, the next one is loaded as well. */
 const MIN_DISPLAY_DAYS = 10;
+const DAYS_AT_ONCE = 4;
 /** While the user scrolls, the day at the top is told so often, in milliseconds. */
 const REPORT_INTERVAL = 100;
 
@@ -106,6 +109,27 @@ export class CalendarListView extends InnerListView {
       () => this.#findDay(day),
       () => this.render(),
     );
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.#layOutAll();
+  }
+
+  /** The days in sight are laid out first. The others follow a few at a time, so that the user can go on meanwhile. */
+  async #layOutAll(): Promise<void> {
+    for (const days of chunk(this.findPart('.items').children().get(), DAYS_AT_ONCE)) {
+      await untilPainted();
+      if (this.disposed) return;
+      const top = this.#findDay(this.getFocusedListItem());
+      keepInPlace(
+        this,
+        () => top,
+        () => days.forEach(showItem),
+      );
+    }
+    // With their real heights there can be room enough below it.
+    if (this.#wantedDay !== undefined) this.#bringToTop(this.#wantedDay);
   }
 
   override onDataSyncSuccess(...answer: Parameters<InnerListView['onDataSyncSuccess']>): void {
