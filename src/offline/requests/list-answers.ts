@@ -1,9 +1,11 @@
 import type { OfflineChange } from '../../app/screens/record-events';
 import { isOnline } from '../../app/utils/connection';
+import { untilPainted } from '../../app/utils/page';
 import { HttpError } from '../../framework/api/http-error';
 import type { ListPage, RequestOptions, ServerNews } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { OfflineStorage } from '../storage/offline-storage';
+
 import type { DeviceRequest } from './device-request';
 import {
   createFailure,
@@ -110,6 +112,7 @@ export class ListAnswers {
     { ask, store, readAgain, describeChange }: ServerList,
   ): Promise<News> {
     const isAnswered = request.hasEnded;
+    if (isAnswered) await untilPainted();
     const askedAt = this.#storage.copies.changeCount;
     const page = await ask(request.signal);
     const isKept = page.records !== undefined && !wishes.skipOfflineSave;
