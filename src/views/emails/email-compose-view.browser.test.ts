@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
@@ -84,4 +85,19 @@ test('a mail of which an earlier version has gone keeps the changes, and says so
   expect((await saving).result).toBe('error');
   expect(show).toHaveBeenCalledWith('sent_before', expect.anything());
   expect(form.model?.attributes).toMatchObject({ name: 'New offer', state: 'Ready' });
+});
+
+test('a draft is not saved without a recipient who is only half typed', async () => {
+  app.controller.navigate('Emails');
+  await openForm('Emails', { create: true });
+  await userEvent.fill(page.getByRole('textbox', { name: 'Subject' }), 'Offer');
+  await page
+    .getByText(/Type a contact name/)
+    .first()
+    .click();
+  await userEvent.keyboard('smi');
+  await page.getByText('Cancel').click();
+  await page.getByText('Save as draft').click();
+  await expect.element(page.getByText('“smi” is nobody yet')).toBeVisible();
+  await expect.element(page.getByRole('textbox', { name: 'To' })).toHaveValue('smi');
 });

@@ -403,8 +403,11 @@ export class EmailComposeView extends NotesEditView {
 
   override _getSavingTasks(extraFields: string[]): SaveStep[] {
     const isDraft = this.model?.get('state') === 'Draft';
-    const check: SaveStep = { name: 'question', run: () => this.#checkBeforeSending() };
-    return [...(isDraft ? [] : [check]), ...super._getSavingTasks(extraFields)];
+    const steps: SaveStep[] = [
+      { name: 'recipients', run: async () => this.#checkTypedRecipients() },
+      ...(isDraft ? [] : [{ name: 'question', run: () => this.#checkBeforeSending() }]),
+    ];
+    return [...steps, ...super._getSavingTasks(extraFields)];
   }
 
   /** A file of a mail that is to be sent can't wait on the device either. */
@@ -412,18 +415,21 @@ export class EmailComposeView extends NotesEditView {
     return { neverWaits: this.model?.get('state') === 'Ready' || this.unsaved?.isUnanswered };
   }
 
+  /** A text that stands for nobody would get lost, also with a draft. */
+  #checkTypedRecipients(): SaveStop | undefined {
+    const openField = this.#getRecipientFields().find(({ typedText }) => typedText);
+    if (!openField) return undefined;
+    const text = openField.typedText;
+    this.#showRecipients(openField.name, true);
+    // The server couldn't take a whole address: of that the user has heard.
+    return isValidEmailAddress(text)
+      ? 'cancelled'
+      : this.#refuse('LBL_MOBILE_EMAIL_OPEN_RECIPIENT', { text });
+  }
+
   async #checkBeforeSending(): Promise<SaveStop | undefined> {
     const { model } = this;
     if (!model) return undefined;
-    const openField = this.#getRecipientFields().find(({ typedText }) => typedText);
-    if (openField) {
-      const text = openField.typedText;
-      this.#showRecipients(openField.name, true);
-      // The server couldn't take a whole address: of that the user has heard.
-      return isValidEmailAddress(text)
-        ? 'cancelled'
-        : this.#refuse('LBL_MOBILE_EMAIL_OPEN_RECIPIENT', { text });
-    }
     if (model.id && (await isWaiting(model.id))) return this.#refuse('LBL_MOBILE_EMAIL_STILL_WAITS');
     if (!RECIPIENTS.some((name) => getList(model, name)?.length)) {
       model.trigger('error:validation:to_collection', { required: true });
