@@ -172,16 +172,21 @@ describe('pages', () => {
     app.config.fetchLimit.maxInfinitePageSize = 60;
     await open(60, 80);
     const scroller = find('.easy-scroller-holder');
+    const button = find('.show-more-top-btn button');
+    // The scroller hears of it with the next frame, and then of the sizes of the items that have come into view.
+    const settle = async () => {
+      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+    };
     const scrollTo = async (position: number) => {
       scroller.scrollTop = position;
-      await new Promise(requestAnimationFrame);
+      await settle();
     };
     await scrollTo(500);
-    find('.show-more-top-btn button').focus();
-    await expect.poll(() => scroller.scrollTop).toBe(0);
-    await new Promise(requestAnimationFrame);
+    button.focus();
+    expect(scroller.scrollTop).toBe(0);
+    await settle();
     expect(requests).toHaveLength(1);
-    find('.show-more-top-btn button').blur();
+    button.blur();
     await scrollTo(500);
     await scrollTo(0);
     expect(requests).toHaveLength(2);
