@@ -14,7 +14,7 @@ export function takePage(menu: ActiveComponent & { el: HTMLElement }, close: () 
 
   const onTouch = (event: Event) => {
     // A question that has come up over the menu takes its answer itself.
-    if (!app.activeComponents.isOnTop(menu)) return;
+    if (findQuestion()) return;
     const target = event.target instanceof Element ? event.target : null;
     const isInside = el.contains(target);
     // A swipe in the menu scrolls it, and its handles are for keyboards.
@@ -29,7 +29,7 @@ export function takePage(menu: ActiveComponent & { el: HTMLElement }, close: () 
   for (const name of ['click', 'swipeLeft', 'swipeRight'])
     document.addEventListener(name, onTouch, whileOpen);
   const onKeyDown = ({ key }: KeyboardEvent) => {
-    if (key === 'Escape' && app.activeComponents.isOnTop(menu)) close();
+    if (key === 'Escape' && !findQuestion()) close();
   };
   document.addEventListener('keydown', onKeyDown, whileOpen);
 
@@ -46,9 +46,12 @@ export function takePage(menu: ActiveComponent & { el: HTMLElement }, close: () 
   };
 }
 
+/** A dialog lies over every menu. It can also be the phone's own. */
+const findQuestion = () => document.querySelector('dialog[open]');
+
 /** When the menu has led to a question, the focus comes back after that. */
 function giveFocus(opener: HTMLElement): void {
-  const question = document.querySelector('dialog[open]');
+  const question = findQuestion();
   if (!question) {
     opener.focus();
     return;

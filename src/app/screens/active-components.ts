@@ -44,11 +44,6 @@ export class ActiveComponents {
     if (last) this.close(last);
   }
 
-  /** Whether nothing was opened over the component. */
-  isOnTop(component: ActiveComponent): boolean {
-    return this._components.at(-1) === component;
-  }
-
   hasActiveComponents(): boolean {
     return this._components.length > 0;
   }

@@ -106,16 +106,16 @@ test.each<[way: string, close: () => unknown]>([
 
 test('a question over the menu is answered, and the menu stays', async () => {
   menu.toggleMenu(true, true);
-  const question = { onClose: vi.fn() };
-  app.activeComponents.add(question);
-  find('#tarvo').append(Object.assign(document.createElement('button'), { id: 'yes' }));
-  const onAnswer = vi.fn();
-  find('#yes').onclick = onAnswer;
-  find('#yes').click();
+  const question = document.createElement('dialog');
+  question.innerHTML = '<button>OK</button>';
+  find('#tarvo').append(question);
+  question.showModal();
+  find('dialog button').onclick = () => question.close();
+  find('dialog button').click();
+  expect([question.open, menu.isOpened()]).toEqual([false, true]);
+  question.showModal();
   await userEvent.keyboard('{Escape}');
-  expect(onAnswer).toHaveBeenCalledOnce();
-  expect(menu.isOpened()).toBe(true);
-  app.activeComponents.remove(question);
+  expect([question.open, menu.isOpened()]).toEqual([false, true]);
   await userEvent.keyboard('{Escape}');
   expect(menu.isOpened()).toBe(false);
 });
