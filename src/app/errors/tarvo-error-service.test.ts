@@ -174,12 +174,13 @@ test.each([
   },
 );
 
-test('of the failures on the device only the full storage is shown', () => {
+test('of the failures on the device only the full storage is shown, beside what the user is reading', () => {
   const toError = (code: string) => Object.assign(new Error(), { code, localizedMessage: () => code });
   // The records on the device report their errors here as well, without a status.
   service.handleStatusCodesFallback(toError('out_of_space') as unknown as HttpError);
   service.handleStatusCodesFallback(toError('other') as unknown as HttpError);
   expect(getAlerts()).toEqual([['offline_error', 'out_of_space', 'error']]);
+  expect(app.alert.dismissAll).not.toHaveBeenCalled();
 });
 
 test('the log names the failed request without its tokens', () => {

@@ -54,11 +54,12 @@ export class TarvoErrorService extends ErrorService {
 
   override handleStatusCodesFallback(...failure: HttpFailure): void {
     const [error] = failure;
-    app.alert.dismissAll();
+    // Records on the device can fail late, such as at the end of a session: what the user reads about that stays.
     if (error.status === undefined) {
       showOfflineError(error);
       return;
     }
+    app.alert.dismissAll();
     const answer = ANSWERS[error.status] ?? showServerFailure;
     answer(...failure);
     if (UNLOGGED.includes(error.status)) return;
