@@ -1,4 +1,5 @@
 import { isPlainObject, pick } from 'lodash-es';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { lookUp } from '../../framework/metadata/look-up';
@@ -157,6 +158,10 @@ export class FilterEditView extends StaticView {
   onHeaderSaveClick(): boolean {
     this.#saveOrApply.finish();
     return true;
+  }
+
+  onBeforeLeave(question: LeaveQuestion): void {
+    this.#saveOrApply.leaveGuard.answer(question);
   }
 
   describeFilter(): FilterToSave {

@@ -54,6 +54,21 @@ test('what was asked for at a desk is saved as it came, also where the editor ca
   });
 });
 
+test('a filter stays open until the server has answered, and when that refuses it', async () => {
+  app.controller.navigate('Accounts');
+  await open('filter-edit', { id: 'f1', name: 'Desk', custom: true });
+  const name = page.getByLabelText('Filter name');
+  await name.fill('Office');
+  await press('Save');
+  await network.next('Filters/f1');
+  app.controller.goBack();
+  await network.answer('Filters/f1', {}, 500);
+  await expect.element(page.getByText(/Internal error/)).toBeVisible();
+  await expect.element(name).toHaveValue('Office');
+  app.controller.goBack();
+  await expect.element(name).not.toBeInTheDocument();
+});
+
 test('another field or operator starts the condition over, and an amount has the currency of its user', async () => {
   app.user.setPreference('currency_id', 'eur');
   await open('filter-edit', undefined, 'Opportunities');

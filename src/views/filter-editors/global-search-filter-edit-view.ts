@@ -1,4 +1,5 @@
 import { pickBy, sortBy } from 'lodash-es';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField } from '../../framework/metadata/metadata-types';
@@ -122,6 +123,10 @@ export class GlobalSearchFilterEditView extends StaticView {
   onHeaderSaveClick(): boolean {
     this.#saveOrApply.finish();
     return true;
+  }
+
+  onBeforeLeave(question: LeaveQuestion): void {
+    this.#saveOrApply.leaveGuard.answer(question);
   }
 
   describeFilter(): FilterToSave {

@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { LeaveGuard } from '../edit/leave-guard';
 import { FiltersManager, type FilterToSave, type SaveResult } from '../filters/filters-manager';
 import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from '../filters/saved-filter';
 
@@ -43,12 +44,19 @@ export class SaveOrApply {
   readonly #record: TarvoBean;
   readonly #manager: FiltersManager;
   readonly #isServers: boolean;
+  /** The editor stays while the filter is being saved: the server may refuse it. */
+  readonly leaveGuard: LeaveGuard;
   #isSaving = false;
 
   constructor(form: FilterForm, record: TarvoBean, module: string) {
     this.#form = form;
     this.#record = record;
     this.#manager = new FiltersManager(record, module);
+    this.leaveGuard = new LeaveGuard({
+      el: form.el,
+      hasUnsavedChanges: () => false,
+      discardChanges: () => {},
+    });
     this.#isServers = this.#isPermanent && !record.get('local');
     record.set({ [FIELD_ON_SERVER]: this.#isServers });
     form.listenTo(record, `change:${FIELD_PERMANENT}`, () => this.show());
@@ -82,10 +90,12 @@ export class SaveOrApply {
   async finish(): Promise<void> {
     if (this.#isSaving) return;
     this.#isSaving = true;
+    this.leaveGuard.setBusy(true);
     app.syncAlertManager.showOverlay();
     const filter = this.#form.describeFilter();
     const { filterId, error } = (await this.#isValid()) ? await this.#save(filter) : {};
     app.syncAlertManager.hideOverlay();
+    this.leaveGuard.setBusy(false);
     this.#isSaving = false;
     if (typeof error === 'function') error();
     if (!filterId || this.#form.disposed) return;
