@@ -144,6 +144,12 @@ test.each(Object.entries(CASES))('%s', async (_name, { change, outcome, waiting 
   expect(await listLinked()).toEqual(linked ?? []);
 });
 
+test('a new record can bring along who is still linked to it', async () => {
+  await storage.changes.create('Accounts', { id: 'a3', name: 'New', contacts: { add: ['c1', 'c2'] } });
+  await storage.changes.unlink({ ...contacts, id: 'a3' }, 'c2');
+  expect(await storage.log.describeLinks('a3')).toEqual({ contacts: { add: [{ id: 'c1' }] } });
+});
+
 test('what a colleague has added to a list gets into each change of it that waits', async () => {
   const [own, later, theirs] = ['Key customer', 'Fair', 'Abroad'].map((name) => ({ name }));
   await storage.changes.update('Accounts', { id: 'a1', tag: [own] });

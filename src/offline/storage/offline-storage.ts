@@ -173,6 +173,11 @@ export interface ChangeLog {
   list(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
   /** Those of the records whose own values wait to be sent. */
   findUnsent(ids: string[]): Promise<Set<string>>;
+  /**
+   * Who is to be linked to a new record by changes that wait behind it, as the request for the record can bring them along:
+   * `{ contacts: { add: [{ id: 'c1' }] } }`.
+   */
+  describeLinks(id: string): Promise<Attributes>;
   /** Ends a row, or notes why it stays. Gives the record that had to go with its changes: somebody else has deleted it. */
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined>;
   /** Whether taking the change back would leave a required file empty. */

@@ -1,5 +1,6 @@
 import { isEmpty, mapValues, pick } from 'lodash-es';
 import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
+import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod, RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -98,11 +99,25 @@ export class PushChanges extends SyncExecutor {
     const { values, record: newer, fileNames } = await this.#files.send(row, getNewValues(row));
     if (action === SyncActions.UPDATE && isEmpty(values)) return { kind: 'accepted', record: newer };
     const options = withKnownDate(row, newer ?? record);
-    const outcome = row._tx_related_id
-      ? await this.#sendThroughLink(row, values, options)
-      : await this.#sendRecord(row, values, options);
+    const outcome = await this.#sendWithGuests(row, values, options);
     for (const name of fileNames) await this.#storage.files.forget(name);
     return outcome;
+  }
+
+  /** The first appointment of a series brings its guests along: the server invites them to the others only then. */
+  async #sendWithGuests(row: RecordRow, values: Attributes, options: RequestOptions): Promise<PushOutcome> {
+    const send = (all: Attributes) =>
+      row._tx_related_id ? this.#sendThroughLink(row, all, options) : this.#sendRecord(row, all, options);
+    const isSeries = row._tx_action === CREATE && Boolean(values.repeat_type);
+    const guests = isSeries ? await this.#storage.log.describeLinks(row._tx_bean_id) : {};
+    if (isEmpty(guests)) return send(values);
+    try {
+      return await send({ ...values, ...guests });
+    } catch (error) {
+      // A guest who is gone must not cost the user the series.
+      if (error instanceof HttpError && error.isGone) return send(values);
+      throw error;
+    }
   }
 
   async #sendRecord(row: RecordRow, values: Attributes, options: RequestOptions): Promise<PushOutcome> {
