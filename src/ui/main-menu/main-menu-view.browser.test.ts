@@ -42,7 +42,7 @@ beforeEach(() => {
   Object.assign(app, {
     activeComponents: new ActiveComponents(),
     api: { isAuthenticated: () => true, buildFileURL: () => PICTURE, getDownloadToken: () => '' },
-    config: { ...config, siteUrl: '', errorEmulation: {}, ui: { ...config.ui, icons } },
+    config: { ...config, siteUrl: 'https://crm.example/', errorEmulation: {}, ui: { ...config.ui, icons } },
     controller: { ...app.controller, getScreenContext: () => ({ module: 'Calls' }) },
     lang: { ...lang, getAppString: () => undefined, getModuleName: (module: string) => module },
     metadata: { ...metadata, getModuleNames: () => ['Accounts', 'Calls', 'Notes', 'Tasks'] },
@@ -78,7 +78,13 @@ const getLinks = (selector = '.menu-item__link') =>
 
 test("leads to the modules, and to those of the app's own screens that there are", () => {
   const modules = ['#Accounts', '#Calls', '#Notes', '#Tasks'];
-  expect(getLinks()).toEqual(['#Dashboards/d1', ...modules, '#About', '?mobile=0', '#logout']);
+  expect(getLinks()).toEqual([
+    '#Dashboards/d1',
+    ...modules,
+    '#About',
+    'https://crm.example/?mobile=0',
+    '#logout',
+  ]);
   class SearchView extends StaticView {}
   app.componentRegistry.registerComponent({ baseType: 'list', module: 'Search', cmp: SearchView });
   menu.render();
