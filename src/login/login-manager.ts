@@ -41,7 +41,7 @@ export class LoginManager {
     return name ? current[name] : current;
   }
 
-  /** Stores a setting, or several, with the present sign-in. */
+  /** Stores a setting, or several, for this user at this server. They are kept while others use the app. */
   setSetting<Name extends keyof LoginConfig>(name: Name, value: LoginConfig[Name]): void;
   setSetting(settings: Partial<LoginConfig>): void;
   setSetting(name: string | Partial<LoginConfig>, value?: unknown): void {

@@ -48,7 +48,10 @@ interface Place<Store extends StoreName, Name> {
   name: Name;
 }
 
-/** Named settings that survive a restart, each store one entry of the cache. */
+/**
+ * Named settings that survive a restart, each store one entry of the cache. Most are deleted when another user signs
+ * in. `app.loginManager.setSetting` keeps a setting for each user.
+ */
 export class SettingsStore {
   readonly Stores = Stores;
 

@@ -1,12 +1,13 @@
-import { setSecureModeState } from '../../app/device/secure-mode';
-import { ColorTheme, type ColorThemeNumber, syncTheme } from '../../app/device/theme';
+import { getUserEmailClient } from '../../app/device/email-client';
+import { isSecureModeEnabled, setSecureModeState } from '../../app/device/secure-mode';
+import { ColorTheme, type ColorThemeNumber, getUserColorTheme, syncTheme } from '../../app/device/theme';
 import { logError } from '../../app/logger';
 import { type GeneralSettings, Stores } from '../../app/stores/settings-store';
 import { TarvoLogger } from '../../app/tarvo-logger';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { callNative } from '../../plugins/native-bridge';
-import { composeStartScreen, isStartScreenPart, type StartScreen } from './start-screen';
+import { composeStartScreen, isStartScreenPart, parseStartScreen, type StartScreen } from './start-screen';
 import { switchOfflineMode } from './switch-offline-mode';
 
 /** What stands on the screen, and what stood there when it was opened. */
@@ -18,6 +19,8 @@ export interface SettingsForm {
 interface SettingStep {
   /** The values that it stores. */
   names: string[] | ((name: string) => boolean);
+  /** Those values as they are now. */
+  read(): Attributes;
   /** There is more to store than the values tell. */
   isPending?: (form: SettingsForm) => boolean;
   /** The user sees the progress panel meanwhile. */
@@ -25,26 +28,42 @@ interface SettingStep {
   apply(form: SettingsForm): unknown;
 }
 
-/** What is stored for the settings that have changed, one after the other. A failure ends the list. */
+/** Reads what the screen shows, and stores the settings that have changed, one after the other. A failure ends the list. */
 export const settingSteps: SettingStep[] = [
   {
     names: ['fontSize'],
+    read: () => ({ fontSize: app.loginManager.getSetting('fontSize') ?? app.config.ui.defaultFontSize }),
     apply: ({ values }) => app.loginManager.setSetting('fontSize', String(values.fontSize)),
   },
   {
     names: isStartScreenPart,
+    read: () =>
+      app.supportedFeatures.settingsDefaultView
+        ? parseStartScreen(app.loginManager.getSetting('default_view'))
+        : {},
     apply: ({ values }) =>
       app.loginManager.setSetting('default_view', composeStartScreen(values as StartScreen)),
   },
-  { names: ['logging'], apply: ({ values }) => setLogLevel(String(values.logging)) },
-  { names: ['language'], isSlow: () => true, apply: ({ values }) => changeLanguage(String(values.language)) },
+  {
+    names: ['logging'],
+    read: () => ({ logging: app.config.logger.logLevel }),
+    apply: ({ values }) => setLogLevel(String(values.logging)),
+  },
+  {
+    names: ['language'],
+    read: () => ({ language: app.user.get('preferences')?.language }),
+    isSlow: () => true,
+    apply: ({ values }) => changeLanguage(String(values.language)),
+  },
   {
     names: ['offline'],
+    read: () => ({ offline: Boolean(app.offlineEnabled) }),
     isSlow: ({ values }) => Boolean(values.offline),
     apply: ({ values }) => switchOfflineMode(Boolean(values.offline)),
   },
   {
     names: ['touchId'],
+    read: () => ({ touchId: app.localSecurityManager.isTouchIdForLoginSetup() }),
     // Switched off and on again, it has a new password.
     isPending: ({ values }) =>
       Boolean(values.touchId) && app.localSecurityManager.getTempCredential() !== undefined,
@@ -52,11 +71,24 @@ export const settingSteps: SettingStep[] = [
   },
   {
     names: ['colorTheme'],
+    read: () => ({ colorTheme: String(getUserColorTheme()) }),
     apply: ({ values }) => changeTheme(toTheme(values.colorTheme)),
   },
-  { names: ['emailClient'], apply: ({ values }) => store({ emailClient: String(values.emailClient) }) },
-  { names: ['mapsApp'], apply: ({ values }) => app.mapsApps.setCurrentApp(String(values.mapsApp)) },
-  { names: ['secureMode'], apply: ({ values }) => changeSecureMode(Boolean(values.secureMode)) },
+  {
+    names: ['emailClient'],
+    read: () => ({ emailClient: getUserEmailClient() }),
+    apply: ({ values }) => store({ emailClient: String(values.emailClient) }),
+  },
+  {
+    names: ['mapsApp'],
+    read: () => ({ mapsApp: app.mapsApps.getCurrentApp() }),
+    apply: ({ values }) => app.mapsApps.setCurrentApp(String(values.mapsApp)),
+  },
+  {
+    names: ['secureMode'],
+    read: () => ({ secureMode: isSecureModeEnabled() }),
+    apply: ({ values }) => changeSecureMode(Boolean(values.secureMode)),
+  },
 ];
 
 export function isChanged({ names, isPending }: SettingStep, form: SettingsForm): boolean {
@@ -108,11 +140,11 @@ export async function showTheme(theme: ColorThemeNumber): Promise<void> {
 }
 
 /** A phone that refuses leaves it as it was. */
-async function changeSecureMode(isSecureModeEnabled: boolean): Promise<void> {
-  app.loginManager.setSetting({ isSecureModeEnabled });
+async function changeSecureMode(isOn: boolean): Promise<void> {
+  app.loginManager.setSetting({ isSecureModeEnabled: isOn });
   await setSecureModeState().catch((error) => {
     logError(error);
-    app.loginManager.setSetting({ isSecureModeEnabled: !isSecureModeEnabled });
+    app.loginManager.setSetting({ isSecureModeEnabled: !isOn });
     app.dialogs.showAlert(app.lang.get('ERR_MOBILE_GENERIC_NATIVE_ERROR'));
   });
 }

@@ -1,9 +1,6 @@
 import { pick } from 'lodash-es';
 import { getBiometry } from '../../app/device/biometry';
-import { getUserEmailClient } from '../../app/device/email-client';
 import { setFontSize } from '../../app/device/font-size';
-import { isSecureModeEnabled } from '../../app/device/secure-mode';
-import { getUserColorTheme } from '../../app/device/theme';
 import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -19,7 +16,6 @@ import {
   completeStartScreen,
   getStartScreenFields,
   isStartScreenPart,
-  parseStartScreen,
   type StartScreen,
 } from './start-screen';
 
@@ -47,20 +43,8 @@ export class SettingsView extends StaticView {
   }
 
   override initialize(options: TarvoViewOptions): void {
-    const { language } = app.user.get('preferences') ?? {};
-    options.model = app.data.createBean('Settings', {
-      language,
-      fontSize: app.loginManager.getSetting('fontSize') ?? app.config.ui.defaultFontSize,
-      colorTheme: String(getUserColorTheme()),
-      emailClient: getUserEmailClient(),
-      mapsApp: app.mapsApps.getCurrentApp(),
-      logging: app.config.logger.logLevel,
-      offline: Boolean(app.offlineEnabled),
-      touchId: app.localSecurityManager.isTouchIdForLoginSetup(),
-      secureMode: isSecureModeEnabled(),
-      ...(app.supportedFeatures.settingsDefaultView &&
-        parseStartScreen(app.loginManager.getSetting('default_view'))),
-    });
+    const values: Attributes[] = settingSteps.map((step) => step.read());
+    options.model = app.data.createBean('Settings', Object.assign({}, ...values));
     this.#before = { ...options.model.attributes };
     super.initialize(options);
     this.listenTo(this.model, 'change', this.onSettingChange);
