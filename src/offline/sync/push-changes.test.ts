@@ -69,6 +69,23 @@ test.each<[status: number, waiting: unknown[]]>([
   },
 );
 
+test('the first record of a series brings its guests along, unless one of them is gone', async () => {
+  await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
+  const { changes } = phone.layers.storage;
+  const series = { name: 'Tasting', repeat_type: 'Weekly' };
+  await changes.create('Accounts', { ...series, id: 's1', contacts: { add: ['c1'] } });
+  await changes.create('Accounts', { ...series, id: 's2', contacts: { add: ['c1', 'gone'] } });
+  await sync();
+  const sent = server.done.filter(
+    (each) => each.method === 'POST' && each.path === 'Accounts' && !each.isByColleague,
+  );
+  expect(sent.map(({ body }) => [body.id, body.contacts])).toEqual([
+    ['s1', { add: [{ id: 'c1' }] }],
+    ['s2', undefined],
+  ]);
+  expect(await listWaiting()).toEqual([]);
+});
+
 test('a record that somebody else has deleted leaves every screen, and the user learns what was lost', async () => {
   const show = vi.spyOn(app.alert, 'show');
   const onChange = vi.fn();
