@@ -1,4 +1,4 @@
-import { chromium } from 'playwright';
+import { type Browser, chromium } from 'playwright';
 import buildForJourneys from '../build/build-for-journeys.ts';
 import { CHROMIUM_ARGUMENTS, findChromium } from '../build/chromium.ts';
 import { startApp } from '../build/start-app.ts';
@@ -17,41 +17,58 @@ import { measureQuotes } from './quotes.ts';
 import { enlargeForm, measureRecords } from './records.ts';
 import { measureReports } from './reports.ts';
 import { measureServer } from './server.ts';
+import { measureSlowPhone } from './slow-phone.ts';
 import { measureStart, measureStartUpScript, SCRIPTS } from './start.ts';
+
+const phone = {
+  viewport: { width: 390, height: 844 },
+  isMobile: true,
+  hasTouch: true,
+  reducedMotion: 'reduce',
+} as const;
 
 /*
  * Measures the main road in the built app. Times differ from machine to machine, so each stands beside that of
- * something well known from the same run. With `--check` a missed goal is a failure.
+ * something well known from the same run; only those of a slow phone stand for themselves. With `--check` a missed goal
+ * is a failure, and with `--slow-phone` nothing else is measured.
  */
 await buildForJourneys();
-const app = await startApp({ large: true, offline: false });
 const browser = await chromium.launch({ executablePath: await findChromium(), args: CHROMIUM_ARGUMENTS });
-const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
-const options = { baseURL: app.address, reducedMotion: 'reduce', ...phone } as const;
-const context = await browser.newContext(options);
-const page = await context.newPage();
-// A browser that is measured sends every line of the log away, which takes longer than many a screen.
-await page.addInitScript('console.log = () => {}');
-await enlargeForm(page);
-await page.goto('/');
-await enter(page);
-
-const figures: Figure[] = [...(await measureServer()), await measureStartUpScript()];
-for (const measure of [measureStart, measureLists, measureRecords]) figures.push(...(await measure(page)));
-const openingRecord = figures.find(({ what }) => what === 'Opening a record')?.value ?? Number.NaN;
-figures.push(...(await measureCharts(page, openingRecord)));
-const openingList = figures.find(({ what }) => what === 'Opening a list of 20')?.value ?? Number.NaN;
-figures.push(...(await measureCalendar(page, openingList)));
-figures.push(...(await measureReports(page, openingList)));
-figures.push(...(await measurePictures(page)));
-figures.push(...(await measureMaps(page)));
-figures.push(...(await measureFieldRules(browser, options)));
-figures.push(...(await measureQuotes(page)));
-figures.push(...(await measureCallers(page)));
-const scripts = figures.find(({ what }) => what === SCRIPTS)?.value ?? Number.NaN;
-figures.push(...(await measureOfflineMode(browser, options, scripts)));
-figures.push(...(await measureLargeMetadata(browser, options)));
-printFigures(figures);
+const figures = process.argv.includes('--slow-phone') ? [] : await measureBesideYardsticks(browser);
+if (figures.length) printFigures(figures);
+const slowFigures = await measureSlowPhone(browser, phone);
+console.log('\nFrom the tap to the first content, on a phone with a slow processor');
+printFigures(slowFigures);
 await browser.close();
-await app.close();
-if (process.argv.includes('--check') && figures.some(misses)) process.exitCode = 1;
+if (process.argv.includes('--check') && [...figures, ...slowFigures].some(misses)) process.exitCode = 1;
+
+async function measureBesideYardsticks(browser: Browser): Promise<Figure[]> {
+  const app = await startApp({ large: true, offline: false });
+  const options = { baseURL: app.address, ...phone };
+  const context = await browser.newContext(options);
+  const page = await context.newPage();
+  // A browser that is measured sends every line of the log away, which takes longer than many a screen.
+  await page.addInitScript('console.log = () => {}');
+  await enlargeForm(page);
+  await page.goto('/');
+  await enter(page);
+
+  const figures: Figure[] = [...(await measureServer()), await measureStartUpScript()];
+  for (const measure of [measureStart, measureLists, measureRecords]) figures.push(...(await measure(page)));
+  const openingRecord = figures.find(({ what }) => what === 'Opening a record')?.value ?? Number.NaN;
+  figures.push(...(await measureCharts(page, openingRecord)));
+  const openingList = figures.find(({ what }) => what === 'Opening a list of 20')?.value ?? Number.NaN;
+  figures.push(...(await measureCalendar(page, openingList)));
+  figures.push(...(await measureReports(page, openingList)));
+  figures.push(...(await measurePictures(page)));
+  figures.push(...(await measureMaps(page)));
+  figures.push(...(await measureFieldRules(browser, options)));
+  figures.push(...(await measureQuotes(page)));
+  figures.push(...(await measureCallers(page)));
+  const scripts = figures.find(({ what }) => what === SCRIPTS)?.value ?? Number.NaN;
+  figures.push(...(await measureOfflineMode(browser, options, scripts)));
+  figures.push(...(await measureLargeMetadata(browser, options)));
+  await context.close();
+  await app.close();
+  return figures;
+}

@@ -1,0 +1,120 @@
+import type { Browser, Page } from 'playwright';
+import { startApp } from '../build/start-app.ts';
+import { enter } from '../tests/sign-in.ts';
+import { type Figure, median } from './figures.ts';
+import { bring, follow, forgetScreens } from './measure.ts';
+import { startRepeatedly } from './start.ts';
+
+const RUNS = 5;
+/** Milliseconds after a screen has come up. */
+const REST = 500;
+/** A cheap phone computes at a quarter of the speed. */
+const SLOWDOWN = 4;
+/** Milliseconds below which nobody feels a wait, and what a start may take. */
+const INSTANT = 100;
+const QUICK_START = 700;
+
+const RECORD = '#Accounts/account-1';
+const FORM = `${RECORD}/edit`;
+const TO_RECORD: Step = [RECORD, '.record-summary__fields'];
+const TO_FORM: Step = [FORM, '.view__edit .field--name input'];
+
+/** An address, and what is there when its screen is. */
+type Step = [address: string, shows: string];
+
+/** A screen, the address or the button that opens it, and the first content that the user looks for. */
+interface Screen {
+  what: string;
+  /** How the user gets to where they tap. */
+  way?: Step[];
+  address?: string;
+  tap?: string;
+  shows: string;
+}
+
+const screens: Screen[] = [
+  { what: 'Calendar', address: '#Calendar', shows: '.calendar-activity-bar' },
+  {
+    what: 'Saving a form',
+    way: [TO_RECORD, TO_FORM],
+    tap: '.header__btn--save',
+    shows: 'body:not(:has(.view__edit))',
+  },
+  {
+    what: 'Process',
+    way: [['#zulo_Inbox', '.layout__zulo_Inbox article']],
+    tap: '.layout__zulo_Inbox article .list-item__title',
+    shows: '.record-summary__fields',
+  },
+  { what: 'Record', address: RECORD, shows: '.record-summary__fields' },
+  { what: 'Quote', address: '#Quotes/quote-1', shows: '.record-summary__fields' },
+  { what: 'List', address: '#Accounts', shows: 'article' },
+  { what: 'Mail', address: '#Emails/email-1', shows: '.record-summary__fields' },
+  { what: 'Related tab', way: [TO_RECORD], tap: '.tab:nth-child(2)', shows: '.related-item__link' },
+  { what: 'Form', address: FORM, shows: '.view__edit .field--name input' },
+  { what: 'Picker', way: [TO_RECORD, TO_FORM], tap: '.field--relate .field__pick', shows: 'article' },
+  {
+    what: 'Filters',
+    way: [['#Accounts', 'article']],
+    tap: '.filter__item-main .chip',
+    shows: '.dropdown__filter li',
+  },
+  {
+    what: 'Dashboard',
+    tap: '.menu-item__link[href^="#Dashboards"]',
+    shows: '.dashlet__item',
+  },
+  { what: 'Settings', address: '#Settings', shows: '.settings__switch' },
+  { what: 'Offline', address: '#Offline', shows: '.offline-row' },
+];
+
+/** From the tap to the first content on a phone with a slow processor, with offline mode on. */
+export async function measureSlowPhone(browser: Browser, options: object): Promise<Figure[]> {
+  const app = await startApp();
+  const page = await (await browser.newContext({ ...options, baseURL: app.address })).newPage();
+  await page.addInitScript('console.log = () => {}');
+  await page.goto('/');
+  await enter(page, 'sally');
+  // What the first visit loads for good is not measured.
+  for (const screen of screens) await openScreen(page, screen);
+  const session = await page.context().newCDPSession(page);
+  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
+
+  const figures: Figure[] = [];
+  for (const screen of screens) {
+    const times: number[] = [];
+    for (let run = 0; run < RUNS; run++) times.push(await openScreen(page, screen));
+    figures.push({ what: screen.what, value: median(times), unit: 'ms', goal: INSTANT });
+  }
+  const starts = await startRepeatedly(page);
+  const value = median(starts.map(({ shown = Number.NaN }) => shown));
+  figures.unshift({ what: 'Start with a stored sign-in', value, unit: 'ms', goal: QUICK_START });
+  await page.context().close();
+  await app.close();
+  return figures;
+}
+
+async function openScreen(page: Page, screen: Screen): Promise<number> {
+  await forgetScreens(page);
+  for (const [address, shows] of screen.way ?? []) await bring(page, shows, 1, () => follow(page, address));
+  const time = await page.evaluate(openUntilPainted, screen);
+  // What the server has to add is not to come in between the next screen.
+  await page.waitForTimeout(REST);
+  return time;
+}
+
+/** Runs in the page. */
+function openUntilPainted({ address, tap, shows }: Screen): Promise<number> {
+  return new Promise((resolve) => {
+    const start = performance.now();
+    const observer = new MutationObserver(() => {
+      if (!document.querySelector(shows)) return;
+      observer.disconnect();
+      // The next frame shows it, and the task after it finds the page ready for a touch.
+      requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - start)));
+    });
+    observer.observe(document.body, { childList: true, subtree: true });
+    if (address) location.hash = address;
+    else document.querySelector<HTMLElement>(tap ?? '')?.click();
+  });
+}
