@@ -206,6 +206,26 @@ test('a write that the server has taken is told as saved, whatever the device ma
   expect(await create()).toEqual([OfflineError.OutOfSpaceError.code, 'end']);
 });
 
+test('a write is answered before the device has stored it, and what is read next is new all the same', async () => {
+  await server.act('POST Accounts/a1/link/contacts', { id: 'c1', last_name: 'Lee' });
+  const path = { id: 'a1', link: 'contacts' };
+  const here = { skipServerSync: true };
+  const listHere = (callbacks: RequestCallbacks) =>
+    app.api.relationships('read', 'Accounts', path, here, callbacks);
+  await ask((callbacks) => app.api.relationships('read', 'Accounts', path, {}, callbacks));
+
+  const noteViews = vi.spyOn(phone.layers.storage.records, 'noteViews');
+  const read: unknown[] = [];
+  const success = () => {
+    expect(noteViews.mock.settledResults).toMatchObject([{ type: 'incomplete' }]);
+    listHere({ success: (answer) => read.push(answer) });
+  };
+  const related = { id: 'c2', last_name: 'Young' };
+  app.api.relationships('create', 'Accounts', { ...path, related }, {}, { success });
+  await settle();
+  expect(read).toEqual([{ records: [expect.anything(), expect.anything()], next_offset: -1 }]);
+});
+
 test('what must not wait goes past the changes that do, or fails', async () => {
   const create = (id: string, options = {}) =>
     ask((callbacks) => app.api.records('create', 'Accounts', { id, name: id }, {}, callbacks, options));

@@ -64,10 +64,11 @@ export class WriteFactory {
     return {
       isOnlyForDevice: namesWaitingFile(values),
       send: (server, callbacks) => server.records('create', module, values, query, callbacks, options),
-      keep: async (answer) => {
-        await this.#keep(module, { id: values.id, ...answer });
-        await this.#storage.records.noteViews([{ module, id: values.id }]);
-      },
+      keep: (answer) =>
+        Promise.all([
+          this.#keep(module, { id: values.id, ...answer }),
+          this.#storage.records.noteViews([{ module, id: values.id }]),
+        ]),
       writeHere: () => this.#storage.changes.create(module, values),
     };
   }
@@ -76,11 +77,11 @@ export class WriteFactory {
     return {
       isOnlyForDevice: namesWaitingFile(values),
       send: (server, callbacks) => server.records('update', module, values, query, callbacks, options),
-      keep: async (answer) => {
-        await this.#keep(module, { id: values.id, ...answer });
-        if (query.all_recurrences)
-          await this.#storage.copies.removeSeries(module, values.id, { keepsFirst: true });
-      },
+      keep: (answer) =>
+        Promise.all([
+          this.#keep(module, { id: values.id, ...answer }),
+          query.all_recurrences && this.#storage.copies.removeSeries(module, values.id, { keepsFirst: true }),
+        ]),
       writeHere: () => this.#storage.changes.update(module, values),
     };
   }
@@ -120,10 +121,11 @@ export class WriteFactory {
       isOnlyForDevice: namesWaitingFile(values),
       send: (server, callbacks) =>
         server.relationships('create', path.module, target, query, callbacks, options),
-      keep: async (answer) => {
-        await this.#keepPair(path, relatedModule, answer);
-        await this.#storage.records.noteViews([{ module: relatedModule, id: values.id }]);
-      },
+      keep: (answer) =>
+        Promise.all([
+          this.#keepPair(path, relatedModule, answer),
+          this.#storage.records.noteViews([{ module: relatedModule, id: values.id }]),
+        ]),
       writeHere: () => this.#storage.changes.createRelated(path, values),
     };
   }
@@ -145,11 +147,12 @@ export class WriteFactory {
     return {
       send: (server, callbacks) =>
         server.relationships(method, path.module, target, query, callbacks, options),
-      keep: async (answer) => {
-        if (method === 'create') await this.#storage.copies.link(path, relatedId);
-        if (method === 'delete') await this.#storage.copies.unlink(path, relatedId);
-        await this.#keepPair(method === 'delete' ? undefined : path, relatedModule, answer, path.module);
-      },
+      keep: (answer) =>
+        Promise.all([
+          method === 'create' && this.#storage.copies.link(path, relatedId),
+          method === 'delete' && this.#storage.copies.unlink(path, relatedId),
+          this.#keepPair(method === 'delete' ? undefined : path, relatedModule, answer, path.module),
+        ]),
       writeHere: writesHere[method],
     };
   }
@@ -162,8 +165,10 @@ export class WriteFactory {
       await copies.remove(module, [id]);
       return;
     }
-    await copies.save({ module, records: [record], isChange: true });
-    await marks.add(module, [{ id, action: 'update' }]);
+    await Promise.all([
+      copies.save({ module, records: [record], isChange: true }),
+      marks.add(module, [{ id, action: 'update' }]),
+    ]);
     app.events.trigger('offline:data:updated', { isCollection: false, action: 'update', module });
   }
 
@@ -176,8 +181,10 @@ export class WriteFactory {
   ): Promise<void> {
     const { copies, marks } = this.#storage;
     const related = membersOf(related_record);
-    await copies.save({ module, records: [membersOf(record)], isChange: true });
-    await copies.save({ module: relatedModule, records: [related], owner, isChange: true });
-    if (related.id) await marks.add(relatedModule, [{ id: String(related.id), action: 'update' }]);
+    await Promise.all([
+      copies.save({ module, records: [membersOf(record)], isChange: true }),
+      copies.save({ module: relatedModule, records: [related], owner, isChange: true }),
+      related.id && marks.add(relatedModule, [{ id: String(related.id), action: 'update' }]),
+    ]);
   }
 }

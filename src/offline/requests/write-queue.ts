@@ -19,7 +19,10 @@ declare module '../../framework/event-hub' {
 /** A change on its way to the server or, when that can't take it now, to the log. */
 export interface Write {
   send(server: RecordRequests, callbacks: RequestCallbacks): RequestHandle;
-  /** Brings the device up to date with what the server has answered. */
+  /**
+   * Brings the device up to date with what the server has answered. It hands everything to the storage at once: what is
+   * read from then on waits its turn behind it.
+   */
   keep(answer: Record<string, unknown>): Promise<unknown>;
   /** Does it here, and notes it in the log. */
   writeHere(): Promise<unknown>;
@@ -65,11 +68,15 @@ export class WriteQueue {
     });
   }
 
-  async #send({ signal }: DeviceRequest, write: Write): Promise<unknown> {
-    const answer = await this.#server.ask((server, callbacks) => write.send(server, callbacks), signal);
+  async #send(request: DeviceRequest, write: Write): Promise<void> {
+    const answer = await this.#server.ask(
+      (server, callbacks) => write.send(server, callbacks),
+      request.signal,
+    );
+    const keeping = write.keep(membersOf(answer));
     // The server has the change, whatever the device makes of its answer.
-    await write.keep(membersOf(answer)).catch((error) => logError('An answer was not stored. ', error));
-    return answer;
+    request.succeed(answer);
+    await keeping.catch((error) => logError('An answer was not stored. ', error));
   }
 
   async #canBeSent({ isOnlyForDevice }: Write): Promise<boolean> {

@@ -23,10 +23,11 @@ export class SqlServerCopies implements ServerCopies {
   }
 
   save(answer: ServerAnswer): Promise<boolean> {
+    // Whoever asks the server from now on gets an answer that knows of the change.
+    if (answer.isChange) for (const record of answer.records) this.#session.noteChange(record);
     return this.#session.run(async () => {
       const statements = await planSave(this.#session, answer);
       await this.#session.write(statements);
-      if (answer.isChange) for (const record of answer.records) this.#session.noteChange(record);
       return statements.length > 0;
     });
   }
