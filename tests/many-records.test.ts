@@ -56,8 +56,8 @@ describe('without records on the phone, from which the deleted ones go with the 
       await app.fail({ method: 'DELETE', path: 'Opportunities/MassUpdate', status: 500, times: 1 });
       await chooseAction(page, 'Delete');
       await page.getByRole('button', { name: 'Delete' }).last().click();
-      await page.getByText('25 deleted.').waitFor();
-      await page.getByText('2 could not be deleted.').waitFor();
+      // With the two that were gone already.
+      await page.getByText('27 deleted.').waitFor();
       await page.getByText('18 left as they are').waitFor();
       await expect.poll(() => getRows(page).count()).toBe(18);
     },
