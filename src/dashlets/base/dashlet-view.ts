@@ -325,13 +325,12 @@ export class DashletView extends SwitchContainerView {
   }
 
   /** Sends a request that ends when the user leaves the dashlet. */
-  async apiCall<Answer = unknown>(method: RequestMethod, url: string, data?: unknown): Promise<Answer> {
+  async apiCall(method: RequestMethod, url: string, data?: unknown): Promise<unknown> {
     const request = app.api.callAsync(method, url, data);
     const uid = request.requestId ?? 0;
     this.#requests.add(uid);
     try {
-      // Dashlets draw the server's figures and look at each of them then.
-      return (await request) as Answer;
+      return await request;
     } finally {
       this.#requests.delete(uid);
     }

@@ -1,5 +1,6 @@
 import type { ChartSeries } from '../../charts/base/chart-data';
 import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
 import { DonutChartDashlet } from './donut-chart-dashlet';
 
 declare module '../../ui/component-registry' {
@@ -9,20 +10,20 @@ declare module '../../ui/component-registry' {
 }
 
 /** The deals of a customer by how they ended. */
-type Outcomes = Record<string, { amount_usdollar?: unknown; count?: number }>;
+type Outcomes = Record<string, unknown>;
 
 /** Shows how many deals with a customer were won, were lost, and are still open. */
 export class OpportunityMetricsDashlet extends DonutChartDashlet<Outcomes> {
-  override fetchData(): Promise<Outcomes> {
+  override async fetchData(): Promise<Outcomes> {
     const { module = '', id } = this.options.parentModel ?? {};
-    return this.apiCall('read', app.api.buildURL(module, 'opportunity_stats', { id }));
+    return membersOf(await this.apiCall('read', app.api.buildURL(module, 'opportunity_stats', { id })));
   }
 
   override getSlices(outcomes: Outcomes): ChartSeries[] {
     const labels = app.lang.getAppListStrings('opportunity_metrics_dom');
-    return Object.entries(outcomes).map(([outcome, { count = 0 }]) => ({
+    return Object.entries(outcomes).map(([outcome, figures]) => ({
       key: labels[outcome] ?? outcome,
-      value: count,
+      value: Number(membersOf(figures).count ?? 0),
       classes: outcome === 'won' || outcome === 'lost' ? outcome : 'active',
     }));
   }

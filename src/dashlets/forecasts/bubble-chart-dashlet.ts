@@ -4,7 +4,7 @@ import { buildRoute } from '../../app/utils/routes';
 import type { BubbleItem } from '../../charts/bubble/bubble-data';
 import { app } from '../../framework/app';
 import { escapeHtml } from '../../framework/utils';
-import { membersOf } from '../../framework/utils/members';
+import { membersOf, recordsOf } from '../../framework/utils/members';
 import type { DashletState } from '../base/dashlet-states';
 import { ChartDashletView } from '../charts/chart-dashlet-view';
 import { getChartLocality } from '../charts/chart-locality';
@@ -77,7 +77,7 @@ export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
     return isEmpty(records);
   }
 
-  override fetchData(): Promise<{ records?: Deal[] }> {
+  override async fetchData(): Promise<{ records?: Deal[] }> {
     const { begin, end } = getClosingPeriod(this.viewState.filters.get('filter_duration'));
     const filter = [{ date_closed: { $gte: begin } }, { date_closed: { $lte: end } }];
     const query = {
@@ -86,7 +86,8 @@ export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
       max_num: MOST_DEALS,
       order_by: `${this.#amountField}:desc`,
     };
-    return this.apiCall('read', app.api.buildURL(this.forecastBy, '', null, query));
+    const answer = await this.apiCall('read', app.api.buildURL(this.forecastBy, '', null, query));
+    return { records: recordsOf(answer) };
   }
 
   override showData({ records = [] }: { records?: Deal[] }): boolean {

@@ -4,6 +4,7 @@ import type { LoadOptions } from '../../framework/components/load-context';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { textsOf } from '../../framework/utils/members';
 import type { DashletViewOptions } from '../base/dashlet-view';
 import { readParentRecord } from '../base/explained-error';
 import { ChartDashletView } from '../charts/chart-dashlet-view';
@@ -47,12 +48,12 @@ export abstract class ForecastChartDashlet<Answer extends object = object> exten
   }
 
   /** The quarters and years to choose from, by their ids. */
-  fetchPeriods(): Promise<Record<string, string>> {
-    return this.apiCall('read', app.api.buildURL('Forecasts', 'enum/selectedTimePeriod'));
+  async fetchPeriods(): Promise<Record<string, string>> {
+    return textsOf(await this.apiCall('read', app.api.buildURL('Forecasts', 'enum/selectedTimePeriod')));
   }
 
   /** The period that holds a day, or the present one. */
-  fetchPeriod(day = 'current'): Promise<{ id?: string }> {
-    return this.apiCall('read', app.api.buildURL('TimePeriods', day));
+  async fetchPeriod(day = 'current'): Promise<{ id?: string }> {
+    return textsOf(await this.apiCall('read', app.api.buildURL('TimePeriods', day)));
   }
 }

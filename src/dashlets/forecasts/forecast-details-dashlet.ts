@@ -51,11 +51,11 @@ export class ForecastDetailsDashlet extends ForecastChartDashlet<Progress> {
     return this.isManager && !app.user.get('is_top_level_manager');
   }
 
-  override fetchData(): Promise<Progress> {
+  override async fetchData(): Promise<Progress> {
     const kind = this.isManager ? 'progressManager' : 'progressRep';
     const path = [this.viewState.filters.get('selectedTimePeriod'), kind, app.user.id].join('/');
     const query = { target_quota: this.isManager ? Number(this.#hasTarget) : undefined };
-    return this.apiCall('read', app.api.buildURL('Forecasts', path, null, query));
+    return membersOf(await this.apiCall('read', app.api.buildURL('Forecasts', path, null, query)));
   }
 
   override showData(progress: Progress): boolean {

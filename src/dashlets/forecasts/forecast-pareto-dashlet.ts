@@ -16,15 +16,6 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** With what forecasts begin, as the server says. */
-interface ForecastStart {
-  defaultSelections?: {
-    timeperiod_id?: { id?: string; label?: string };
-    dataset?: string;
-    group_by?: string;
-  };
-}
-
 /** What a user expects to close in a period, or what their team does, beside the quota. */
 export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
   override isDataEmpty({ data }: Worksheet): boolean {
@@ -44,12 +35,10 @@ export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
 
   override async prepareFilters(): Promise<void> {
     const url = app.api.buildURL('Forecasts', 'init');
-    const [{ defaultSelections = {} }] = await Promise.all([
-      this.apiCall<ForecastStart>('read', url),
-      this.readParent(),
-    ]);
-    const { timeperiod_id: period, dataset = 'likely', group_by = 'forecast' } = defaultSelections;
-    this.offerFilters(this.#getFields(), { timeperiod_id: period?.id, dataset, group_by });
+    const [start] = await Promise.all([this.apiCall('read', url), this.readParent()]);
+    const { defaultSelections } = membersOf(start);
+    const { timeperiod_id: period, dataset = 'likely', group_by = 'forecast' } = membersOf(defaultSelections);
+    this.offerFilters(this.#getFields(), { timeperiod_id: membersOf(period).id, dataset, group_by });
   }
 
   #getFields(): ViewField[] {
@@ -81,12 +70,13 @@ export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
 
   // Data
 
-  override fetchData(): Promise<Worksheet> {
+  override async fetchData(): Promise<Worksheet> {
     const module = this.#isOfTeam ? 'ForecastManagerWorksheets' : 'ForecastWorksheets';
     const closed = this.options.parentModel?.get('date_closed_timestamp');
     const path = ['chart', closed || this.#getFilter('timeperiod_id'), app.user.id].join('/');
     const query = { no_data: false, target_quota: this.isManager ? 0 : undefined };
-    return this.apiCall('read', app.api.buildURL(module, path, null, query));
+    // The chart looks at each figure when it is drawn.
+    return (await this.apiCall('read', app.api.buildURL(module, path, null, query))) as Worksheet;
   }
 
   override showData(worksheet: Worksheet): boolean {

@@ -50,7 +50,8 @@ export class ForecastPipelineDashlet extends ForecastChartDashlet<ChartData> {
     if (!isAccessibleModule('Opportunities') && !isModuleVisible('RevenueLineItems')) return {};
     const { filters, visibility = 'user' } = this.viewState;
     const path = ['chart', 'pipeline', filters.get('selectedTimePeriod'), visibility].join('/');
-    return this.apiCall('read', app.api.buildURL(this.forecastBy, path));
+    // The chart looks at each figure when it is drawn.
+    return (await this.apiCall('read', app.api.buildURL(this.forecastBy, path))) as ChartData;
   }
 
   override showData({ properties = {}, data = [] }: ChartData): boolean {

@@ -25,7 +25,9 @@ export class ReportChartView extends SavedReportsChartDashlet {
     await source.load();
     const { chartType } = this.settings;
     const url = app.api.buildURL('Reports', 'chart', { id: source.id });
-    return this.apiCall('create', url, { ...source.state, ...this.#getOrder(), chartType });
+    const query = { ...source.state, ...this.#getOrder(), chartType };
+    // The chart looks at each figure when it is drawn.
+    return (await this.apiCall('create', url, query)) as ReportAnswer;
   }
 
   /** The chart has an order of its own; each server reads it under one of two names. */

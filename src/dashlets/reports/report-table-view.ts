@@ -176,7 +176,7 @@ export class ReportTableView extends DashletView {
 
   async #fetch({ order, conditions }: RowsQuery, offset: number): Promise<TableAnswer> {
     const isSummary = this.settings.reportType === 'summary';
-    return this.apiCall('create', app.api.buildURL('Reports', 'retrieveSavedReportsRecords'), {
+    const answer = await this.apiCall('create', app.api.buildURL('Reports', 'retrieveSavedReportsRecords'), {
       reportType: this.settings.reportType,
       maxNum: app.config.fetchLimit.reportDashlet,
       offset: isSummary ? null : offset,
@@ -186,6 +186,8 @@ export class ReportTableView extends DashletView {
       filtersDef: conditions,
       [isSummary ? 'summaryOrderBy' : 'orderBy']: order ? [this.#writeOrder(order)] : [],
     });
+    // The rows look at each cell when they are written.
+    return answer as TableAnswer;
   }
 
   #writeOrder({ column, direction }: Order): object {

@@ -6,7 +6,7 @@ import type { SliceReader } from '../../charts/slices/slice-events';
 import type { LocalityChanges } from '../../charts/utility/locality';
 import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
-import { membersOf } from '../../framework/utils/members';
+import { membersOf, textsOf } from '../../framework/utils/members';
 import type { ReportPart } from '../../views/list/reports-records-list-view';
 import { ChartDashletView } from '../charts/chart-dashlet-view';
 import { getChartLocality } from '../charts/chart-locality';
@@ -78,8 +78,10 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
     return { ...answer, enums: this.#enums };
   }
 
-  fetchReport(): Promise<ReportAnswer> {
-    return this.apiCall('read', app.api.buildURL('Reports', 'chart', { id: this.reportId }));
+  async fetchReport(): Promise<ReportAnswer> {
+    const url = app.api.buildURL('Reports', 'chart', { id: this.reportId });
+    // The chart looks at each figure when it is drawn.
+    return (await this.apiCall('read', url)) as ReportAnswer;
   }
 
   /** Charts show what choices are called; a list of records is narrowed by their keys. */
@@ -89,7 +91,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
       .filter((grouping) => isEnum(findField(grouping, reportData)))
       .map(async (grouping) => {
         const url = app.api.buildURL(findModule(grouping, reportData), `enum/${grouping.name}`);
-        return [getGroupingKey(grouping), await this.apiCall<Record<string, string>>('read', url)] as const;
+        return [getGroupingKey(grouping), textsOf(await this.apiCall('read', url))] as const;
       });
     return Object.fromEntries(await Promise.all(loads));
   }

@@ -1,11 +1,13 @@
+import { mapValues } from 'lodash-es';
 import type { ChartSeries } from '../../charts/base/chart-data';
+import { membersOf } from '../../framework/utils/members';
 import type { DashletViewOptions } from '../base/dashlet-view';
 import { DonutChartDashlet } from '../charts/donut-chart-dashlet';
 import { buildAddress } from './docusign';
 import { type EnvelopeStatus, getEnvelopeStatuses } from './envelope-statuses';
 
 /** How many envelopes there are, and how many in each status. */
-type EnvelopeCounts = { all?: number } & Partial<Record<EnvelopeStatus, number>>;
+type EnvelopeCounts = Partial<Record<'all' | EnvelopeStatus, number>>;
 
 export interface EnvelopeOverviewOptions extends DashletViewOptions {
   /** Whose envelopes are counted. */
@@ -17,8 +19,11 @@ export interface EnvelopeOverviewOptions extends DashletViewOptions {
 export class EnvelopeOverview extends DonutChartDashlet<EnvelopeCounts> {
   declare options: EnvelopeOverviewOptions;
 
-  override fetchData(): Promise<EnvelopeCounts> {
-    return this.apiCall('create', buildAddress('stats'), this.options.scope);
+  override async fetchData(): Promise<EnvelopeCounts> {
+    return mapValues(
+      membersOf(await this.apiCall('create', buildAddress('stats'), this.options.scope)),
+      Number,
+    );
   }
 
   override getTotal({ all = 0 }: EnvelopeCounts): number {

@@ -1,4 +1,4 @@
-import { isObject } from 'lodash-es';
+import { isObject, mapValues } from 'lodash-es';
 
 /**
  * Reads what comes from outside, such as an answer of the server: the members of an object, each to be looked at,
@@ -14,6 +14,11 @@ export function membersOf(value: unknown): Record<string, unknown> {
 export function recordsOf(answer: unknown): Record<string, unknown>[] {
   const { records } = membersOf(answer);
   return Array.isArray(records) ? records.map(membersOf) : [];
+}
+
+/** The texts in an answer of the server, such as the labels of what can be chosen. */
+export function textsOf(answer: unknown): Record<string, string> {
+  return mapValues(membersOf(answer), (text) => String(text ?? ''));
 }
 
 function hasMembers(value: unknown): value is Record<string, unknown> {
