@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { DashboardsManager } from '../app/dashboards/dashboards-manager';
 import { app } from '../framework/app';
 import { Field } from '../framework/components/field';
 import { TarvoView } from './tarvo-view';
@@ -12,12 +13,11 @@ test('enters a dashlet, a field and a view where each is looked up', () => {
   }
   class Stars extends Field {}
   class Notes extends TarvoView {}
-  const registerDashlet = vi.fn();
-  Object.assign(app.tarvo, { dashboards: { registerDashlet } });
+  Object.assign(app.tarvo, { dashboards: new DashboardsManager() });
   app.customizationApi.register(Weather, { metadataType: 'weather' });
   app.customizationApi.register(Stars, { metadataType: 'stars' });
   app.customizationApi.register(Notes, { baseType: 'list', module: 'Notes' });
-  expect(registerDashlet).toHaveBeenCalledWith('weather', Weather);
+  expect(app.tarvo.dashboards.getDashletTypeRegistry().get('weather')).toBe(Weather);
   expect(app.componentRegistry.findViewClass('weather')).toBe(Weather);
   expect(app.componentRegistry.getFieldClass({ baseType: 'stars' })).toBe(Stars);
   expect(app.customizationApi.getCustomFields()).toEqual(['stars']);
