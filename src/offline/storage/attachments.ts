@@ -4,7 +4,9 @@ import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { deleteFileEntries, linkTempFilesWithRecord } from '../sql/file-statements';
 import type { ModuleTable } from '../sql/module-table';
 
-/** The list of a record's files with what a form adds and takes away. The form says it by the list's link. */
+/**
+ * The list of a record's files, with the files added and removed that a form has added and removed through the link.
+ */
 export function listAttachments(table: ModuleTable, values: Attributes, stored?: SqlRow): Attributes {
   const { field = '', link = '' } = table.attachments ?? {};
   const delta = values[link];
@@ -16,7 +18,7 @@ export function listAttachments(table: ModuleTable, values: Attributes, stored?:
   return { [field]: { records: [...kept, ...added], next_offset: -1 } };
 }
 
-/** Gives the record its new files, and forgets those that it lost. */
+/** Assigns new files to the record, and forgets the files that were removed from it. */
 export function keepAttachments({ attachments }: ModuleTable, id: string, value: unknown): SqlStatement[] {
   if (!attachments) return [];
   const waiting = readList(value).filter(({ fsEntry }) => fsEntry);
@@ -27,7 +29,7 @@ export function keepAttachments({ attachments }: ModuleTable, id: string, value:
   ];
 }
 
-/** The files of such a field: a collection, or a plain list on older servers. */
+/** The files of an attachment field: a collection, or a plain list on older servers. */
 export function readList(value: unknown): Attributes[] {
   const records = Array.isArray(value) ? value : membersOf(value).records;
   return Array.isArray(records) ? records : [];

@@ -25,7 +25,7 @@ beforeEach(async () => {
 const read = (module: string, id: string) => storage.records.read(module, id);
 const listLinked = async () => (await storage.records.listRelated(contacts, {})).map(({ id }) => id);
 
-/** The waiting changes, oldest first: action, record, and the status that the server refused it with. */
+/** The waiting changes, oldest first: action, record, and the status with which the server refused it. */
 async function listWaiting(): Promise<string[]> {
   const rows = await storage.log.list({ limit: 100 });
   return rows.reverse().map(describeRow);
@@ -36,7 +36,7 @@ function describeRow({ _tx_action, _tx_bean_id, _tx_error }: LogRow): string {
   return [name, _tx_bean_id, _tx_error].filter(Boolean).join(' ');
 }
 
-/** Lets the server answer the oldest change. */
+/** Answers the oldest change as the server would. */
 async function answer(outcome: PushOutcome): Promise<void> {
   const next = await storage.log.next();
   if (!next) throw new Error('Nothing waits to be sent');
@@ -47,7 +47,7 @@ interface Case {
   change: () => Promise<unknown>;
   outcome: PushOutcome;
   waiting?: string[];
-  /** What the device shows of the record then; nothing when it is gone. */
+  /** What the device shows of the record afterwards; null when the record is gone. */
   record?: object | null;
   linked?: string[];
 }
@@ -144,13 +144,13 @@ test.each(Object.entries(CASES))('%s', async (_name, { change, outcome, waiting 
   expect(await listLinked()).toEqual(linked ?? []);
 });
 
-test('a new record can bring along who is still linked to it', async () => {
+test('a new record is sent together with its remaining links', async () => {
   await storage.changes.create('Accounts', { id: 'a3', name: 'New', contacts: { add: ['c1', 'c2'] } });
   await storage.changes.unlink({ ...contacts, id: 'a3' }, 'c2');
   expect(await storage.log.describeLinks('a3')).toEqual({ contacts: { add: [{ id: 'c1' }] } });
 });
 
-test('what a colleague has added to a list gets into each change of it that waits', async () => {
+test('a value that a colleague added to a list is merged into every waiting change of the list', async () => {
   const [own, later, theirs] = ['Key customer', 'Fair', 'Abroad'].map((name) => ({ name }));
   await storage.changes.update('Accounts', { id: 'a1', tag: [own] });
   await storage.changes.update('Accounts', { id: 'a1', tag: [own, later] });
@@ -165,7 +165,7 @@ test('what a colleague has added to a list gets into each change of it that wait
 describe('while a change waits', () => {
   beforeEach(() => storage.changes.update('Accounts', { id: 'a1', name: 'Masts' }));
 
-  test('nothing that the server says changes or removes its record', async () => {
+  test('no answer of the server changes or removes its record', async () => {
     expect(await storage.copies.save({ module: 'Accounts', records: [newer] })).toBe(false);
     expect(await storage.copies.remove('Accounts', ['a1', 'a2'])).toEqual(['a2']);
     const modules = [{ moduleName: 'Accounts', recordsCount: 5000 }];
@@ -173,7 +173,7 @@ describe('while a change waits', () => {
     expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Masts' });
   });
 
-  test('an answer to an earlier one leaves its values alone', async () => {
+  test('the answer to an earlier change does not overwrite its values', async () => {
     await storage.changes.update('Accounts', { id: 'a1', name: 'Oars', employees: 6 });
     await answer({ kind: 'accepted', record: { ...newer, name: 'Masts', industry: 'Boats' } });
     expect(await read('Accounts', 'a1')).toMatchObject({
@@ -188,14 +188,14 @@ describe('while a change waits', () => {
   });
 });
 
-test('a link that waits to be sent holds back no other record of the same answer', async () => {
+test('a waiting link does not block the other records of the same answer', async () => {
   await storage.changes.link(contacts, 'c1');
   const people = ['c1', 'c2'].map((id) => ({ id, title: 'Chef', date_modified: LATER }));
   await storage.copies.save({ module: 'Contacts', records: people });
   expect(await read('Contacts', 'c2')).toMatchObject({ title: 'Chef' });
 });
 
-test('an answer that is stored while the user saves takes nothing away, and loses nothing', async () => {
+test('saving an answer while the user saves a record loses neither', async () => {
   await Promise.all([
     storage.copies.save({ module: 'Accounts', records: [{ ...newer, employees: 9 }] }),
     storage.changes.update('Accounts', { id: 'a1', name: 'Masts' }),
@@ -203,7 +203,7 @@ test('an answer that is stored while the user saves takes nothing away, and lose
   expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Masts', employees: 9 });
 });
 
-test('changes of a refused new record wait for it, and so do those of records made from it', async () => {
+test('changes of a refused new record wait for it, and so do changes of records made from it', async () => {
   await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
   await storage.changes.createRelated({ ...contacts, id: 'a3' }, { id: 'c3', last_name: 'Lee' });
   await storage.changes.update('Contacts', { id: 'c3', title: 'Chef' });
@@ -216,7 +216,7 @@ test('changes of a refused new record wait for it, and so do those of records ma
   expect(await storage.log.count()).toEqual({ failedTransactions: 1, totalTransactions: 4 });
 });
 
-test('only what needs a change that can not be sent waits for it', async () => {
+test('only changes that depend on an unsendable change wait for it', async () => {
   await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
   await storage.changes.update('Accounts', { id: 'a1', name: 'Masts' });
   const left = new Set((await storage.log.list({ limit: 2 })).map(({ _tx_uid }) => _tx_uid));
@@ -234,7 +234,7 @@ test('only what needs a change that can not be sent waits for it', async () => {
   expect(await listWaiting()).toEqual(['CREATE a3', 'UPDATE a1', 'CREATE c3', 'UPDATE a1', 'DELETE a1']);
 });
 
-test('a later value that the server takes ends those that it has refused', async () => {
+test('refused values are dropped when the server accepts a later value', async () => {
   await storage.changes.update('Accounts', { id: 'a1', name: '', employees: -1 });
   await answer(refused);
   await storage.changes.update('Accounts', { id: 'a1', name: 'Masts' });
@@ -245,7 +245,7 @@ test('a later value that the server takes ends those that it has refused', async
   expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Masts', employees: 5 });
 });
 
-test('a refused new record is sent again when it was corrected, and is gone when it was deleted', async () => {
+test('a refused new record is sent again after a correction, and is dropped when the user deletes it', async () => {
   await storage.changes.create('Accounts', { id: 'a3', name: '' });
   await answer(refused);
   await storage.changes.update('Accounts', { id: 'a3', name: 'New', employees: 2 });
@@ -258,7 +258,7 @@ test('a refused new record is sent again when it was corrected, and is gone when
   expect([await listWaiting(), await storage.records.rows('Accounts', ['a3'])]).toEqual([[], []]);
 });
 
-test('a new record of one that is gone can be given to another one', async () => {
+test('a new record whose parent is gone can be given another parent', async () => {
   await storage.changes.createRelated(contacts, { id: 'c3', last_name: 'Lee', account_id: 'a1' });
   await answer({ kind: 'gone' });
   await storage.changes.update('Contacts', { id: 'c3', account_id: 'a2' });
@@ -269,7 +269,7 @@ test('a new record of one that is gone can be given to another one', async () =>
   });
 });
 
-test('the order is that of the changes, whatever the clock says', async () => {
+test('changes are sent in the order they were made, even when the clock is wrong', async () => {
   await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
   await device.database.transaction([{ sql: `UPDATE _tx_log SET _tx_ts = '2099-01-01'` }]);
   await storage.changes.update('Accounts', { id: 'a3', name: 'Newer' });
@@ -277,13 +277,13 @@ test('the order is that of the changes, whatever the clock says', async () => {
   expect((await storage.log.next())?.row._tx_action).toBe(SyncActions.CREATE);
 });
 
-describe('a change that is taken back', () => {
+describe('undoing a change', () => {
   const undo = async (index: number) => {
     const rows = (await storage.log.list({ limit: 10 })).reverse();
     await storage.log.undo(rows[index]?._tx_uid ?? '');
   };
 
-  test('gives each field the value that stood there, also 0 and false', async () => {
+  test('restores the previous value of each field, including 0 and false', async () => {
     await storage.changes.update('Accounts', { id: 'a2', employees: 0, on_credit_hold: false });
     await answer({ kind: 'accepted', record: { id: 'a2', employees: 0, on_credit_hold: false } });
     await storage.changes.update('Accounts', { id: 'a2', employees: 8, on_credit_hold: true });
@@ -292,7 +292,7 @@ describe('a change that is taken back', () => {
     expect(await listWaiting()).toEqual([]);
   });
 
-  test('leaves alone what was changed again later', async () => {
+  test('keeps values that were changed again later', async () => {
     await storage.changes.update('Accounts', { id: 'a1', name: 'Masts', employees: 6 });
     await storage.changes.update('Accounts', { id: 'a1', name: 'Oars' });
     await undo(0);
@@ -301,7 +301,7 @@ describe('a change that is taken back', () => {
     expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Sails' });
   });
 
-  test('takes a new record away with all of its changes, and brings a deleted one back', async () => {
+  test('removes a new record with all of its changes, and restores a deleted one', async () => {
     const told: string[] = [];
     app.events.on('offline:tx:delete', ({ txOptions }) => told.push(txOptions.txId));
     await storage.changes.createRelated(contacts, { id: 'c3', last_name: 'Lee' });
@@ -315,7 +315,7 @@ describe('a change that is taken back', () => {
     expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Sails' });
   });
 
-  test('leaves what was made or changed with a new record, which is sent without it', async () => {
+  test('keeps what was made or changed with a new record, and sends it without that record', async () => {
     const former = { account_id: 'a2', account_name: 'Bakery' };
     await storage.copies.save({ module: 'Contacts', records: [{ id: 'c2', ...former }] });
     await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
@@ -342,7 +342,7 @@ describe('a change that is taken back', () => {
     expect(made.map((record) => record?.account_id || record?.parent_id || '')).toEqual(['', '', '']);
   });
 
-  test('returns a record to the parent that it had', async () => {
+  test('returns a record to its previous parent', async () => {
     await storage.changes.create('Calls', {
       id: 'k1',
       name: 'Ring',

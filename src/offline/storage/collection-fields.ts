@@ -4,7 +4,7 @@ import { getLinkNames } from '../../framework/records/link-names';
 import type { Link } from '../sql/links';
 import type { OfflineModel } from '../sql/offline-model';
 
-/** The collection fields whose records are kept with a record, by module. */
+/** The collection fields whose records are stored with a record, by module. */
 const SUPPORTED: Record<string, string[]> = {
   Emails: ['to_collection', 'cc_collection', 'bcc_collection', 'from_collection'],
   Quotes: ['bundles'],
@@ -20,7 +20,7 @@ export interface CollectionField {
   links: Link[];
 }
 
-/** The collection fields of a module that are kept, with those of their links that are kept too. */
+/** The stored collection fields of a module, with their stored links. */
 export function getCollectionFields(model: OfflineModel, module: string): CollectionField[] {
   const fields = model.table(module)?.definition.fields ?? {};
   const names = uniq([...(SUPPORTED[module] ?? []), ...IN_EVERY_MODULE]);

@@ -3,12 +3,12 @@ import type { SqlRow } from '../../plugins/platform-calls';
 import type { FieldChanges } from '../sql/log-row';
 import type { ModuleTable } from '../sql/module-table';
 
-/** Dates that the server sets are nobody's change. */
+/** The server sets these dates, so they never count as the user's changes. */
 export const SERVER_DATES = ['date_entered', 'date_modified'];
 
 /**
- * What is different in the values from the stored record, as the log has it. Links have rows of their own. Values
- * that the device has no column for are changes too: the server knows what to do with them.
+ * The differences between the values and the stored record, in the format of the log. Links have log rows of their own.
+ * Values without a column count as changes too, since the server may know them.
  */
 export function getBeforeAndAfter(
   table: ModuleTable,
@@ -31,7 +31,7 @@ function isSent({ definition, attachments }: ModuleTable, name: string): boolean
   return type !== 'collection' || name === attachments?.field;
 }
 
-/** Values are compared as they are stored, so that a number and its text are the same. */
+/** Compares the values as they are stored, so that a number equals its text. */
 export function isDifferent(table: ModuleTable, name: string, value: unknown, stored?: SqlRow): boolean {
   if (!table.hasColumn(name)) return value !== undefined;
   const column = table.toColumn(name, value);

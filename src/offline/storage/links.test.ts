@@ -22,7 +22,7 @@ const related = async (path: LinkPath) =>
   (await device.storage.records.listRelated(path, {})).map(({ id }) => id);
 const read = (module: string, id: string) => device.storage.records.read(module, id);
 
-/** A kind of relationship: a link, the link that leads back, and what the records show of each other. */
+/** A kind of relationship: a link, the link in the other direction, and what the records show of each other. */
 const KINDS: [
   kind: string,
   from: [Module, string],
@@ -69,7 +69,7 @@ describe.each(KINDS)('%s', (_kind, [module, link], [otherModule, back], [shown, 
     ['this', path, '2'],
     ['the other', pathBack, '1'],
   ])(
-    'a link made from %s side is there from both, until it is removed or taken back',
+    'a link made from %s side is visible from both, until it is removed or undone',
     async (_side, from, to) => {
       const { storage } = device;
       await storage.changes.link(from, to);
@@ -93,7 +93,7 @@ describe.each(KINDS)('%s', (_kind, [module, link], [otherModule, back], [shown, 
     },
   );
 
-  test('a complete answer brings links in and takes them away, except for those that wait to be sent', async () => {
+  test('a complete answer adds and removes links, but not those that wait to be sent', async () => {
     const { storage } = device;
     const record = { id: '2', name: names[otherModule], date_modified: SERVER_TIME };
     const answer = { module: otherModule, owner: path, isComplete: true };
@@ -116,7 +116,7 @@ describe('pairs', () => {
   const deal = { module: 'Opportunities', id: 'o1', link: 'contacts' };
   const otherDeal = { ...deal, id: 'o2' };
 
-  /** Lets the server describe the pairs of opportunities and contacts in another way. */
+  /** Changes how the server describes the relationship between opportunities and contacts. */
   async function describePairs(relationship: object, field?: FieldDefinition): Promise<void> {
     const { metadata, storage } = device;
     Object.assign(metadata.relationships?.opportunities_contacts ?? {}, relationship);
@@ -131,19 +131,16 @@ describe('pairs', () => {
     ['many-to-many', { o1: ['c1', 'c2'], o2: ['c1'] }],
     ['one-to-many', { o1: ['c2'], o2: ['c1'] }],
     ['one-to-one', { o1: ['c2'], o2: ['c1'] }],
-  ])(
-    'of the type %s leave each record the partners that it can have',
-    async (relationship_type, expected) => {
-      await describePairs({ relationship_type });
-      await device.storage.changes.link(deal, 'c1');
-      await device.storage.changes.link(otherDeal, 'c1');
-      await device.storage.changes.link(deal, 'c2');
-      const partners = { o1: (await related(deal)).sort(), o2: await related(otherDeal) };
-      expect(partners).toEqual(expected);
-    },
-  );
+  ])('of the type %s allow each record the right number of partners', async (relationship_type, expected) => {
+    await describePairs({ relationship_type });
+    await device.storage.changes.link(deal, 'c1');
+    await device.storage.changes.link(otherDeal, 'c1');
+    await device.storage.changes.link(deal, 'c2');
+    const partners = { o1: (await related(deal)).sort(), o2: await related(otherDeal) };
+    expect(partners).toEqual(expected);
+  });
 
-  test('keep what the relationship says of them, and send it', async () => {
+  test('store and send the extra fields of the relationship', async () => {
     await describePairs(
       {},
       {
@@ -165,7 +162,7 @@ describe('pairs', () => {
     expect(sent).toEqual(['Chef', 'Buyer', undefined]);
   });
 
-  test('of one module are found from either record, and no longer once they are removed', async () => {
+  test('within one module are found from either record, until they are removed', async () => {
     const { metadata, storage } = device;
     const pairs = { join_table: 'friends', join_key_lhs: 'a_id', join_key_rhs: 'b_id' };
     Object.assign(metadata.relationships?.contact_direct_reports ?? {}, pairs);
@@ -178,7 +175,7 @@ describe('pairs', () => {
     expect([await related(friends('c1')), await related(friends('c2'))]).toEqual([[], []]);
   });
 
-  test('with a main one show the next partner when the main one is gone', async () => {
+  test('with a main partner show the next one when the main partner is removed', async () => {
     const account = (id: string) => ({ module: 'Accounts', id, link: 'contacts' });
     await save('Accounts', { id: 'a1', name: 'Sails' }, { id: 'a2', name: 'Bakery' });
     await save('Contacts', { id: 'c1', account_id: 'a1', account_name: 'Sails' });
@@ -192,7 +189,7 @@ describe('pairs', () => {
   });
 });
 
-test('a new name shows wherever the record is named', async () => {
+test('a new name appears wherever the record is named', async () => {
   const { storage } = device;
   await save('Accounts', { id: 'a1', name: 'Sails' });
   await save('Contacts', { id: 'c1', account_id: 'a1', account_name: 'Sails' });

@@ -25,7 +25,7 @@ import { writeRow } from './store-copy';
 import { takeField } from './take-field';
 import { fileEntryOf, WaitingChanges } from './waiting-changes';
 
-/** Records that a form adds to a link, makes there, or takes away. */
+/** Records that a form adds to a link, creates through it, or removes from it. */
 interface LinkDelta {
   add?: (Attributes | string)[];
   create?: Attributes[];
@@ -41,11 +41,11 @@ export interface RecordChange {
   action: SyncAction;
   values: Attributes & { id: string };
   path?: LinkPath;
-  /** The stored file of a field whose file is new. */
+  /** The name of the stored file, when a file field has changed. */
   file?: { field: string; name: string | null };
 }
 
-/** One change of the user with all that comes along: its statements and log rows are written together. */
+/** One change by the user with everything that follows from it. All statements and log rows are written together. */
 export class LocalWrite {
   readonly ts = getTimestamp();
   readonly #session: StorageSession;
@@ -61,7 +61,7 @@ export class LocalWrite {
     this.#statements.push(...statements);
   }
 
-  /** Writes everything, then tells of the new rows. Gives what the added reads have found. */
+  /** Writes everything, then announces the new log rows. Returns the results of the given reads. */
   async carryOut(reads: SqlStatement[] = []): Promise<SqlRow[][]> {
     const writes = [...this.#statements, ...this.#rows.map(insertTransaction)];
     if (!writes.length) return this.#session.read(reads);
@@ -73,7 +73,7 @@ export class LocalWrite {
     return answers.slice(writes.length);
   }
 
-  /** Makes a record, through a link when there is a path, and gives its id. */
+  /** Creates a record, through a link if a path is given, and returns its id. */
   async create(module: string, values: Attributes, path?: LinkPath): Promise<string> {
     const id = values.id ?? generateUUID();
     const table = this.#session.model.table(module);
@@ -84,7 +84,7 @@ export class LocalWrite {
     return id;
   }
 
-  /** Changes a record. Nothing is logged when nothing is different. */
+  /** Updates a record. Logs nothing when no value is different. */
   async update(module: string, values: Attributes & { id: string }, path?: LinkPath): Promise<void> {
     await this.change(this.#session.table(module), { action: SyncActions.UPDATE, values, path });
     await this.#changeLinks(module, values.id, values);
@@ -93,11 +93,11 @@ export class LocalWrite {
   /** Writes the new values of a record, without its links. */
   async change(table: ModuleTable, { action, values: given, path, file }: RecordChange): Promise<void> {
     const { stored, waiting } = await this.#find(table, given.id);
-    // The stored dates tell which of the server's versions this is.
+    // The stored dates identify the server's version that the change is based on, so they stay.
     const own: Attributes = stored ? omit(given, SERVER_DATES) : given;
     const values: RecordChange['values'] = { ...own, id: given.id, ...listAttachments(table, given, stored) };
     const changes = getBeforeAndAfter(table, values, stored) ?? {};
-    // A record that is there already was made by a first attempt, of which nobody has heard.
+    // If the record exists already, an earlier attempt created it and its answer was lost.
     const isNew = action === SyncActions.CREATE && !stored;
     if (!isNew && !file && !Object.keys(changes).length) return;
     const dates = { ...(isNew && { date_entered: this.ts }), _client_date_modified: this.ts };
@@ -120,7 +120,7 @@ export class LocalWrite {
     }
   }
 
-  /** Hides the record until the server knows that it is gone. */
+  /** Hides the record until the server has deleted it. */
   async delete(module: string, id: string): Promise<void> {
     const table = this.#session.table(module);
     const stored = await this.#findStored(table, id);
@@ -135,7 +135,7 @@ export class LocalWrite {
     const before = link?.type === 'column' ? await this.#findParent(link, path.id, relatedId) : null;
     this.#log(SyncActions.LINK, related, { before, after: related }, path);
     this.#addLink(path, relatedId, values);
-    // What the pair itself says, such as a contact's role, is sent as a change of the related record.
+    // Fields of the relationship itself, such as a contact's role, are sent as a change of the related record.
     const ofPair = link?.type === 'table' ? pick(values, Object.values(link.extraColumns)) : {};
     if (Object.keys(ofPair).length) this.#log(SyncActions.UPDATE, related, toChanges(ofPair), path);
   }
@@ -155,7 +155,7 @@ export class LocalWrite {
     return row;
   }
 
-  /** The stored row, and the changes of the record that wait to be sent. */
+  /** The stored row, and the record's waiting changes. */
   async #find(table: ModuleTable, id: string): Promise<{ stored?: SqlRow; waiting: WaitingChanges }> {
     const [[[stored] = []] = [], log = []] = await this.#session.readGroups(
       table.select([id]),
@@ -164,11 +164,11 @@ export class LocalWrite {
     return { stored, waiting: WaitingChanges.from(this.#session.model, log) };
   }
 
-  /** The server has refused the new record as it was: it gets the corrected one. */
+  /** The server refused the new record. Put the corrections into the record before it is sent again. */
   #correct(refused: RecordRow, changes: FieldChanges): void {
     const corrected = mapValues(changes, ({ after }) => ({ before: null, after }));
     const _tx_updated_fields = { ...refused._tx_updated_fields, ...corrected };
-    // The record whose link it was made through is gone, and won't come back.
+    // The record was created through a link of another record that is deleted and won't come back.
     const path = refused._tx_error === NOT_FOUND ? NO_LINK : {};
     this.add(updateTransaction({ ...refused, ...path, _tx_updated_fields, ...NO_ERROR }));
   }
@@ -191,11 +191,11 @@ export class LocalWrite {
       _tx_link: path?.link ?? null,
       ...NO_ERROR,
     };
-    // The callers give each action the changes that belong to it.
+    // The callers pass the changes that belong to the action.
     this.#rows.push(row as LogRow);
   }
 
-  /** The newest file of a field is the only one that is sent: earlier rows lose theirs. */
+  /** Only the newest file of a field is sent, so earlier rows lose theirs. */
   #logFile(
     waiting: WaitingChanges,
     record: { module: string; id: string },
@@ -218,14 +218,14 @@ export class LocalWrite {
       this.add(...addLink(this.#session.model, link, { id: path.id, relatedId }, { ts: this.ts, related }));
   }
 
-  /** The link as it is stored, and the record at its other end. The device may keep only one of the two modules. */
+  /** The stored link, and the record at its other end. The device may store only one of the two modules. */
   #describe({ module, link }: LinkPath, id: string) {
     const stored = this.#session.model.link(module, link);
     const relatedModule = stored?.relatedModule ?? this.#session.model.relatedModule(module, link);
     return { link: stored, related: { module: relatedModule, id } };
   }
 
-  /** The parent that a record leaves for a new one. */
+  /** The previous parent of a record that gets a new one. */
   async #findParent(link: Link & { type: 'column' }, id: string, relatedId: string) {
     const isOwn = link.holder === 'own';
     const table = this.#session.table(isOwn ? link.module : link.relatedModule);
@@ -236,13 +236,13 @@ export class LocalWrite {
     return { module: role ? readText(row, role) : isOwn ? link.relatedModule : link.module, id: parentId };
   }
 
-  /** Does what the values say of links: first the new links, then the old ones, then the new records. */
+  /** Applies the link changes in the values: first the new links, then the removed ones, then the new records. */
   async #changeLinks(module: string, id: string, values: Attributes): Promise<void> {
     const { fields = {} } = this.#session.model.metadata.modules?.[module] ?? {};
     for (const [link, value] of Object.entries(values)) {
       const isList = link === this.#session.model.table(module)?.attachments?.link;
       if (fields[link]?.type !== 'link' || isList) continue;
-      // That is how records hold changes of their links.
+      // Records hold the changes of their links in this form.
       const delta = (value ?? {}) as LinkDelta;
       const path = { module, id, link };
       for (const record of delta.add ?? []) {
@@ -260,7 +260,7 @@ export class LocalWrite {
   }
 }
 
-/** Adds what the server would find out by itself. */
+/** Adds the values that the server would work out itself. */
 function complete(table: ModuleTable, values: Attributes, stored?: SqlRow): Attributes {
   const { assigned_user_id, name } = values;
   const erased = readErased(stored);

@@ -10,10 +10,10 @@ import type { StorageSession } from './storage-session';
 import { mergeCopy, storeCopy } from './store-copy';
 import { WaitingChanges } from './waiting-changes';
 
-/** What happens to rows of the log, with what follows for the records that they name: one transaction. */
+/** Updates rows of the log together with the records that they name, in one transaction. */
 export class LogUpdate {
   readonly session: StorageSession;
-  /** The rows that will still name the records. */
+  /** The rows that still name the records after the update. */
   waiting: WaitingChanges;
   readonly #statements: SqlStatement[] = [];
   readonly #ended: LogRow[] = [];
@@ -23,7 +23,7 @@ export class LogUpdate {
     this.waiting = waiting;
   }
 
-  /** Begins with all rows that name a record of these. */
+  /** Starts with all rows that name one of the records in the given rows. */
   static async of(session: StorageSession, ...rows: LogRow[]): Promise<LogUpdate> {
     const ids = rows.flatMap(listRecords).map(({ id }) => id);
     return new LogUpdate(session, await WaitingChanges.of(session, uniq(ids)));
@@ -38,13 +38,13 @@ export class LogUpdate {
     this.#ended.push(...rows);
   }
 
-  /** Writes a row anew in its place. */
+  /** Replaces a row without moving it. */
   change(row: LogRow): void {
     this.waiting = this.waiting.with(row);
     this.add(updateTransaction(row));
   }
 
-  /** Every row that is about the record itself. */
+  /** Every row that changes the record itself. */
   rowsOf(id: string): LogRow[] {
     return this.waiting.rows.filter((row) => row._tx_bean_id === id);
   }
@@ -55,7 +55,7 @@ export class LogUpdate {
     return { table, stored };
   }
 
-  /** Stores what the server has of a record, beside the changes that still wait. */
+  /** Stores the server's version of a record, but keeps the values that still wait to be sent. */
   async saveCopy(module: string, id: string, values: Attributes = {}): Promise<void> {
     const { table, stored } = await this.findStored(module, id);
     if (!table || !stored) return;
@@ -63,14 +63,14 @@ export class LogUpdate {
     this.add(...storeCopy(this.session.model, table, row, stored));
   }
 
-  /** Writes everything, and tells which rows are gone. */
+  /** Writes everything, and announces the removed rows. */
   async carryOut(): Promise<void> {
     const ids = this.#ended.map(({ _tx_uid }) => _tx_uid);
     await this.session.write([...this.#statements, ...deleteTransactions(ids), ...this.#markForPull()]);
     for (const txId of ids) app.events.trigger('offline:tx:delete', { txOptions: { txId } });
   }
 
-  /** What the pull left alone because of a waiting change is read when the last one is gone. */
+  /** The pull skips records with waiting changes. Mark them so that it reads them after the last change is gone. */
   #markForPull(): SqlStatement[] {
     if (!app.config.offline.syncManager.executors.wins.enabled) return [];
     const released = this.#ended.flatMap(listRecords).filter(({ id }) => !this.waiting.names(id));

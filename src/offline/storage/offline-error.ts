@@ -2,7 +2,7 @@ import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import type { SqlStatement } from '../../plugins/platform-calls';
 
-/** An error of the records on the device, which can tell the user what it means. */
+/** A failure of the storage on the device, with a text for the user. */
 export class OfflineError extends Error {
   static readonly OfflineDisabledError = new OfflineError(
     'offline_disabled',
@@ -30,9 +30,9 @@ export class OfflineError extends Error {
   readonly code: string;
   /** Key of a text for the user, or the text itself. */
   readonly label?: string;
-  /** What went wrong underneath. */
+  /** The original error. */
   readonly err?: unknown;
-  /** The statements that failed; outside of development without their values. */
+  /** The statements that failed; without their values outside of development. */
   readonly sqlInfo?: Partial<SqlStatement>[];
 
   constructor(code: string | number, message: string, label?: string, err?: unknown, sql?: SqlStatement[]) {

@@ -8,9 +8,9 @@ import type { MarkAction, PullMark } from '../sql/mark-statements';
 import type { PushOutcome } from './push-outcome';
 
 /*
- * The records on the device: what the layers above can ask of them. Every call is one task of a queue, so nothing
- * comes between what it reads and what it writes, and what it writes is one transaction. Lists are always lists.
- * Failures are instances of `OfflineError`; listeners of "offline:failure" have heard of them.
+ * The records on the device: everything that the layers above can do with them. Each call runs as one task of a queue,
+ * so no other call can interfere between its reads and its writes, and it writes in one transaction. Lists are never
+ * undefined. Calls fail with an `OfflineError`, which is also sent to the listeners of "offline:failure".
  */
 export interface OfflineStorage {
   readonly setup: StorageSetup;
@@ -21,7 +21,7 @@ export interface OfflineStorage {
   readonly marks: PullMarks;
   readonly files: RecordFiles;
   readonly space: StorageSpace;
-  /** Ends the use of this storage. Calls that come later, and those that wait, fail with `OfflineDisabledError`. */
+  /** Closes this storage. Later calls, and those still in the queue, fail with `OfflineDisabledError`. */
   close(): void;
 }
 
@@ -30,9 +30,9 @@ export interface StoredRecord extends Attributes {
   id: string;
   _module: string;
   date_modified?: string;
-  /** When the record was last changed, here or on the server: lists are ordered by it. */
+  /** When the record was last changed, here or on the server. Lists are sorted by it. */
   _client_date_modified?: string;
-  /** 1 while a deletion waits to be sent. Only raw rows have such records. */
+  /** 1 while the deletion waits to be sent. Only `rows` returns such records. */
   _deleted?: number;
   _last_fetched?: string;
 }
@@ -45,61 +45,65 @@ export interface LinkPath {
 }
 
 export interface RecordListParameters extends ListParameters {
-  /** Collection fields that each record is to have, such as the invitees of a call. */
+  /** Collection fields to load with each record, such as the invitees of a call. */
   collectionFields?: string[];
 }
 
-/** The tables, and what they were made for. */
+/** The tables, and the user and metadata that they were made for. */
 export interface StorageSetup {
-  /** Takes the metadata up, and tells whether the tables fit it: "missing" when none were made for this user. */
+  /**
+   * Takes over the metadata, and checks whether the tables match it. Returns "missing" if this user has no tables yet.
+   */
   check(metadata: Metadata): Promise<'ready' | 'outdated' | 'missing'>;
   /**
-   * Makes the tables fit the metadata in one transaction, and makes them anew for another user or server. It fails
-   * while changes for the one before wait. `serverTime` is kept for the pull, which starts there.
+   * Updates the tables to the metadata in one transaction. Recreates them for another user or server, but fails while
+   * changes of the previous user wait. The first pull starts at `serverTime`.
    */
   migrate(metadata: Metadata, options: { serverTime: string }): Promise<{ storageRebuilt: boolean }>;
-  /** How many changes wait to be sent, whoever has made them. There may be no tables yet. */
+  /** How many changes wait to be sent, of any user. Works without tables too. */
   countChanges(): Promise<number>;
-  /** Whether changes wait that another user has made, or that are for another server. */
+  /** Whether there are waiting changes of another user or for another server. */
   hasForeignChanges(): Promise<boolean>;
-  /** The server's time when the tables were made: the first pull begins there. */
+  /** The server's time when the tables were created. The first pull starts there. */
   initializedTime(): Promise<string | undefined>;
-  /** Deletes everything, or nothing while changes wait, unless they are to go too. Tells whether it is gone. */
+  /**
+   * Deletes everything. Keeps everything if changes wait, unless `withChanges` is set. Returns whether it was deleted.
+   */
   drop(options?: { withChanges?: boolean }): Promise<boolean>;
 }
 
-/** Reads for the screens. Records that were deleted on the device are left out, except from `rows`. */
+/** Reads for the screens. Only `rows` includes records that were deleted on the device. */
 export interface StoredRecords {
-  /** Whether the records of a module are kept on the device; with a link, those at its other end as well. */
+  /** Whether the device stores the records of a module; with a link, also those at its other end. */
   isKept(module: string, link?: string): boolean;
   /** The links of a collection field. */
   getCollectionLinks(module: string, field: string): string[];
-  /** The fields in which a search looks. */
+  /** The fields that a search looks in. */
   getSearchFields(module: string): string[];
-  /** What the server has to send for a complete copy of a record. */
+  /** The fields to request from the server for a complete copy of a record. */
   getStoredFields(module: string): { fields: string[]; collectionFields: string[] };
   read(module: string, id: string): Promise<StoredRecord | undefined>;
   readRelated(path: LinkPath, relatedId: string): Promise<StoredRecord | undefined>;
   list(module: string, parameters: RecordListParameters): Promise<StoredRecord[]>;
   listRelated(path: LinkPath, parameters: ListParameters): Promise<StoredRecord[]>;
-  /** The records of a collection field, each with the name of its link as `_link`. Offsets are by link. */
+  /** The records of a collection field, each with the name of its link as `_link`. Each link has its own offset. */
   listCollection(
     module: string,
     id: string,
     field: string,
     page?: { offset?: Record<string, number>; max_num?: number },
   ): Promise<StoredRecord[]>;
-  /** One list for each module, joined. Over several modules every list begins at its start. */
+  /** Searches each module and joins the results. With several modules, each result starts at the first record. */
   search(modules: string[], parameters: ListParameters): Promise<StoredRecord[]>;
-  /** Rows as they are stored, deleted ones included, without collection fields. */
+  /** The stored rows, including deleted ones, without collection fields. */
   rows(module: string, ids: string[]): Promise<StoredRecord[]>;
-  /** Whether the filter can be answered here, and the fields that it and the order need. */
+  /** Whether the device can apply the filter, and the fields that the filter and the sort order need. */
   checkFilter(module: string, parameters: ListParameters): { isSupported: boolean; fields: string[] };
-  /** The records last viewed, newest first, with that time as `_last_viewed_date`. */
+  /** The last viewed records, newest first, with the time of the view as `_last_viewed_date`. */
   recents(modules: string[], limit: number): Promise<StoredRecord[]>;
   /** When records were last viewed, by id. */
   viewDates(ids: string[]): Promise<Map<string, string>>;
-  /** Notes that records were viewed, now or at the given time. Write it after the record is on show. */
+  /** Records that the user has viewed records, now or at the given time. Call it after the record is on the screen. */
   noteViews(views: { module: string; id: string; time?: string }[]): Promise<void>;
 }
 
@@ -109,11 +113,11 @@ export interface LinkedRecords {
 }
 
 /**
- * Changes that the user makes here. Each is stored together with its rows in the log, one for the record and one for
+ * Changes that the user makes on the device. Each is stored together with its log rows: one for the record and one for
  * every link that its values add or remove (`{ contacts: { add, delete, create } }`).
  */
 export interface LocalChanges {
-  /** Keeps an id that the values have: a request whose answer was lost is repeated with the same one. */
+  /** Keeps the id in the values, if there is one: a request is repeated with the same id when its answer was lost. */
   create(module: string, values: Attributes): Promise<StoredRecord>;
   update(module: string, values: Attributes & { id: string }): Promise<StoredRecord>;
   delete(module: string, id: string): Promise<{ id: string }>;
@@ -121,103 +125,112 @@ export interface LocalChanges {
   follow(module: string, id: string, flag: boolean): Promise<StoredRecord>;
   createRelated(path: LinkPath, values: Attributes): Promise<LinkedRecords>;
   updateRelated(path: LinkPath, values: Attributes & { id: string }): Promise<LinkedRecords>;
-  /** Does nothing when the records are linked already. The values are what the pair itself has, such as a role. */
+  /** Does nothing when the records are linked already. The values belong to the link itself, such as a role. */
   link(path: LinkPath, relatedId: string, values?: Attributes): Promise<LinkedRecords>;
   unlink(path: LinkPath, relatedId: string): Promise<LinkedRecords>;
 }
 
-/** Records as the server has them. What a row of the log names stays as it is. */
+/** Copies of the server's records. They never overwrite values that still wait to be sent. */
 export interface ServerCopies {
-  /** How many changes the server has taken. */
+  /** How many changes the server has accepted. */
   readonly changeCount: number;
-  /** Stores records of an answer. Tells whether anything is different now. */
+  /** Stores the records of an answer. Returns whether anything has changed. */
   save(answer: ServerAnswer): Promise<boolean>;
-  /** Removes records that the server no longer has or shows. Answers the ids of those that went. */
+  /**
+   * Removes records that the server has deleted or no longer shows to the user. Returns the ids of the removed records.
+   */
   remove(module: string, ids: string[]): Promise<string[]>;
-  /** The server has linked two records. Others that they were linked to may stay so. */
+  /** The server has linked two records. Their other links may stay. */
   link(path: LinkPath, relatedId: string): Promise<void>;
   unlink(path: LinkPath, relatedId: string): Promise<void>;
-  /** Removes the appointments of the series that one belongs to. The first one can stay, as when the others are made anew. */
+  /**
+   * Removes all appointments of a series. `keepsFirst` keeps the first one, for when the server recreates the others.
+   */
   removeSeries(module: string, id: string, options?: { keepsFirst?: boolean }): Promise<void>;
 }
 
 export interface ServerAnswer {
-  /** The module of records that don't name their own as `_module`. */
+  /** The module of records that have no `_module`. */
   module: string;
   records: Attributes[];
-  /** The link that the records came through. */
+  /** The link through which the records were requested. */
   owner?: LinkPath;
-  /** The answer has every record behind that link: others are unlinked. */
+  /** The answer has every record behind that link, so all others are unlinked. */
   isComplete?: boolean;
-  /** Collection fields to store when there are several records. Those of a single one are always stored. */
+  /** Collection fields to store if there are several records. For a single record, all are stored. */
   collectionFields?: string[];
-  /** The collection fields hold a later page: what they lack stays linked. */
+  /** The collection fields hold a later page, so records that are missing from them stay linked. */
   isLaterPage?: boolean;
-  /** The server has answered a change of the user with them. */
+  /** This is the server's answer to a change by the user. */
   isChange?: boolean;
-  /** The `changeCount` when the server was asked: the answer may not know of later changes. */
+  /** The `changeCount` when the request was sent. The answer may not include later changes. */
   askedAt?: number;
 }
 
 /** Changes that wait to be sent, in the order in which they were made. */
 export interface ChangeLog {
-  /** `failedTransactions` are those that the server has refused. */
+  /** `failedTransactions` counts the changes that the server has refused. */
   count(): Promise<{ failedTransactions: number; totalTransactions: number }>;
   /**
-   * The oldest change that can be sent, with its record as stored. Those to leave for later are named by their ids. What
-   * needs one of them, or a refused new record, waits: see `SendOrder`.
+   * The oldest change that can be sent, with its stored record. `left` has the ids of changes to skip. Changes that
+   * depend on a skipped change or on a refused new record wait too: see `SendOrder`.
    */
   next(left?: ReadonlySet<string>): Promise<{ row: LogRow; record?: StoredRecord } | undefined>;
   read(txId: string): Promise<LogEntry | undefined>;
   /** Refused changes first, then the newest. */
   list(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
-  /** Those of the records whose own values wait to be sent. */
+  /** Returns the ids of the records whose own values wait to be sent. */
   findUnsent(ids: string[]): Promise<Set<string>>;
   /**
-   * Who is to be linked to a new record by changes that wait behind it, as the request for the record can bring them along:
+   * The links that later changes add to a new record, in the form in which the request for the record can include them:
    * `{ contacts: { add: [{ id: 'c1' }] } }`.
    */
   describeLinks(id: string): Promise<Attributes>;
-  /** Ends a row, or notes why it stays. Gives the record that had to go with its changes: somebody else has deleted it. */
+  /**
+   * Removes a row, or notes why it stays. If a colleague has deleted the record, removes it with its changes and
+   * returns it.
+   */
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined>;
-  /** Whether taking the change back would leave a required file empty. */
+  /** False if undoing the change would leave a required file field empty. */
   canUndo(row: LogRow): boolean;
-  /** Takes a change back. Fields that a later row has changed keep their values. */
+  /** Undoes a change. Fields that a later row has changed keep their values. */
   undo(txId: string): Promise<void>;
-  /** Forgets a change without taking it back. */
+  /** Removes a change from the log without undoing it. */
   discard(txId: string): Promise<void>;
-  /** Writes other values into a waiting change: what is left of it after a file was uploaded, for example. */
+  /** Replaces the values of a waiting change, for example with those that remain after a file was uploaded. */
   rewrite(txId: string, fields: FieldChanges): Promise<void>;
 }
 
-/** A change with the records that it names, when they are stored. */
+/** A change with the stored records that it names. */
 export type LogEntry = LogRow & {
   bean?: StoredRecord;
   related?: StoredRecord;
-  /** The change that has to be sent first, and can't be. */
+  /** The earlier change that this one depends on, and that can't be sent. */
   needed?: LogEntry;
 };
 
-/** Records that the pull is to read again, or to remove. */
+/** Records that the pull has to read again or to remove. */
 export interface PullMarks {
-  /** Marks those of the records that are stored. */
+  /** Marks the given records, if they are stored. */
   add(module: string, marks: { id: string; action: MarkAction }[]): Promise<void>;
   read(module: string, limit: number): Promise<PullMark[]>;
-  /** Leaves marks that were set again after they were read: what was read since may be older than the reason. */
+  /** Keeps marks that were set again after they were read, since the record that was read may be outdated. */
   remove(marks: PullMark[]): Promise<void>;
 }
 
 /** Files that wait on the device to be sent. */
 export interface RecordFiles {
-  /** The files of a record by field, with their content when asked for. */
+  /** The files of a record by field, with their content if requested. */
   read(file: FileQuery): Promise<Record<string, unknown>>;
-  /** Keeps a file for a record's field, and logs the change. The id "temp" stands for a record to come. */
+  /**
+   * Stores a file for a record's field, and logs the change. The id "temp" stands for a record that isn't created yet.
+   */
   save(path: FilePlace, file: NewFile): Promise<Record<string, unknown>>;
-  /** Empties a record's field, and logs the change. */
+  /** Clears a record's file field, and logs the change. */
   delete(path: FilePlace): Promise<Record<string, unknown>>;
-  /** Forgets a file that the server has now. */
+  /** Deletes a file that was uploaded to the server. */
   forget(fileName: string): Promise<void>;
-  /** The stored file with what is known of it; nothing when it is gone. */
+  /** The stored file with its details; undefined when it was deleted. */
   find(fileName: string): Promise<WaitingFile | undefined>;
 }
 
@@ -234,7 +247,7 @@ export interface FileQuery {
   isContentRequired?: boolean;
 }
 
-/** What a form knows of a file. */
+/** The details of a file that a form has. */
 export interface FileInformation {
   name?: string;
   type?: string;
@@ -250,21 +263,21 @@ export interface WaitingFile {
   fsEntry: FileWithContent;
 }
 
-/** How much is stored, and making room. */
+/** Measures the stored records, and makes room. */
 export interface StorageSpace {
-  /** A write has failed for want of space, and none has succeeded since. */
+  /** True after a write has failed for lack of space, until one succeeds. */
   readonly isOutOfSpace: boolean;
   getStats(modules?: string[]): Promise<StorageStats>;
-  /** Brings modules back below their limit. The records that nobody has viewed for long go first. */
+  /** Reduces modules to their limit. Removes the records first that the user hasn't viewed for the longest time. */
   compact(options: {
     modules: { moduleName: string; recordsCount: number }[];
     expirationDate: string;
   }): Promise<void>;
-  /** Has the database look at its records again, to find them faster. Nothing is lost when it can't. */
+  /** Lets the database update its statistics, which makes queries faster. A failure does no harm. */
   analyze(): Promise<void>;
 }
 
 export interface StorageStats extends StorageInformation {
-  /** Stored records by module. */
+  /** Number of stored records by module. */
   count: Record<string, number>;
 }

@@ -19,7 +19,7 @@ beforeEach(async () => {
 const listChanges = async () =>
   (await storage.log.list({ limit: 10 })).reverse().map((row) => row._tx_updated_fields);
 
-test('the newest file of a field is the only one that waits, beside what else was changed', async () => {
+test('only the newest file of a field waits, next to the other changes', async () => {
   await storage.changes.update('Documents', { id: 'd1', filename: 'typed.txt', description: 'Draft' });
   await storage.files.save(place, file('first.txt'));
   const { record, filename } = await storage.files.save(place, file('second.txt'));
@@ -43,7 +43,7 @@ test('the newest file of a field is the only one that waits, beside what else wa
   expect([device.files.files.size, await storage.files.find(name)]).toEqual([0, undefined]);
 });
 
-test('a file that is taken away again, or whose change is taken back, leaves nothing behind', async () => {
+test('removing a file or undoing its change leaves nothing behind', async () => {
   await storage.files.save(place, file('first.txt'));
   await storage.files.delete(place);
   expect(await listChanges()).toEqual([{ filename: { before: 'old.txt', after: '' } }]);
@@ -56,7 +56,7 @@ test('a file that is taken away again, or whose change is taken back, leaves not
   expect([await listChanges(), device.files.files.size]).toEqual([[], 0]);
 });
 
-test('files sent ahead of a note join it, and leave when the note loses them', async () => {
+test('files uploaded before their note are added to it, and are deleted when the note loses them', async () => {
   const ahead = { module: 'Notes', id: 'temp', field: 'filename' };
   const attachments = [];
   for (const name of ['a.png', 'b.txt']) {
@@ -74,7 +74,7 @@ test('files sent ahead of a note join it, and leave when the note loses them', a
   const [{ filename_guid }] = attachments as [{ filename_guid: string }];
   await storage.changes.update('Notes', { id: note.id, attachments: { delete: [filename_guid] } });
   expect(device.files.files.size).toBe(1);
-  // One row for the note, one for its files as they are now.
+  // One row for the note, one for its current files.
   expect(await listChanges()).toMatchObject([
     { name: { after: 'Photos' } },
     { attachment_list: { before: null, after: { records: [{ name: 'b.txt' }] } } },

@@ -4,8 +4,8 @@ import { addLink, removeLink } from '../sql/link-statements';
 import type { OfflineModel } from '../sql/offline-model';
 
 /**
- * Forms show a record's partner in a field, such as the account of a contact, while the pair lies in a table of its
- * own. Brings the pairs in line with the fields.
+ * Forms show a record's partner in a field, such as the account of a contact, but the link is stored in a table of its
+ * own. Updates the links to match the fields.
  */
 export function followRelatedFields(
   model: OfflineModel,

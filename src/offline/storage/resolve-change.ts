@@ -25,7 +25,7 @@ type Outcome<Kind extends PushOutcome['kind']> = Extract<PushOutcome, { kind: Ki
 const CONFLICT = 409;
 const NOT_FOUND = 404;
 
-/** Does what the server's answer to a change asks for. Gives the record that went with its changes. */
+/** Updates the log and the records after the server has answered a change. Returns the record if it was removed. */
 export async function resolveChange(
   session: StorageSession,
   row: LogRow,
@@ -33,7 +33,7 @@ export async function resolveChange(
 ): Promise<StoredRecord | undefined> {
   if (outcome.kind === 'later') return undefined;
   const update = await LogUpdate.of(session, row);
-  // The user may have taken the change back while it was sent.
+  // The user may have undone the change while it was being sent.
   const current = update.waiting.rows.find(({ _tx_uid }) => _tx_uid === row._tx_uid);
   if (!current) return undefined;
   let lost: StoredRecord | undefined;
@@ -67,7 +67,7 @@ async function accept(update: LogUpdate, row: LogRow, { record, owner }: Outcome
   if (row._tx_related_id) await update.saveCopy(row._tx_related_module ?? '', row._tx_related_id, owner);
 }
 
-/** The server has a newer value of the same fields. Older ones were refused, or wait for something else: nobody wants them. */
+/** The server has a newer value of the same fields. Drop older values that were refused or still wait. */
 function forgetOlderValues(update: LogUpdate, row: RecordRow): void {
   const fields = Object.keys(row._tx_updated_fields ?? {});
   const { CREATE, DELETE } = SyncActions;
@@ -80,7 +80,7 @@ function forgetOlderValues(update: LogUpdate, row: RecordRow): void {
   }
 }
 
-/** The change is sent again over the newer record, whose other fields are taken over. */
+/** Prepares the change to be sent again on top of the newer record, and stores that record's other fields. */
 async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<'conflict'>): Promise<void> {
   const table = update.session.model.table(row._tx_bean_module);
   if (!table || isLinkRow(row)) {
@@ -109,8 +109,8 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
 }
 
 /**
- * Brings what somebody else has done to a list, such as the e-mail addresses, into all changes of the record that wait:
- * each of them sends its whole list. Gives the one that has met the conflict.
+ * Each waiting change of a list, such as the e-mail addresses, sends the whole list. Merges a colleague's changes of
+ * the list into all of them. Returns the change that had the conflict.
  */
 function mergeWaitingLists(update: LogUpdate, met: RecordRow, server: Attributes): RecordRow {
   const known = { ...server };
@@ -134,12 +134,15 @@ function mergeWaitingLists(update: LogUpdate, met: RecordRow, server: Attributes
   return merged;
 }
 
-/** The server has the new record since the first attempt, and its link: only the answer was lost. */
+/** The first attempt created the record and its link on the server, but the answer was lost. */
 function toUpdate(row: RecordRow): RecordRow {
   return { ...row, _tx_action: SyncActions.UPDATE, ...NO_LINK };
 }
 
-/** A link ends with either of its records. What was made or changed through one stays for the user to see. */
+/**
+ * A link is dropped when either of its records is deleted. Records created or changed through it stay visible to the
+ * user.
+ */
 async function leave(update: LogUpdate, row: LogRow): Promise<StoredRecord | undefined> {
   const { _tx_bean_module: module, _tx_bean_id: id } = row;
   if (isLinkRow(row)) {
@@ -168,7 +171,7 @@ function refuse(
   });
 }
 
-/** With the record go the changes of it. */
+/** Removes the record together with its changes. */
 function removeRecord(update: LogUpdate, module: string, id: string): void {
   update.end(...update.rowsOf(id));
   update.add(...removeRecords(update.session.model, module, [id]));

@@ -12,17 +12,17 @@ import type { StorageSession } from './storage-session';
 import { mergeCopy, storeCopy } from './store-copy';
 import { WaitingChanges } from './waiting-changes';
 
-/** What a record shows of its partners comes with the record itself. */
+/** A record's own fields say which partners it shows, so the answer for the record updates them. */
 const BOTH: End[] = ['own', 'related'];
 
-/** A record on its way from an answer to its table. */
+/** A record of an answer that is about to be stored. */
 interface Entry {
   table: ModuleTable;
   stored?: SqlRow;
   row: SqlRow;
 }
 
-/** Works out the statements that bring the device in line with an answer; none when it is already. */
+/** Builds the statements that store an answer; none if the device has it already. */
 export async function planSave(session: StorageSession, answer: ServerAnswer): Promise<SqlStatement[]> {
   const parts = takeApart(session.model, answer);
   if (!parts.records.length && !parts.links.length) return [];
@@ -34,9 +34,9 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
     const before = stored.get(key);
     const columns = waiting.columnsOf(values.id);
     const present = entries.get(key)?.row ?? before;
-    // The answer can be older than what the server has said to a change since.
+    // The answer may be older than the last changes that the server has accepted.
     const newer = session.listFieldsChangedSince(values.id, answer.askedAt);
-    // What the user has changed is read again when it was sent.
+    // Once the user's changes are sent, the record is read again.
     const row =
       before && columns.size ? before : mergeCopy(table, values, present, new Set([...columns, ...newer]));
     entries.set(key, { table, stored: before, row });
@@ -52,7 +52,7 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
   return [...records, ...pairs.flat(), ...lost];
 }
 
-/** Everything that the answer may change, in one go. */
+/** Reads everything that the answer may change in one go. */
 async function readStored(session: StorageSession, { records, links }: AnswerParts) {
   const wanted = [
     ...records.map(({ table, values }) => ({ module: table.name, id: values.id })),
@@ -80,7 +80,7 @@ interface Known {
   partners: SqlRow[];
 }
 
-/** Links the records that an answer gives for a link: in their own columns, or by pairs. */
+/** Stores the links of an answer: in a column of the records, or in a table of links. */
 function planLink(session: StorageSession, answered: AnsweredLink, known: Known): SqlStatement[] {
   const { link, id, related } = answered;
   const present = new Map(known.partners.map((partner) => [readText(partner, 'id'), partner]));
@@ -100,7 +100,7 @@ function hasSameExtras(link: Link, partner: SqlRow, values: Attributes): boolean
   );
 }
 
-/** The record whose main partner is marked shows that one. */
+/** If the record marks a main partner, this is the one that it shows. */
 function isMainPartner(link: TableLink, { entries, stored }: Known, id: string, relatedId: string): boolean {
   const { flagged } = link;
   const column = flagged && link.shownIn[flagged]?.id;
@@ -112,7 +112,7 @@ function isMainPartner(link: TableLink, { entries, stored }: Known, id: string, 
   return row !== undefined && readText(row, column) === partner;
 }
 
-/** Parts the records that a complete answer doesn't have, unless the user has linked them and nobody knows yet. */
+/** Unlinks the records that are missing from a complete answer, except for links that wait to be sent. */
 async function planRemovals(
   session: StorageSession,
   links: AnsweredLink[],

@@ -12,16 +12,16 @@ import { isAbout, WaitingChanges } from './waiting-changes';
  *   a record that it names.
  */
 export class SendOrder {
-  /** What was found to wait for another change, by its id. */
+  /** Changes that wait for another change, by their id. */
   readonly needed = new Map<string, LogRow>();
   readonly #model: OfflineModel;
   readonly #left: ReadonlySet<string>;
-  /** New records that the server doesn't have: it has refused them, or they wait themselves. */
+  /** New records that the server doesn't have, because it refused them or because they wait too. */
   readonly #missing: LogRow[] = [];
-  /** Changes that are sent soon, and those that have to come after them. */
+  /** Skipped changes that will be sent soon, and the changes that depend on them. */
   readonly #late: LogRow[] = [];
 
-  /** Changes to leave for later can be named by their ids. */
+  /** `left` has the ids of changes to skip. */
   constructor(model: OfflineModel, left: ReadonlySet<string> = new Set()) {
     this.#model = model;
     this.#left = left;
@@ -34,7 +34,7 @@ export class SendOrder {
     if (canBeSent) return true;
     if (needed && !isRefused(row)) this.needed.set(row._tx_uid, needed);
     if (row._tx_action === SyncActions.CREATE) this.#missing.push(row);
-    // Nobody knows when the others are sent, if ever.
+    // The others may never be sent.
     if (!missing && !isRefused(row)) this.#late.push(row);
     return false;
   }
@@ -56,7 +56,7 @@ export class SendOrder {
   }
 }
 
-/** Whether a change needs a record, be it only as one of its values. */
+/** Whether a change depends on a record, even if it is only named in a value. */
 function names(row: LogRow, id: string): boolean {
   return isAbout(row, id) || JSON.stringify(row._tx_updated_fields).includes(id);
 }

@@ -9,7 +9,7 @@ import type { ServerAnswer } from './offline-storage';
 
 type ServerRecord = Attributes & { id: string };
 
-/** A record of an answer, with the table that it belongs in. */
+/** A record of an answer, with its table. */
 export interface AnsweredRecord {
   table: ModuleTable;
   values: ServerRecord;
@@ -29,7 +29,7 @@ export interface AnswerParts {
   links: AnsweredLink[];
 }
 
-/** Takes an answer apart: collection fields hold further records, which hold others. */
+/** Splits an answer into its records. Collection fields contain further records, which can contain more. */
 export function takeApart(model: OfflineModel, answer: ServerAnswer): AnswerParts {
   const parts: AnswerParts = { records: [], links: [] };
   const { owner, isComplete = false } = answer;

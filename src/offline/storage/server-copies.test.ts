@@ -27,10 +27,10 @@ const account = {
   _erased_fields: ['website'],
 };
 
-test('a record comes back as the server sent it', async () => {
+test('a record is read as the server sent it', async () => {
   expect(await storage.copies.save({ module: 'Accounts', records: [account] })).toBe(true);
   expect(await storage.records.read('Accounts', 'a1')).toMatchObject({ ...account, annual_revenue: 150 });
-  // Only single records have true and false.
+  // Only single records have booleans.
   expect(await storage.records.list('Accounts', {})).toMatchObject([{ id: 'a1', on_credit_hold: 0 }]);
 });
 
@@ -48,7 +48,7 @@ test.each([
   );
 });
 
-test('the guests of a meeting are stored with it, in their order, and leave with it', async () => {
+test('the guests of a meeting are stored with it in their order, and removed with it', async () => {
   const guest = (id: string, _link: string) => ({ id, name: id, last_name: id, date_modified, _link });
   const meeting = (records: object[], next = -1) => ({
     id: 'm1',
@@ -66,14 +66,14 @@ test('the guests of a meeting are stored with it, in their order, and leave with
   };
   await save([guest('zoe', 'users'), guest('ann', 'contacts'), guest('bob', 'contacts')]);
   expect(await listGuests()).toEqual(['contacts/ann', 'contacts/bob', 'users/zoe']);
-  // There are more contacts on the next page: the present ones stay.
+  // There are more contacts on the next page, so the present ones stay.
   await save([guest('zoe', 'users')], 1);
   expect(await listGuests()).toHaveLength(3);
   await save([guest('ann', 'contacts')]);
   expect(await listGuests()).toEqual(['contacts/ann']);
 });
 
-test('guests that a form adds, takes away and makes are each sent, and there at once', async () => {
+test('guests that a form adds, removes and creates are shown at once, and each is sent', async () => {
   const people = ['ann', 'bob'].map((id) => ({ id, name: id, last_name: id, date_modified }));
   await storage.copies.save({ module: 'Contacts', records: people });
   await storage.changes.create('Meetings', { id: 'm1', name: 'Plan', contacts: { add: [{ id: 'ann' }] } });

@@ -19,10 +19,10 @@ import type { StorageSession } from './storage-session';
 import { undoChange } from './undo-change';
 import { listFields, WaitingChanges } from './waiting-changes';
 
-/** The first row can be sent as a rule. */
+/** Usually the first row can be sent. */
 const ROWS_AT_ONCE = 20;
 
-/** As SQLite writes it. */
+/** SQLite's value for no limit. */
 const ALL = -1;
 
 export class SqlChangeLog implements ChangeLog {
@@ -126,7 +126,7 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
-  /** Does nothing when the row is gone: it was sent, or taken back elsewhere. */
+  /** Does nothing when the row is gone because it was sent or undone. */
   #change(txId: string, work: (row: LogRow) => Promise<void>): Promise<void> {
     return this.#session.run(async () => {
       const [[row] = []] = await this.#session.read([selectTransaction(txId)]);
@@ -134,7 +134,7 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
-  /** Adds to the rows what people need to understand them. */
+  /** Adds the details to the rows that the user needs to understand them. */
   async #describe(rows: LogRow[]): Promise<LogEntry[]> {
     const needed = rows.length ? await this.#findNeeded() : new Map<string, LogRow>();
     const records = await this.#readRecords([...rows, ...needed.values()]);
@@ -149,7 +149,7 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
-  /** The changes that wait for an earlier one: it was refused, or didn't get through so far. */
+  /** The changes that wait for an earlier one which was refused or couldn't be sent yet. */
   async #findNeeded(): Promise<Map<string, LogRow>> {
     const [found = []] = await this.#session.read([selectOldestTransactions(0, ALL)]);
     const rows = found.map(toLogRow);

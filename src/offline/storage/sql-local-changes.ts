@@ -33,7 +33,7 @@ export class SqlLocalChanges implements LocalChanges {
       const waiting = await WaitingChanges.of(this.#session, [id]);
       const refused = waiting.findRefusedCreate(id);
       if (refused) {
-        // The server never had the record, so it needn't hear of this.
+        // The server never had the record, so it doesn't need to know about the deletion.
         await undoChange(this.#session, refused);
         return { id };
       }
@@ -44,7 +44,7 @@ export class SqlLocalChanges implements LocalChanges {
     });
   }
 
-  /** Whoever marks a record as a favourite follows it from then on. */
+  /** Marking a record as a favorite also follows it. */
   favorite(module: string, id: string, flag: boolean): Promise<StoredRecord> {
     const values = { id, my_favorite: flag, ...(flag && { following: true }) };
     return this.#mark(module, SyncActions.FAVORITE, values);
@@ -96,7 +96,7 @@ export class SqlLocalChanges implements LocalChanges {
     });
   }
 
-  /** Writes, notes that the user has seen the record, and gives it as it is now. */
+  /** Writes the record, notes that the user has viewed it, and returns its current state. */
   #writeRecord(module: string, work: (write: LocalWrite) => Promise<string>): Promise<StoredRecord> {
     return this.#session.run(async () => {
       const write = new LocalWrite(this.#session);

@@ -19,7 +19,7 @@ export class SqlPullMarks implements PullMarks {
 
   add(module: string, marks: { id: string; action: MarkAction }[]): Promise<void> {
     return this.#session.run(async () => {
-      // Without the pull nobody would ever take the marks away.
+      // Only the pull removes marks, so don't set any when it is disabled.
       if (!app.config.offline.syncManager.executors.wins.enabled) return;
       const table = this.#session.table(module);
       await this.#session.write(marks.map(({ id, action }) => markToBeSynced(table, id, action)));

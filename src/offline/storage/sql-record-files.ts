@@ -66,7 +66,7 @@ export class SqlRecordFiles implements RecordFiles {
           ? await this.#saveAhead(place, entry, information, binary)
           : await this.#saveForRecord(place, entry, information);
       } catch (error) {
-        // What no row names is found by nobody.
+        // Nothing can find a file without a log row, so delete it.
         await this.#session.files.deleteFile({ fileName: entry.name }).catch(() => {});
         throw error;
       }
@@ -95,7 +95,7 @@ export class SqlRecordFiles implements RecordFiles {
     });
   }
 
-  /** Keeps a file for a record that is being made: the record's list will name it. */
+  /** Stores a file for a record that isn't created yet. The record will list the file. */
   async #saveAhead(
     place: FilePlace,
     entry: FileDescription,
@@ -129,7 +129,7 @@ export class SqlRecordFiles implements RecordFiles {
     return { record, [field]: { ...information, fsEntry: entry } };
   }
 
-  /** Writes the name of the field's file, and deletes files that no row names any longer. */
+  /** Writes the name of the field's file, and deletes files that no row names anymore. */
   async #changeField(
     { module, id, field }: FilePlace,
     value: string,
@@ -146,7 +146,7 @@ export class SqlRecordFiles implements RecordFiles {
     return row ? table.toRecord(row, true) : { id };
   }
 
-  /** The files of a list; those that wait on the device come with where they lie. */
+  /** The files of a list. Those that wait on the device include their location. */
   #describeAll(attachments: Attributes[], files: FileRow[], isContentRequired?: boolean): Promise<unknown[]> {
     return Promise.all(
       attachments.map(async (attachment) => {

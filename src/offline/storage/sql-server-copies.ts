@@ -23,7 +23,7 @@ export class SqlServerCopies implements ServerCopies {
   }
 
   save(answer: ServerAnswer): Promise<boolean> {
-    // Whoever asks the server from now on gets an answer that knows of the change.
+    // Answers to requests from now on include this change.
     if (answer.isChange) for (const record of answer.records) this.#session.noteChange(record);
     return this.#session.run(async () => {
       const statements = await planSave(this.#session, answer);
@@ -61,7 +61,7 @@ export class SqlServerCopies implements ServerCopies {
     });
   }
 
-  /** Appointments by what says that they belong to a series. Records of other modules belong to none. */
+  /** Appointments that belong to a series according to the given column. Other modules have no series. */
   async #readSeries(module: string, column: 'id' | 'repeat_parent_id', value: string): Promise<SqlRow[]> {
     if (!this.#session.model.table(module)?.hasColumn('repeat_parent_id')) return [];
     const sql = `SELECT "id", "repeat_parent_id" FROM ${ident(module)} WHERE ${ident(column)} = ?`;
@@ -70,7 +70,7 @@ export class SqlServerCopies implements ServerCopies {
   }
 }
 
-/** Removes those of the records that no waiting change names, and gives their ids. */
+/** Removes the records that no waiting change names, and returns their ids. */
 export async function removeCopies(
   session: StorageSession,
   module: string,
@@ -83,7 +83,7 @@ export async function removeCopies(
   return removable;
 }
 
-/** The statements that remove records with all that the device knows of them. */
+/** The statements that delete records and everything that the device stores about them. */
 export function removeRecords(
   model: OfflineModel,
   module: string,

@@ -25,32 +25,32 @@ import { OfflineError } from './offline-error';
 import type { StorageSetup } from './offline-storage';
 import type { StorageSession } from './storage-session';
 
-/** For whom the tables were made. */
+/** The user, server and metadata that the tables were made for. */
 interface Snapshot {
   version: string;
   userId: string;
   siteUrl: string;
-  /** The server's time then. */
+  /** The server's time when the tables were created. */
   serverTime: string;
-  /** Tables of modules and of their pairs. */
+  /** Tables of modules and of links. */
   tables: string[];
-  /** Stands for the columns and indexes with which they were made. Older versions don't have it. */
+  /** A hash of the columns and indexes. Older versions don't store it. */
   layout?: number;
 }
 
 type TableNames = Pick<Set<string>, 'has'>;
 
-/** What has to be there to tell for whom the tables are. */
+/** Finds the tables that are needed to check whose data this is. */
 const selectKnownTables: SqlStatement = {
   sql: `SELECT name, type FROM sqlite_master WHERE name IN ('_snapshot', '_tx_log')`,
 };
 
 const STORAGE_VERSION = '6.0';
 
-/** The code of statements that can't be run. */
+/** The error code for statements that the database can't run. */
 const UNUSABLE = 5;
 
-/** What the cache tells of the database to those who don't open it. */
+/** Cache entry that tells that a database exists, without opening it. */
 const VERSION_KEY = 'offline:version';
 const SNAPSHOT_KEY = 'meta:hashes';
 const TIME_KEY = 'offline:initialized_ts';
@@ -58,7 +58,7 @@ const TIME_KEY = 'offline:initialized_ts';
 export class SqlStorageSetup implements StorageSetup {
   readonly #session: StorageSession;
   readonly #cache: Pick<Cache, 'get' | 'set' | 'cut'>;
-  /** As it is in the database, once it was read. */
+  /** The snapshot from the database, after it was read. */
   #snapshot?: Snapshot;
 
   constructor(session: StorageSession, cache: Pick<Cache, 'get' | 'set' | 'cut'>) {
@@ -66,7 +66,10 @@ export class SqlStorageSetup implements StorageSetup {
     this.#cache = cache;
   }
 
-  /** Every start waits for this, so it reads what the last migration has left and not the tables themselves. */
+  /**
+   * Every start waits for this check, so it only reads the snapshot of the last migration and not the tables
+   * themselves.
+   */
   check(metadata: Metadata): Promise<'ready' | 'outdated' | 'missing'> {
     return this.#run(async () => {
       this.#session.model = describe(metadata);
@@ -146,14 +149,14 @@ export class SqlStorageSetup implements StorageSetup {
     });
   }
 
-  /** The cache may have been emptied meanwhile. */
+  /** The cache may have been cleared in the meantime. */
   #tellCache(snapshot: Snapshot): void {
     this.#cache.set(VERSION_KEY, snapshot.version);
     this.#cache.set(SNAPSHOT_KEY, snapshot);
     this.#cache.set(TIME_KEY, snapshot.serverTime);
   }
 
-  /** A database that can't say why it fails here is of no use: its file is damaged, for example. */
+  /** If even these statements fail, the database is unusable: its file may be damaged. */
   #run<Result>(task: () => Promise<Result>): Promise<Result> {
     return this.#session.run(async () => {
       try {
@@ -193,7 +196,7 @@ export class SqlStorageSetup implements StorageSetup {
     return this.#snapshot;
   }
 
-  /** The cache may have been emptied, so the database knows by itself. Those of older versions don't. */
+  /** The snapshot is in the database because the cache may have been cleared. Older versions don't have it there. */
   async #readSnapshot(): Promise<Snapshot | undefined> {
     const [known = []] = await this.#session.read([selectKnownTables]);
     const tables = new Set(listTables(known));
@@ -212,7 +215,7 @@ export class SqlStorageSetup implements StorageSetup {
     };
   }
 
-  /** Tables that no module has any longer. Those with changes that wait to be sent stay. */
+  /** Tables of modules that no longer exist. Tables with waiting changes stay. */
   async #listObsolete(schema: Schema, previous: Snapshot, wanted: TableDeclaration[]): Promise<string[]> {
     const [rows = []] = await this.#session.read([{ sql: 'SELECT DISTINCT _tx_bean_module FROM _tx_log' }]);
     const kept = [...wanted.map(({ name }) => name), ...rows.map((row) => readText(row, '_tx_bean_module'))];
@@ -237,7 +240,7 @@ function isOfThisUser({ userId, siteUrl }: Snapshot): boolean {
 
 const getSite = () => normalize(app.config.siteUrl);
 
-/** One server can be written in several ways. */
+/** The same server address can be written in several ways. */
 function normalize(siteUrl = ''): string {
   return stripHttpPrefix(siteUrl).replace(/\/+$/, '').toLowerCase();
 }

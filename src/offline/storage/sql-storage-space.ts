@@ -11,10 +11,12 @@ import type { StorageSpace, StorageStats } from './offline-storage';
 import { removeCopies } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
 
-/** Records that belong to others go after them. */
+/** These records belong to others, so they are cleaned up last. */
 const LAST_MODULES = ['EmailParticipants', 'Quotes', 'ProductBundles', 'Products', 'ProductBundleNotes'];
 
-/** Records that are of use only with another one, by the module of that one and its link or collection of them. */
+/**
+ * Records that are only useful with another record: the module of that record, and its link or collection with them.
+ */
 const OWNERS: Record<string, string> = {
   EmailParticipants: 'Emails',
   ProductBundles: 'Quotes',
@@ -69,7 +71,7 @@ export class SqlStorageSpace implements StorageSpace {
     return callNative('StorageInfo', 'getInfo', storage).catch(() => UNKNOWN);
   }
 
-  /** Chooses more and more freely until enough records would go. */
+  /** Relaxes the conditions step by step until enough records are chosen. */
   async #cleanUpModule(table: ModuleTable, count: number, expirationDate: string): Promise<void> {
     const limit = getModuleLimit(table.name);
     const { recordsToKeepPercentage } = app.config.offline.cleanUp;
@@ -80,7 +82,7 @@ export class SqlStorageSpace implements StorageSpace {
       const [rows = []] = await this.#session.read([select]);
       chosen = rows.map((row) => readText(row, 'id'));
     }
-    // Whatever belonged to these records is as good as before when they come back.
+    // The related records stay, because they are still valid when these records are loaded again.
     await removeCopies(this.#session, table.name, chosen, { keepsChildren: true });
   }
 
@@ -108,7 +110,7 @@ export class SqlStorageSpace implements StorageSpace {
   }
 }
 
-/** The most records of a module that are kept. */
+/** The maximum number of records that are stored of a module. */
 export function getModuleLimit(module: string): number {
   const { default: common, modules } = app.config.offline.dbLimits;
   return modules[module] ?? common;

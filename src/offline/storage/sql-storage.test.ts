@@ -16,7 +16,7 @@ async function listWaiting(): Promise<string[]> {
   return rows.reverse().map((row) => `${name(row._tx_action)} ${row._tx_bean_module}/${row._tx_bean_id}`);
 }
 
-test('a contact made from an account keeps its id, shows the account and waits to be sent', async () => {
+test('a contact created from an account keeps its id, shows the account and waits to be sent', async () => {
   const { storage } = device;
   const told: unknown[] = [];
   app.events.on('offline:tx:create', (event) => told.push(event));

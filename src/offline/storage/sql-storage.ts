@@ -14,12 +14,12 @@ import { StorageSession } from './storage-session';
 
 export interface StorageGround {
   database: DeviceDatabase;
-  /** Tells the rest of the app that there is a database. */
+  /** Tells the rest of the app that a database exists. */
   cache: Pick<Cache, 'get' | 'set' | 'cut'>;
   files: FileStore;
 }
 
-/** The records on the device, in a database. */
+/** Stores the records on the device in a database. */
 export class SqlStorage implements OfflineStorage {
   readonly setup: SqlStorageSetup;
   readonly records: SqlStoredRecords;

@@ -10,7 +10,7 @@ import { type CollectionField, getCollectionFields } from './collection-fields';
 import type { LinkPath, RecordListParameters, StoredRecord, StoredRecords } from './offline-storage';
 import type { StorageSession } from './storage-session';
 
-/** Modules whose collections hold records with collections of their own, which are shown at once. */
+/** Modules whose collections contain records with collections of their own, which are shown together. */
 const DEEP_MODULES = ['Quotes'];
 
 type Page = Parameters<StoredRecords['listCollection']>[3];
@@ -145,7 +145,7 @@ export class SqlStoredRecords implements StoredRecords {
     });
   }
 
-  /** A single record comes with all of its collection fields. */
+  /** A single record is returned with all of its collection fields. */
   async #complete(module: string, row: SqlRow): Promise<StoredRecord> {
     const record = this.#session.table(module).toRecord(row, true);
     for (const collection of getCollectionFields(this.#session.model, module)) {
@@ -179,7 +179,7 @@ export class SqlStoredRecords implements StoredRecords {
     }
   }
 
-  /** The records of all links in one order. */
+  /** The records of all links, sorted together. */
   async #readCollection(
     { field, links }: CollectionField,
     id: string,
@@ -216,7 +216,7 @@ export function toRecords({ model }: StorageSession, module: string, rows: SqlRo
   return table ? rows.map((row) => table.toRecord(row)) : [];
 }
 
-/** A link that the device keeps; asking for another one is a mistake of the caller. */
+/** A link that the device stores. Asking for any other link is an error of the caller. */
 export function findLink({ model }: StorageSession, { module, link }: Pick<LinkPath, 'module' | 'link'>) {
   const found = model.link(module, link);
   if (!found) throw new Error(`The link ${link} of ${module} is not kept on the device`);

@@ -4,13 +4,13 @@ declare module '../../framework/event-hub' {
   interface AppEvents {
     /** A change was made on the device and waits to be sent. */
     'offline:tx:create': [event: { txOptions: { txId: string } }];
-    /** The server has taken a change. */
+    /** The server has accepted a change. */
     'offline:tx:success': [event: { tx: LogRow }];
-    /** The server didn't take a change, for now or for good. */
+    /** The server hasn't accepted a change, for now or for good. */
     'offline:tx:error': [event: { tx: LogRow; errorCode: number }];
-    /** The user has taken a change back. */
+    /** The user has undone a change. */
     'offline:tx:rollback': [event: { tx: LogRow }];
-    /** A change no longer waits to be sent: the server has it, or the user has taken it back. */
+    /** A change no longer waits: it was sent or undone. */
     'offline:tx:delete': [event: { txOptions: { txId: string } }];
   }
 }

@@ -14,17 +14,17 @@ import { OfflineError } from './offline-error';
 
 const FULL = 4;
 
-/** What the parts of the storage share: the database, what is in it, and the queue in which everything is done. */
+/** Shared by all parts of the storage: the database, the model of its tables, and the task queue. */
 export class StorageSession {
-  /** Describes nothing until the metadata is known. */
+  /** Empty until the metadata is known. */
   model = new OfflineModel({}, { exclude: [] });
-  /** A write has failed for want of space, and none has succeeded since. */
+  /** True after a write has failed for lack of space, until one succeeds. */
   isOutOfSpace = false;
   readonly database: DeviceDatabase;
   readonly files: FileStore;
-  /** How many changes the server has taken. */
+  /** How many changes the server has accepted. */
   changeCount = 0;
-  /** The number of the change that last gave a field its value, by record and field. */
+  /** The number of the last change to each field, by record and field. */
   readonly #lastChanges = new Map<string, Map<string, number>>();
   readonly #queue = new SerialQueue();
   #isClosed = false;
@@ -34,12 +34,12 @@ export class StorageSession {
     this.files = files;
   }
 
-  /** Lets every call end that comes from now on, and those that wait. */
+  /** Makes all waiting and later calls fail. */
   close(): void {
     this.#isClosed = true;
   }
 
-  /** Takes down what the server has answered to a change. */
+  /** Notes which fields of a record the server has just updated. */
   noteChange({ id, ...values }: Attributes): void {
     this.changeCount += 1;
     const fields = this.#lastChanges.get(String(id)) ?? new Map();
@@ -47,15 +47,15 @@ export class StorageSession {
     this.#lastChanges.set(String(id), fields);
   }
 
-  /** The fields of which an answer knows nothing when the server was asked before so many changes. */
+  /** The fields that have changed since the request was sent, so that its answer has outdated values of them. */
   listFieldsChangedSince(id: string, count = this.changeCount): Set<string> {
     const fields = [...(this.#lastChanges.get(id) ?? [])];
     return new Set(fields.filter(([, change]) => change > count).map(([name]) => name));
   }
 
   /**
-   * Does one task after the other. Whatever a task reads is still true when it writes, so tasks neither wait for the
-   * network nor for other tasks: they work with `read` and `write`.
+   * Runs one task after the other. What a task has read must still be true when it writes, so a task never waits for
+   * the network or for another task. It uses `read` and `write`.
    */
   run<Result>(task: () => Promise<Result>): Promise<Result> {
     return this.#queue.run(async () => {
@@ -71,18 +71,18 @@ export class StorageSession {
     });
   }
 
-  /** Gives the rows of each statement. */
+  /** Returns the rows of each statement. */
   async read(statements: SqlStatement[]): Promise<SqlRow[][]> {
     return statements.length ? this.#transact(statements) : [];
   }
 
-  /** Reads several groups of statements at once, and gives the rows of each group. */
+  /** Runs several groups of reads together, and returns the rows by group. */
   async readGroups(...groups: SqlStatement[][]): Promise<SqlRow[][][]> {
     const answers = await this.read(groups.flat());
     return groups.map((group) => answers.splice(0, group.length));
   }
 
-  /** Does all of it or nothing, and gives the rows of each statement. */
+  /** Runs all statements or none, and returns the rows of each. */
   async write(statements: SqlStatement[]): Promise<SqlRow[][]> {
     if (!statements.length) return [];
     if (app.config.offline.debug.outOfSpace) throw this.#reportFull();
@@ -91,7 +91,7 @@ export class StorageSession {
     return rows;
   }
 
-  /** Deletes files that no record waits with any longer. One that stays does no harm. */
+  /** Deletes files that no waiting change needs anymore. A leftover file does no harm. */
   async clearFiles(): Promise<void> {
     try {
       const [rows = []] = await this.read([getFileList]);
@@ -107,7 +107,7 @@ export class StorageSession {
     return table;
   }
 
-  /** A module's records as lists ask for them. */
+  /** A module's table in the form that list queries need. */
   subject(module: string): ListSubject {
     const { maxQueryResult } = app.config;
     return {

@@ -12,7 +12,7 @@ beforeEach(async () => {
   await device.storage.changes.update('Accounts', { id: 'a1', name: 'Masts' });
 });
 
-/** The storage as the next start of the app finds it. */
+/** The storage after a restart of the app. */
 function restart(): SqlStorage {
   device.storage.close();
   return new SqlStorage({ database: device.database, cache: app.cache, files: device.files });
@@ -46,7 +46,7 @@ const CHANGES: [change: string, make: () => void, state: string, isKept: boolean
   ['a module that is gone', () => delete device.metadata.modules?.Leads, 'outdated', true],
 ];
 
-test.each(CHANGES)('after %s the tables fit again', async (_name, change, state, isKept) => {
+test.each(CHANGES)('the tables are migrated after %s', async (_name, change, state, isKept) => {
   change();
   const storage = restart();
   expect(await storage.setup.check(device.metadata)).toBe(state);
@@ -62,7 +62,7 @@ test.each(CHANGES)('after %s the tables fit again', async (_name, change, state,
   expect((await storage.setup.initializedTime()) === SERVER_TIME).toBe(isKept);
 });
 
-test('a new field can be stored and searched for beside what is there', async () => {
+test('a new field can be stored and searched, and existing records stay', async () => {
   const { metadata } = device;
   const ovens = { name: 'ovens_c', type: 'varchar', full_text_search: { searchable: true } };
   Object.assign(metadata.modules?.Accounts?.fields ?? fields, { ovens_c: ovens, 'od"d': { name: 'od"d' } });
@@ -75,7 +75,7 @@ test('a new field can be stored and searched for beside what is there', async ()
   expect(await storage.records.list('Accounts', { q: 'x'.repeat(100_000) })).toEqual([]);
 });
 
-test('a module that the server no longer has stays as long as changes of it wait', async () => {
+test('the table of a module that the server has removed stays while changes of it wait', async () => {
   delete device.metadata.modules?.Accounts;
   await migrate(restart());
   const tables = () => device.database.transaction([{ sql: 'SELECT COUNT(*) AS count FROM Accounts' }]);
@@ -85,7 +85,7 @@ test('a module that the server no longer has stays as long as changes of it wait
   await expect(tables()).rejects.toMatchObject({ message: expect.stringContaining('no such table') });
 });
 
-test('a database of an older version gets what it lacks and keeps its changes', async () => {
+test('a database of an older version is updated and keeps its changes', async () => {
   const old = [
     'DROP TABLE _snapshot',
     'DROP TABLE _files_storage',
@@ -102,7 +102,7 @@ test('a database of an older version gets what it lacks and keeps its changes', 
   expect(await storage.setup.check(device.metadata)).toBe('ready');
 });
 
-test('a migration that fails leaves everything as it was', async () => {
+test('a failed migration changes nothing', async () => {
   Object.assign(device.metadata.modules?.Accounts?.fields ?? fields, { 'new\0': { name: 'new\0' } });
   const storage = restart();
   await expect(migrate(storage)).rejects.toMatchObject({ code: '5' });
@@ -111,7 +111,7 @@ test('a migration that fails leaves everything as it was', async () => {
   ]);
 });
 
-test('the storage can be dropped once no changes wait, and is empty then', async () => {
+test('the storage can be dropped when no changes wait, and is empty afterwards', async () => {
   expect(await device.storage.setup.drop()).toBe(false);
   expect(await readName(device.storage)).toBe('Masts');
   const [change] = await device.storage.log.list({ limit: 1 });

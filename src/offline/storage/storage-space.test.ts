@@ -11,7 +11,7 @@ beforeEach(async () => {
   ({ storage } = device);
 });
 
-test('on a full device a write fails in words and leaves no trace, until there is room again', async () => {
+test('a write on a full device fails with a message and changes nothing, until there is room again', async () => {
   const failures: string[] = [];
   app.events.on('offline:failure', ({ code }) => failures.push(code));
   const setLimit = (pages: number) =>
@@ -28,7 +28,7 @@ test('on a full device a write fails in words and leaves no trace, until there i
   expect(storage.space.isOutOfSpace).toBe(false);
 });
 
-test('a clean-up takes what nobody has viewed for longest, and spares what waits to be sent', async () => {
+test('a clean-up removes the records viewed least recently, and keeps those with waiting changes', async () => {
   app.config.offline.dbLimits.default = 100;
   const sql =
     `WITH RECURSIVE numbers(n) AS (SELECT 0 UNION ALL SELECT n + 1 FROM numbers WHERE n < 5199)` +
@@ -44,13 +44,13 @@ test('a clean-up takes what nobody has viewed for longest, and spares what waits
   expect(count).toEqual({ Tags: 5200 });
   const modules = [{ moduleName: 'Tags', recordsCount: count.Tags ?? 0 }];
   await storage.space.compact({ modules, expirationDate: SERVER_TIME });
-  // A tenth of the limit makes room for new ones.
+  // A tenth of the limit is freed for new records.
   expect((await storage.space.getStats(['Tags'])).count).toEqual({ Tags: 90 });
   const kept = await storage.records.rows('Tags', ['a0', 'a1', 'a2']);
   expect(kept.map(({ id }) => id).sort()).toEqual(['a0', 'a1', 'a2']);
 });
 
-test('calls that come after the end of offline mode, and those that wait, end too', async () => {
+test('calls that wait or come after offline mode has ended fail', async () => {
   const calls = [storage.records.list('Tags', {}), storage.changes.create('Tags', { name: 'Sails' })];
   storage.close();
   for (const call of [...calls, storage.log.count()]) {

@@ -8,7 +8,7 @@ import type { ModuleTable } from '../sql/module-table';
 import type { OfflineModel } from '../sql/offline-model';
 import { followRelatedFields } from './related-fields';
 
-/** The stored row with the server's values in it, except for the columns that wait to be sent. */
+/** The stored row with the server's values, except for the columns that wait to be sent. */
 export function mergeCopy(
   table: ModuleTable,
   values: Attributes,
@@ -17,11 +17,11 @@ export function mergeCopy(
 ): SqlRow {
   const merged = { ...omit(values, '_client_date_modified'), _erased_fields: values._erased_fields ?? [] };
   const row = table.toRow(omit({ ...merged, _deleted: 0 }, [...waiting]), stored);
-  // Whoever has unsent changes keeps the date of the last one.
+  // Records with waiting changes keep the date of the last one.
   return waiting.size ? row : { ...row, _client_date_modified: row.date_modified ?? null };
 }
 
-/** The statements that store a merged row; none when nothing is different. */
+/** The statements that store a merged row; none when nothing has changed. */
 export function storeCopy(
   model: OfflineModel,
   table: ModuleTable,
@@ -34,11 +34,11 @@ export function storeCopy(
 }
 
 interface RowOptions {
-  /** Among many records it would take too long to look for all that show their names. */
+  /** True for a single record. With many records, updating their names in other records would take too long. */
   isAlone?: boolean;
 }
 
-/** Writes a row with what follows from it: the pairs of its related records, and its name where others show it. */
+/** Writes a row and updates what depends on it: the links of its relate fields, and its name in other records. */
 export function writeRow(
   model: OfflineModel,
   table: ModuleTable,

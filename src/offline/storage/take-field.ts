@@ -6,8 +6,8 @@ import { deleteTransactions, updateTransaction } from '../sql/log-statements';
 import { fileEntryOf, listFields } from './waiting-changes';
 
 /**
- * Takes the changes of one field out of the waiting rows of a record. A row with other changes keeps them. `before`
- * is the value from before the first of them; undefined when there was none.
+ * Removes the changes of one field from the waiting rows of a record. Rows with other changes stay. `before` is the
+ * value before the first change; undefined when there was no change.
  */
 export function takeField(
   rows: LogRow[],

@@ -8,7 +8,7 @@ import { SqlStorage } from './sql-storage';
 
 export const SERVER_TIME = '2024-05-01T08:00:00+00:00';
 
-/** Files in memory, by name. */
+/** An in-memory file store. */
 export function createFileStore(files = new Map<string, Blob>()): FileStore & { files: Map<string, Blob> } {
   const describe = (name: string) => ({
     name,
@@ -42,7 +42,7 @@ export interface TestStorage {
   storage: SqlStorage;
   database: MemoryDatabase;
   files: ReturnType<typeof createFileStore>;
-  /** What the tables were made for. A test may change it and migrate. */
+  /** The metadata that the tables were made for. A test may change it and migrate. */
   metadata: Metadata;
 }
 
@@ -51,7 +51,7 @@ const MODULES = [
   ...['CommentLog', 'EmailParticipants', 'Tags', 'Teams', 'Users'],
 ];
 
-/** The tables for these modules. They are made once. */
+/** The tables for these modules. They are created once and then copied. */
 let tables: Uint8Array<ArrayBuffer> | undefined;
 
 /** An empty storage for some modules of the sample server, on a real database. Sally is signed in. */

@@ -22,7 +22,7 @@ import type { StorageSession } from './storage-session';
 import { writeRow } from './store-copy';
 import { isAbout, listFields } from './waiting-changes';
 
-/** Takes a change back. What was changed again later keeps its value. */
+/** Undoes a change. Fields that were changed again later keep their values. */
 export async function undoChange(session: StorageSession, row: LogRow): Promise<void> {
   const isNew = row._tx_action === SyncActions.CREATE;
   const [naming = []] = isNew ? await session.read([selectTransactionsNaming(row._tx_bean_id)]) : [];
@@ -36,14 +36,14 @@ export async function undoChange(session: StorageSession, row: LogRow): Promise<
 }
 
 /**
- * Nobody else knows the record, so nothing that was changed in it matters any longer. What was made or changed with it
- * elsewhere stays, and is sent without it.
+ * The server doesn't know the record, so all changes of it are removed too. Other records that were created or changed
+ * together with it stay, and are sent without it.
  */
 async function removeNewRecord(
   update: LogUpdate,
   { _tx_bean_module: module, _tx_bean_id: id }: RecordRow,
 ): Promise<void> {
-  // The last change first: each gives back what stood there before it.
+  // Undo the last change first, so that each one restores the value before it.
   for (const row of [...update.waiting.rows].reverse()) {
     if (!isLinkRow(row) && row._tx_bean_id !== id) await leaveOut(update, row, id);
     else if (row._tx_action === SyncActions.LINK && isAbout(row, id)) await undoLink(update, row);
@@ -52,7 +52,10 @@ async function removeNewRecord(
   update.add(...removeRecords(update.session.model, module, [id]), deleteFilesOfRecord(id));
 }
 
-/** Takes back what a change says of a record that is gone: that it came about through its link, and where it names it. */
+/**
+ * Removes all references to a deleted record from a change: the link that it was made through, and the fields that name
+ * the record.
+ */
 async function leaveOut(update: LogUpdate, row: RecordRow, id: string): Promise<void> {
   const { model } = update.session;
   const naming = listNamingFields(model, row, id);
@@ -66,7 +69,7 @@ async function leaveOut(update: LogUpdate, row: RecordRow, id: string): Promise<
   if (link) update.add(...removeLink(model, link, { id, relatedId: row._tx_bean_id }));
 }
 
-/** The changed fields that now lead to a record, with those that show its name and module. */
+/** The changed fields that point to a record, with the fields that show its name and module. */
 function listNamingFields(model: OfflineModel, row: RecordRow, id: string): string[] {
   const ids = listFields(row._tx_updated_fields).filter(
     (field) => row._tx_updated_fields?.[field]?.after === id,
@@ -76,7 +79,7 @@ function listNamingFields(model: OfflineModel, row: RecordRow, id: string): stri
   return [...ids, ...companions.flatMap(({ name, type_name = '' }) => [name, type_name])];
 }
 
-/** Takes back some of the changed fields, or all. What was changed again later keeps its value. */
+/** Undoes some or all of the changed fields. Fields that were changed again later keep their values. */
 async function restoreValues(
   update: LogUpdate,
   row: RecordRow,
@@ -119,7 +122,7 @@ function changesField(row: LogRow, id: string, field: string): boolean {
   return row._tx_bean_id === id && !isLinkRow(row) && Object.hasOwn(row._tx_updated_fields ?? {}, field);
 }
 
-/** The later change now leads away from the value that stood there before both. */
+/** The later change now starts from the value before both changes. */
 function startFrom(row: RecordRow, field: string, before: unknown): RecordRow {
   const change = { before, after: row._tx_updated_fields?.[field]?.after ?? null };
   return { ...row, _tx_updated_fields: { ...row._tx_updated_fields, [field]: change } };
@@ -137,7 +140,7 @@ async function undoLink(update: LogUpdate, row: LinkRow): Promise<void> {
   else update.add(...removeLink(model, link, pair));
 }
 
-/** The former parent may be of a module that has no such link. */
+/** The previous parent may be of a module that has no such link. */
 async function returnToParent(
   update: LogUpdate,
   { holder, module, relatedModule, columns, roles }: ColumnLink,
@@ -147,7 +150,7 @@ async function returnToParent(
   const child = holder === 'own' ? { module, id } : { module: relatedModule, id: relatedId };
   const { table, stored } = await update.findStored(child.module, child.id);
   const left = holder === 'own' ? relatedId : id;
-  // It may have gone on to another one since.
+  // The record may have another parent since then.
   if (!table || !stored || readText(stored, columns.id) !== left) return;
   const { stored: former } = await update.findStored(parent.module, parent.id);
   const row = table.toRow(

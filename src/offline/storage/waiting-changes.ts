@@ -14,7 +14,7 @@ import type { StorageSession } from './storage-session';
 
 const FILE_ENTRY = '__fsEntry';
 
-/** The rows of the log that name some records, and what they keep from being overwritten. */
+/** The log rows that name certain records, and the values that these rows protect from being overwritten. */
 export class WaitingChanges {
   readonly rows: LogRow[];
   readonly #model: OfflineModel;
@@ -28,13 +28,13 @@ export class WaitingChanges {
     return WaitingChanges.from(session.model, await session.read(selectTransactionsOf(ids)));
   }
 
-  /** Takes what the statements for several ids have found; they may have found a row more than once. */
+  /** Takes the results of statements for several ids, which may contain a row more than once. */
   static from(model: OfflineModel, answers: SqlRow[][]): WaitingChanges {
     const rows = new Map(answers.flat().map((row) => [String(row._tx_uid), toLogRow(row)]));
     return new WaitingChanges(model, [...rows.values()]);
   }
 
-  /** The same without some of the rows. */
+  /** A copy without the given rows. */
   without(rows: LogRow[]): WaitingChanges {
     const ids = rows.map(({ _tx_uid }) => _tx_uid);
     return new WaitingChanges(
@@ -43,19 +43,19 @@ export class WaitingChanges {
     );
   }
 
-  /** The same with a row as it is now, in its place. */
+  /** A copy in which a row is replaced by its new version. */
   with(row: LogRow): WaitingChanges {
     const rows = this.rows.map((other) => (other._tx_uid === row._tx_uid ? row : other));
     return new WaitingChanges(this.#model, rows);
   }
 
-  /** Those that were made after a row. */
+  /** The rows that were made after the given one. */
   after(row: LogRow): WaitingChanges {
     const index = this.rows.findIndex(({ _tx_uid }) => _tx_uid === row._tx_uid);
     return new WaitingChanges(this.#model, this.rows.slice(index + 1));
   }
 
-  /** Those that were made before a row. */
+  /** The rows that were made before the given one. */
   before(row: LogRow): WaitingChanges {
     const index = this.rows.findIndex(({ _tx_uid }) => _tx_uid === row._tx_uid);
     return new WaitingChanges(this.#model, this.rows.slice(0, index));
@@ -65,26 +65,26 @@ export class WaitingChanges {
     return this.rows.some((row) => isAbout(row, id));
   }
 
-  /** The row for a new record that the server doesn't want as it is. */
+  /** The row that creates the record, if the server has refused it. */
   findRefusedCreate(id: string): RecordRow | undefined {
     return this.rows
       .filter((row) => !isLinkRow(row))
       .find((row) => row._tx_action === SyncActions.CREATE && row._tx_bean_id === id && isRefused(row));
   }
 
-  /** The columns of a record whose values the server doesn't have yet. */
+  /** The columns of a record whose values aren't sent yet. */
   columnsOf(id: string): Set<string> {
     const rows = this.rows.filter((row) => isAbout(row, id));
     return new Set(rows.flatMap((row) => this.#listColumns(row, id)));
   }
 
-  /** The columns in which a record shows those that it was linked to, or parted from. */
+  /** The columns in which a record shows partners that it was linked to or unlinked from. */
   linkedColumnsOf(id: string): Set<string> {
     const links = this.rows.filter((row) => isLinkRow(row) && isAbout(row, id));
     return new Set(links.flatMap((row) => this.#listLinkColumns(row, id)));
   }
 
-  /** Whether it waits to be sent that these two are linked, or no longer are. */
+  /** Whether a change of the link between these two records waits to be sent. */
   holdsPair(link: Link, id: string, relatedId: string): boolean {
     const isOfPair = (row: LogRow) => {
       const other = row._tx_related_id && this.#findLink(row);
@@ -99,7 +99,10 @@ export class WaitingChanges {
     return this.rows.some(isOfPair) || ends.some((end) => this.#holdsPartner(link, ...end));
   }
 
-  /** A record that has one partner keeps the one that the user has chosen; others keep those that came or went. */
+  /**
+   * A record with a single partner keeps the one that the user has chosen. Others keep the partners that were added or
+   * removed.
+   */
   #holdsPartner(link: Link, end: End, holder: string, partner: string): boolean {
     const [column] = getShownColumns(link, end);
     if (!column) return false;
@@ -107,7 +110,7 @@ export class WaitingChanges {
     return hasOne ? this.columnsOf(holder).has(column) : this.#changesTo(holder, column, partner);
   }
 
-  /** Whether a record came from, or is to go to, a partner that its form has chosen. */
+  /** Whether a form has changed the record's partner from or to this one. */
   #changesTo(id: string, column: string, partner: string): boolean {
     return this.rows.some((row) => {
       if (row._tx_bean_id !== id || isLinkRow(row)) return false;
@@ -123,7 +126,7 @@ export class WaitingChanges {
     return [...ofLink, ...listFields(row._tx_updated_fields)];
   }
 
-  /** The columns in which a record shows the other one of a row. */
+  /** The columns in which a record shows the other record of a row. */
   #listLinkColumns(row: LogRow, id: string): string[] {
     const link = row._tx_related_id && this.#findLink(row);
     if (!link) return [];
@@ -139,7 +142,7 @@ export function isAbout(row: LogRow, id: string): boolean {
   return row._tx_bean_id === id || row._tx_related_id === id;
 }
 
-/** The columns by which a record at one end of a link tells its partner: first the id's. */
+/** The columns in which a record at one end of a link shows its partner. The first one holds the id. */
 function getShownColumns(link: Link, end: End): string[] {
   if (link.type === 'column') {
     if (link.holder !== end) return [];
@@ -149,12 +152,12 @@ function getShownColumns(link: Link, end: End): string[] {
   return shown ? [shown.id, shown.name ?? ''].filter(Boolean) : [];
 }
 
-/** The changed fields, without the entries for their files. */
+/** The names of the changed fields, without the entries for their files. */
 export function listFields(changes: FieldChanges | null): string[] {
   return Object.keys(changes ?? {}).filter((name) => !name.startsWith(FILE_ENTRY));
 }
 
-/** The entry under which a change names the stored file of a field. */
+/** The key under which a change stores the name of a field's file. */
 export function fileEntryOf(field: string): string {
   return `${FILE_ENTRY}${field}`;
 }
