@@ -1,7 +1,7 @@
 /** Only "no" denies; any other value, and a missing one, allows. */
 export type AccessRights = Record<string, string | undefined>;
 
-/** What a user may do with a module or one record: a right for each action, and rights for single fields. */
+/** What a user may do with a module or a record: one right per action, plus rights for single fields. */
 export interface AccessEntry {
   fields?: Record<string, AccessRights>;
   [action: string]: string | undefined | Record<string, AccessRights>;
@@ -10,7 +10,7 @@ export interface AccessEntry {
 /** A user's rights by module. */
 export type AccessMap = Record<string, AccessEntry>;
 
-/** Actions on a field that only show it or change it, and the right that they need. */
+/** The right that each action on a field needs. */
 const FIELD_RIGHTS: Record<string, string> = {
   view: 'read',
   readonly: 'read',
@@ -20,7 +20,7 @@ const FIELD_RIGHTS: Record<string, string> = {
   edit: 'write',
 };
 
-/** Whether the user may do the action at all. A record's own rights go over those of its module, one by one. */
+/** Whether the user may do the action. The record's own rights override those of its module, one by one. */
 export function allowsAction(action: string, module: AccessEntry = {}, record: AccessEntry = {}): boolean {
   return ['access', action].every((name) => (record[name] ?? module[name]) !== 'no');
 }

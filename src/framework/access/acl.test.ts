@@ -64,7 +64,7 @@ test.each<[string, GuardedRecord | undefined, string | undefined, boolean]>([
   expect(new Acl().hasAccessToModel(action, model, field)).toBe(isAllowed);
 });
 
-test('asks for any module with the access', () => {
+test('checks whether any module grants the access', () => {
   expect(new Acl().hasAccessToAny('edit')).toBe(true);
   app.user.set({ acl: { Contacts: { access: 'no' } } });
   expect(new Acl().hasAccessToAny('edit')).toBe(false);

@@ -10,22 +10,22 @@ declare module '../app' {
 
 export interface AccessOptions {
   field?: string;
-  /** A record's own rights, which go over those of its module. */
+  /** The record's own rights, which override those of its module. */
   acls?: AccessEntry;
 }
 
-/** What an access check reads of a record. */
+/** The parts of a record that an access check reads. */
 export interface GuardedRecord {
   id?: string;
   module?: string;
   get(name: string): unknown;
 }
 
-/** Answers what the current user may do with modules, records and fields. */
+/** Checks what the current user may do with modules, records and fields. */
 export class Acl {
   /**
-   * Whether the user may do the action on the module, or with one of its fields. Older callers give the field
-   * and the record's rights as fourth and fifth argument.
+   * Whether the user may do the action on the module, or on one of its fields. Older callers pass the field and the
+   * record's rights as fourth and fifth arguments.
    */
   hasAccess(
     action: string,
@@ -36,14 +36,14 @@ export class Acl {
   ): boolean {
     const entry = app.user.getAcls()[module];
     if (!allowsAction(action, entry, acls)) return false;
-    // A field that belongs to a group, such as one line of an address, is also bound by the group's rights.
+    // A field that belongs to a group, such as one line of an address, also needs the group's rights.
     const group = field && app.metadata.getField({ module, name: field })?.group;
     return [field, group].every((name) => !name || allowsField(action, name, entry, acls));
   }
 
-  /** The same for a record or one of its fields. Editing a record that isn't stored yet means creating it. */
+  /** The same for a record or one of its fields. Editing a record that isn't stored yet counts as creating it. */
   hasAccessToModel(action: string, record?: GuardedRecord | null, field?: string): boolean {
-    // What a view keeps for itself alone, such as a setting, is a record without a module.
+    // Views keep their private data, such as a setting, in records without a module.
     if (!record?.module) return true;
     const wanted = action === 'edit' && !record.id ? 'create' : action;
     return this.hasAccess(wanted, record.module, { field, acls: toEntry(record.get('_acl')) });
@@ -54,7 +54,10 @@ export class Acl {
     return Object.keys(app.user.getAcls()).some((module) => this.hasAccess(action, module));
   }
 
-  /** Older extensions call this after they have changed rights; every check reads them anew anyway. */
+  /**
+   * Older extensions call this after they change rights. There is nothing to clear: every check reads the current
+   * rights.
+   */
   clearCache(): void {
     app.logger.warn(
       '`Core.Acl#clearCache` is deprecated since 7.10 and will be removed in a future release. ' +
@@ -63,8 +66,8 @@ export class Acl {
   }
 }
 
-/** The rights that came with a record; none of its own means those of its module. */
+/** The rights that came with a record. Without any, the module's rights apply. */
 function toEntry(acl: unknown): AccessEntry {
-  // What the server says of rights has this form.
+  // The server sends rights in this form.
   return isPlainObject(acl) ? (acl as AccessEntry) : {};
 }

@@ -19,7 +19,7 @@ function setUp(acl: AccessMap, modules: string[]) {
   return metadata;
 }
 
-test('a user without rights on the shared inbox has neither the inbox nor modules that the app does not know', () => {
+test('hides the shared inbox from users without rights on it, and modules that the app does not know', () => {
   const metadata = setUp({ Accounts: {}, Forums: { view: 'yes' } }, ['Accounts', 'Forums', 'Users']);
   expect(app.user.get('module_list')).toEqual(['Accounts', 'Users', 'Tags']);
   expect(metadata.modules).not.toHaveProperty('zulo_Inbox');
@@ -27,7 +27,7 @@ test('a user without rights on the shared inbox has neither the inbox nor module
   expect(app.user.getAcls()).toMatchObject({ Accounts: {}, Forums: { access: 'no', view: 'no' } });
 });
 
-test('everybody may read tags, nobody may delete colleagues or administer the shared inbox', () => {
+test('lets every user read tags, and no user delete colleagues or administer the shared inbox', () => {
   setUp({ Tags: { access: 'no', list: 'no', edit: 'no' }, Users: {}, zulo_Inbox: {} }, ['Users']);
   expect(app.user.get('module_list')).toEqual(['Users', 'zulo_Inbox']);
   expect(app.user.getAcls()).toEqual({
@@ -37,7 +37,7 @@ test('everybody may read tags, nobody may delete colleagues or administer the sh
   });
 });
 
-test('every answer about the user is corrected, whoever has asked, and kept for the next start', async () => {
+test('corrects every response about the user, and keeps the result for the next start', async () => {
   const network = startApp();
   const saveUser = vi.fn();
   Object.assign(app, { hacks, userCache: { saveUser }, isSynced: true });

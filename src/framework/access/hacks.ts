@@ -11,27 +11,27 @@ declare module '../app' {
 const ACTIONS = 'access admin delete developer edit export import list massupdate view'.split(' ');
 const NO_ACCESS = deny(ACTIONS);
 
-/** Rights that these modules have on a phone whatever the server says. */
+/** On a phone these modules always have these rights, whatever the server says. */
 const FIXED_RIGHTS: AccessMap = {
   Users: { delete: 'no' },
   zulo_Inbox: { create: 'no', admin: 'no' },
   UserSignatures: { create: 'no', admin: 'no', read: 'yes', access: 'yes' },
   EmailTemplates: { create: 'no', admin: 'no', read: 'yes' },
-  // Servers describe no such module to a phone, and send only the dashboards that the user may see.
+  // Servers don't describe this module to phones, and only send the dashboards that the user may see.
   Dashboards: { access: 'yes', list: 'yes', view: 'yes' },
 };
 
-/** Everybody may see the tags of a record, whoever may manage them. */
+/** Every user may see the tags of a record, even without the right to manage tags. */
 const READING_TAGS = ['access', 'list', 'view'];
 const TAGS_ONLY_READ: AccessEntry = {
   fields: {},
   ...deny(ACTIONS.filter((name) => !READING_TAGS.includes(name))),
 };
 
-/** Corrects the user's modules and rights where those that the server has sent don't fit a phone. */
+/** Corrects the user's modules and rights where the server's don't fit a phone. */
 export const hacks = { hackModuleList, hackAcls };
 
-/** Keeps the modules that the metadata knows; the shared inbox counts only for a user with rights on it. */
+/** Keeps the modules that the metadata knows, and the shared inbox only if the user has rights on it. */
 function hackModuleList(): void {
   const modules = app.user.get('module_list') ?? [];
   const metadata = app.metadata.get();
@@ -60,7 +60,10 @@ function hackAcls(): void {
   });
 }
 
-/** Whether a colleague is active is decided in the administration. For no rights on fields comes an empty list. */
+/**
+ * Only administrators decide whether a colleague is active. The server sends an empty list when there are no field
+ * rights.
+ */
 function protectStatus(users: AccessEntry = {}): AccessEntry {
   const fields = isPlainObject(users.fields) ? users.fields : {};
   return { ...users, fields: { ...fields, status: { create: 'no', write: 'no' } } };

@@ -1,16 +1,16 @@
 import { app } from '../app';
 
-/** A component whose metadata says under which id it remembers how the user left it. */
+/** A component whose metadata has an id for remembering how the user left it. */
 export interface RememberingComponent {
   module?: string;
   meta?: { last_state?: { id?: string; defaults?: Record<string, unknown> } };
 }
 
-/** How the user left lists, tabs and panels: values of the cache, apart for each user. */
+/** Remembers how the user left lists, tabs and panels. The values are cached per user. */
 export class LastState {
   readonly #defaults = new Map<string, unknown>();
 
-  /** The stored value, else the one that a component has registered. */
+  /** The stored value, or the default that a component has registered. */
   get(key: string | undefined): unknown {
     return key ? (app.cache.get(toCacheKey(key)) ?? this.defaults(key)) : undefined;
   }
@@ -27,7 +27,7 @@ export class LastState {
     return this.#defaults.get(key);
   }
 
-  /** The key of one value; nothing without the id that a component keeps its state under. */
+  /** The cache key of a value, or nothing if the component has no id for its state. */
   buildKey(name: string, id: string | undefined, module?: string): string | undefined {
     if (!id) return undefined;
     return module ? `${module}:${id}:${name}` : `${id}:${name}`;
@@ -37,7 +37,7 @@ export class LastState {
     return this.buildKey(name, component.meta?.last_state?.id, component.module);
   }
 
-  /** Enters the values that the component starts with. */
+  /** Registers the default values of a component. */
   register(component: RememberingComponent): void {
     for (const [name, value] of Object.entries(component.meta?.last_state?.defaults ?? {})) {
       const key = this.key(name, component);
@@ -45,7 +45,7 @@ export class LastState {
     }
   }
 
-  /** Asks that the value survive a cleaning of the cache, which keeps every value anyway. */
+  /** Asks to keep a value when the cache is cleaned. The cache keeps every value anyway. */
   preserve(_key: string): void {}
 }
 

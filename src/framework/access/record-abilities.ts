@@ -8,7 +8,7 @@ export function canCreateModule(module: string): boolean {
   return isAllowed && !nonCreatableModules.includes(module);
 }
 
-/** Whether the user may create a record that belongs to another one through its link. */
+/** Whether the user may create a record that is related to another one through this link. */
 export function canCreateRelated(module: string, parentModule: string, link: string): boolean {
   return canCreateModule(module) && Boolean(app.subpanelUtils.getSubpanel(parentModule, link).creatable);
 }

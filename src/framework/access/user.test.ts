@@ -39,7 +39,7 @@ function load(): Promise<unknown> {
   return new Promise((resolve) => app.user.load(resolve));
 }
 
-test('loads the user, and asks for consent to cookies once for a server and user name', async () => {
+test('loads the user, and asks for consent to cookies once per server and user name', async () => {
   expect(await load()).toBeUndefined();
   expect(app.user.getLanguage()).toBe('de_DE');
   expect(stored.get('userpref:hash')).toBe('h1');
@@ -52,12 +52,12 @@ test('loads the user, and asks for consent to cookies once for a server and user
   expect(consent.askCookieConsent).toHaveBeenCalledOnce();
 });
 
-test('a user who refuses cookies is not let in', async () => {
+test('does not let in a user who refuses cookies', async () => {
   consent.askCookieConsent.mockResolvedValueOnce(false);
   expect(await load()).toMatchObject({ message: 'Cookie consent denied', code: 'cookie_error' });
 });
 
-test('a failed load is shown and reported', async () => {
+test('shows and reports a failed load', async () => {
   const error = new HttpError({}, 'error', 'no connection');
   me.mockImplementationOnce((_method, _data, _params, callbacks) => callbacks?.error?.(error));
   expect(await load()).toBe(error);
@@ -68,7 +68,7 @@ test.each([
   [true, undefined],
   ['1', undefined],
   [undefined, 'mia'],
-])('a sign-out that clears with %s leaves the user name %s', async (clear, userName) => {
+])('signing out with clear set to %s leaves the user name %s', async (clear, userName) => {
   await load();
   app.events.trigger('app:logout', clear);
   expect(app.user.get('user_name')).toBe(userName);

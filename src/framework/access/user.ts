@@ -11,7 +11,7 @@ declare module '../app' {
   }
 }
 
-/** What the server knows of the current user. */
+/** What the server tells about the current user. */
 export interface UserAttributes extends Attributes {
   user_name?: string;
   full_name?: string;
@@ -19,7 +19,7 @@ export interface UserAttributes extends Attributes {
   acl?: AccessMap;
   preferences?: UserPreferences;
   cookie_consent?: boolean;
-  /** By this the server knows which preferences the app holds. */
+  /** Tells the server which preferences the app has. */
   _hash?: string;
 }
 
@@ -40,7 +40,7 @@ export interface UserPreferences {
   [name: string]: unknown;
 }
 
-/** The cache keeps the hash because requests carry it before the user is loaded. */
+/** Requests carry the hash before the user is loaded, so it's cached. */
 const HASH_KEY = 'userpref:hash';
 
 const CURRENCY_PREFERENCES = [
@@ -54,10 +54,10 @@ const CURRENCY_PREFERENCES = [
 
 export type UserCurrency = Pick<UserPreferences, (typeof CURRENCY_PREFERENCES)[number]>;
 
-/** Called with the error that ended the request, or with nothing and the answer. */
+/** Called with the error if the request failed, otherwise with nothing and the server's answer. */
 export type UserCallback = (error?: unknown, answer?: unknown) => void;
 
-/** The current user with preferences, rights and the remembered state of the screens. */
+/** The current user, with preferences, rights and the remembered state of the screens. */
 export class User extends Model<UserAttributes> {
   declare lastState: LastState;
 
@@ -69,14 +69,14 @@ export class User extends Model<UserAttributes> {
     app.events.on('app:logout', this.#onLogout, this);
   }
 
-  /** Reads the user from the server and, where the app has to, asks for consent to cookies. */
+  /** Reads the user from the server and asks for consent to cookies where that's required. */
   load(callback?: UserCallback): void {
     const onEnd: UserCallback = (error) =>
       error ? callback?.(error) : this.#agreeOnCookies(callback).catch((failure) => callback?.(failure));
     app.api.me('read', undefined, undefined, this.#takeUser(onEnd));
   }
 
-  /** Changes the user on the server and takes over its answer. */
+  /** Changes the user on the server and applies the answer. */
   update(method: RequestMethod, data: object, callback?: UserCallback): void {
     if (!app.api.isAuthenticated()) callback?.();
     else app.api.me(method, data, undefined, this.#takeUser(callback));
@@ -86,7 +86,7 @@ export class User extends Model<UserAttributes> {
     this.update('update', data, callback);
   }
 
-  /** Makes the language the user's own, on the server and here. */
+  /** Changes the user's language on the server and in the app. */
   updateLanguage(language: string, callback?: UserCallback): void {
     this.update('update', { preferred_language: language }, (error) => {
       if (!error) app.lang.updateLanguage(language);
@@ -100,7 +100,7 @@ export class User extends Model<UserAttributes> {
       return;
     }
     const takeAnswer = ({ _hash, ...answer }: UserPreferences & Pick<UserAttributes, '_hash'> = {}) => {
-      // What the answer leaves empty stays as it is until the user is loaded again.
+      // Fields that are empty in the answer keep their value until the user is loaded again.
       const changes = pickBy(pick(answer, Object.keys(preferences)));
       this.#take({ _hash, preferences: { ...this.get('preferences'), ...changes } });
     };
@@ -108,7 +108,7 @@ export class User extends Model<UserAttributes> {
     app.api.call('update', url, preferences, report(callback, takeAnswer));
   }
 
-  /** Reads the formats and languages that the server offers. */
+  /** Reads the formats and languages that the server supports. */
   loadLocale(callback: UserCallback): void {
     app.api.call('read', app.api.buildURL('locale'), undefined, report(callback));
   }
@@ -126,12 +126,12 @@ export class User extends Model<UserAttributes> {
     return this.get('preferences')?.[name];
   }
 
-  /** Changes a preference on this device alone. */
+  /** Changes a preference on this device only. */
   setPreference(name: string, value: unknown): void {
     this.set({ preferences: { ...this.get('preferences'), [name]: value } });
   }
 
-  /** The preferences that say in which currency the user thinks. */
+  /** The user's currency preferences. */
   getCurrency(): UserCurrency {
     return pick(this.get('preferences') ?? {}, CURRENCY_PREFERENCES);
   }
@@ -142,18 +142,18 @@ export class User extends Model<UserAttributes> {
     });
   }
 
-  /** Takes over whatever the server says of the user, and keeps it for the next start. */
+  /** Applies what the server says about the user, and keeps it for the next start. */
   #take(values: UserAttributes): void {
     if (values._hash) app.cache.set(HASH_KEY, values._hash);
     this.set(pickBy(values, (value) => value !== undefined));
-    // The end of a sync does the same, when the metadata is there as well.
+    // Otherwise the end of the sync does this, once the metadata is there too.
     if (!app.isSynced) return;
     app.hacks.hackModuleList();
     app.hacks.hackAcls();
     app.userCache.saveUser();
   }
 
-  /** Some customers must not set cookies before the user has agreed, once for each server and user name. */
+  /** Some customers may only set cookies after the user has agreed. The app asks once per server and user name. */
   async #agreeOnCookies(callback?: UserCallback): Promise<void> {
     const consent = app.config.askCookieConsent ? app.cookieConsent : undefined;
     const login = { serverUrl: app.config.siteUrl, userName: this.get('user_name') ?? '' };
@@ -173,7 +173,7 @@ export class User extends Model<UserAttributes> {
   }
 }
 
-/** Request callbacks that end in the one callback; a failure is shown to the user before. */
+/** Request callbacks that all call the one given callback. Failures are shown to the user first. */
 function report<Answer>(callback?: UserCallback, takeAnswer?: (answer: Answer) => void): RequestCallbacks {
   return {
     success(answer: Answer) {

@@ -5,14 +5,14 @@ import type { RequestCallbacks } from './record-requests';
 
 /** One request inside a bulk request. */
 export interface BulkPart {
-  /** Begins with the version of the server's interface: "/v11_20/Accounts". */
+  /** Starts with the version of the REST interface: "/v11_20/Accounts". */
   url: string;
   method?: string;
   headers?: Record<string, string>;
   data?: unknown;
 }
 
-/** What the server answers to one part of a bulk request. */
+/** The server's answer to one part of a bulk request. */
 export interface BulkAnswer {
   status?: number;
   status_text?: string;
@@ -20,7 +20,7 @@ export interface BulkAnswer {
   contents: unknown;
 }
 
-/** Requests that wait under the name of their group until they are sent together. */
+/** Queues requests by group name until they are sent together. */
 export class BulkQueue {
   readonly #groups = new Map<unknown, Set<HttpRequest>>();
 
@@ -33,20 +33,20 @@ export class BulkQueue {
     };
   }
 
-  /** Hands out the requests of a group, which then wait no longer. */
+  /** Removes the requests of a group from the queue and returns them. */
   take(group: unknown): HttpRequest[] {
     const requests = this.#groups.get(group) ?? [];
     this.#groups.delete(group);
     return [...requests];
   }
 
-  /** Drops every request unsent. */
+  /** Drops all queued requests without sending them. */
   clear(): void {
     for (const group of [...this.#groups.keys()]) for (const request of this.take(group)) request.abort();
   }
 }
 
-/** Callbacks of a bulk request that hand each of its requests the answer of the same position. */
+/** Callbacks for a bulk request that pass each part of the answer to the request at the same position. */
 export function shareAnswers(requests: HttpRequest[]): RequestCallbacks<BulkAnswer[]> {
   const settle = (index: number, response: HttpRequest['xhr'], outcome: HttpOutcome) => {
     const request = requests[index];
@@ -72,10 +72,10 @@ function toOutcome({ contents, status_text: errorThrown = '' }: BulkAnswer): Htt
   return { textStatus: 'success', answer: contents };
 }
 
-/** One part of a bulk answer as if it had travelled alone. */
+/** Turns one part of a bulk answer into the response that the request would have got on its own. */
 function toResponse({ status = 200, status_text = '', headers = {}, contents }: BulkAnswer): HttpResponse {
   const lines = Object.entries(headers);
-  // The whole answer was JSON, so its parts are.
+  // The bulk answer was JSON, so its parts are too.
   if (status) lines.push(['Content-Type', 'application/json']);
   return {
     readyState: 4,

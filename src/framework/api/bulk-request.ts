@@ -4,13 +4,13 @@ import type { BulkAnswer, BulkPart } from './bulk-queue';
 import type { QueryParams } from './record-requests';
 import type { UrlAttributes } from './urls';
 
-/** One request among those that are sent together. */
+/** One request of a bulk request. */
 export interface BulkRequestOptions {
   module: string;
   action?: string;
   attributes?: UrlAttributes;
   params?: QueryParams;
-  /** Most records in the answer. */
+  /** Maximum number of records in the answer. */
   limit?: number;
   method?: string;
   headers?: Record<string, string>;
@@ -23,7 +23,7 @@ export function buildBulkRequest(options: BulkRequestOptions): BulkPart {
   return { url: app.api.toBulkUrl(url), method, headers, data };
 }
 
-/** The answers to the parts of a bulk request, in the order in which they were sent. */
+/** The answers to the parts of a bulk request, in the order of the requests. */
 export function readBulkAnswers(answers: unknown): BulkAnswer[] {
   if (!Array.isArray(answers))
     throw new TypeError('The server has answered a bulk request with something else.');

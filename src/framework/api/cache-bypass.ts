@@ -3,11 +3,11 @@ import type { HttpResponse } from './http-layer';
 import type { WireRequest } from './wire-request';
 
 /**
- * Keeps reads fresh after a write. As long as a cached answer from before the write may still be handed out,
- * reads carry the time in their address, which no cache knows.
+ * Keeps reads fresh after a write. While caches may still return an answer from before the write, reads carry the
+ * current time in their URL, so that no cache has a match.
  */
 export class CacheBypass {
-  /** Until when cached answers may be in use. */
+  /** Cached answers may be outdated until this time. */
   #horizon = 0;
   #isActive = false;
 
@@ -22,7 +22,7 @@ export class CacheBypass {
     return { ...request, url: `${request.url}${separator}tarvo_timestamp=${Date.now()}` };
   }
 
-  /** Learns from the answer of a successful request, or from its absence. */
+  /** Updates the state when a request has ended; there is no response if it failed. */
   afterEnd({ method }: WireRequest, response?: HttpResponse): void {
     if (!response) this.#isActive = this.#isOpen();
     else if (method === 'GET' && !this.#isActive) this.#extend(response.getResponseHeader('Cache-Control'));
@@ -40,7 +40,7 @@ export class CacheBypass {
   }
 }
 
-/** Bulk requests only read, though they are posted. */
+/** Bulk requests are posted, but they only read. */
 function isBulkRequest({ url }: WireRequest): boolean {
   return /\/bulk(\?|$)/.test(url);
 }

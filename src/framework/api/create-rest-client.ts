@@ -1,7 +1,7 @@
 import { app } from '../app';
 import { RestClient } from './rest-client';
 
-/** Makes the client that the configuration describes. A phone has read its keychain before. */
+/** Creates the client that the configuration describes. On a phone, the keychain must have been read before. */
 export function createRestClient(): RestClient {
   const { serverUrl, platform, clientID, serverTimeout, disableBulkApi, authStore, debugKorvelApi } =
     app.config;
@@ -11,7 +11,7 @@ export function createRestClient(): RestClient {
     clientID,
     disableBulkApi,
     timeout: serverTimeout,
-    // Without a keychain the tokens end with the page: the cache would keep them in the clear.
+    // Without a keychain, tokens only live as long as the page: the cache would store them in the clear.
     keyValueStore: authStore === 'keychain' ? app.keychain : undefined,
     defaultErrorHandler: (error) => app.error.handleHttpError(error),
   });

@@ -1,4 +1,4 @@
-/** Loads a file in a hidden frame inside `container`, or by sending the window to its address. */
+/** Loads a file in a hidden frame inside `container`, or by navigating the window to its URL. */
 export function openDownload(url: string, container?: Element): void {
   if (!container) {
     window.location.assign(url);

@@ -1,6 +1,6 @@
 type Reaction<Value, Result> = ((value: Value) => Result | PromiseLike<Result>) | null;
 
-/** The promise of an answer that carries the number of its request, also on every promise chained to it. */
+/** A promise that carries the number of its request, and passes it on to every promise chained to it. */
 export class FetchPromise<Answer> extends Promise<Answer> {
   requestId: number | null = null;
 
@@ -15,6 +15,6 @@ export class FetchPromise<Answer> extends Promise<Answer> {
     onRejected?: Reaction<unknown, Recovery>,
   ): FetchPromise<Result | Recovery> {
     const next = super.then(onFulfilled, onRejected);
-    return (next as FetchPromise<Result | Recovery>).setRequestId(this.requestId); // a promise chains its own class
+    return (next as FetchPromise<Result | Recovery>).setRequestId(this.requestId); // chained promises keep the class
   }
 }

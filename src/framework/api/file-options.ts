@@ -1,7 +1,7 @@
 import { app } from '../app';
 import type { FileUrlOptions } from './urls';
 
-/** Addresses of files carry a token, since whoever opens them sends no headers: the one for downloads if there is one. */
+/** File URLs carry a token, because an image or a link sends no headers. The download token is preferred. */
 export function getFileOptions(): FileUrlOptions {
   const passDownloadToken = Boolean(app.api.getDownloadToken());
   return { htmlJsonFormat: false, passOAuthToken: !passDownloadToken, passDownloadToken };

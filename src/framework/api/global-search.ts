@@ -3,7 +3,7 @@ import { app } from '../app';
 import { formatNameModel } from '../utils/names';
 import type { QueryParams } from './record-requests';
 
-/** A field with parts, such as e-mail addresses, has a list for each. */
+/** A field with parts, such as e-mail addresses, has one list per part. */
 type FoundText = Highlight['text'] | Record<string, string[]>;
 
 interface FoundRecord {
@@ -13,14 +13,14 @@ interface FoundRecord {
   [field: string]: unknown;
 }
 
-/** What a search found in one field, with the field's label. */
+/** The matches of a search in one field, with the field's label. */
 export interface Highlight {
   module: string;
   text: string | string[];
   label: string;
 }
 
-/** Splits what a search screen asks for into the query and the body of the server's global search. */
+/** Splits the parameters of a search screen into the query and the body of a global search request. */
 export function toSearchRequest({ tagFilters, ...params }: QueryParams): {
   query: QueryParams;
   body: object;
@@ -38,7 +38,7 @@ export function toSearchRequest({ tagFilters, ...params }: QueryParams): {
   return { query: { xmod_aggs: true, ...params }, body };
 }
 
-/** Gives every found record a name and its highlights in the form that lists show. */
+/** Adds a name to every found record, and converts its highlights into the form that lists show. */
 export function prepareSearchAnswer({ records = [], ...rest }: { records?: FoundRecord[] } = {}): object {
   return { ...rest, records: records.map(prepareRecord) };
 }

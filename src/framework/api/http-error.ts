@@ -2,7 +2,7 @@ import { isPlainObject } from 'lodash-es';
 import { membersOf } from '../utils/members';
 import type { Failure, HttpParameters, HttpResponse } from './http-layer';
 
-/** The request of an error: a real one, or the bare response of an answer that turned out to be a failure. */
+/** The request that failed, or just the response if a successful answer turned out to report an error. */
 export interface FailedRequest {
   xhr?: Partial<HttpResponse>;
   params?: Partial<HttpParameters>;
@@ -14,19 +14,19 @@ export interface FailedRequest {
 export class HttpError extends Error {
   override name = 'HttpError';
   readonly request: FailedRequest & { xhr: Partial<HttpResponse> };
-  /** HTTP status, 0 when nothing came back. */
+  /** HTTP status, 0 when there was no response. */
   status: number;
   responseText: string;
   textStatus: Failure;
   errorThrown: string;
-  /** The body of a JSON answer. */
+  /** The parsed body if the response was JSON. */
   payload?: Record<string, unknown>;
   /** The server's error code, such as "invalid_grant". */
   code?: string;
-  /** Key of the text that tells the user what failed, where the sender knows a better one than the status. */
+  /** Label of the message for the user, set when the sender knows a better one than the status gives. */
   label?: string;
   isFileUploadError?: boolean;
-  /** Only the device was asked, and it doesn't have the record: nobody knows whether there is one. */
+  /** Only the device was asked, and it doesn't have the record. The record may still exist on the server. */
   isNotStored?: boolean;
 
   constructor(request: FailedRequest, textStatus: Failure = 'error', errorThrown = '') {
@@ -43,26 +43,26 @@ export class HttpError extends Error {
   }
 
   /**
-   * Whether the CRM itself has answered, and not something on the way to it: a proxy during an upgrade, the sign-in page
-   * of a Wi-Fi. Those say nothing of records.
+   * Whether the CRM itself sent the response. A proxy during an upgrade or the sign-in page of a Wi-Fi can answer too,
+   * and their responses say nothing about records.
    */
   get isFromCrm(): boolean {
-    // A file can be refused in an answer without a status, which has only the reason.
+    // When the server refuses a file, the response may have no status, only the reason.
     const isRefusedFile = !this.status && this.responseText !== '';
     return typeof this.payload?.error === 'string' || isRefusedFile;
   }
 
-  /** There is no such record, or no longer. */
+  /** The record doesn't exist, or no longer exists. */
   get isGone(): boolean {
     return this.status === 404 && this.isFromCrm;
   }
 
-  /** The user may not do this, or not see it. */
+  /** The user may not do or see this. */
   get isForbidden(): boolean {
     return this.status === 403 && this.isFromCrm;
   }
 
-  /** The record as it is now, when the server has refused a change because somebody else was faster. */
+  /** The current record, if the server refused a change because another user changed the record first. */
   get newerRecord(): Record<string, unknown> | undefined {
     const record = this.payload?.record;
     return this.status === 409 && isPlainObject(record) ? membersOf(record) : undefined;
@@ -80,7 +80,7 @@ export class HttpError extends Error {
   }
 }
 
-/** What the CRM says with such a status, for those who hear of it in another way than by its answer. */
+/** Creates the error that the CRM would send with this status, for callers that learn about it in another way. */
 export function createRefusal(
   status: number,
   { params, ...answer }: Record<string, unknown> & Pick<FailedRequest, 'params'> = {},

@@ -33,7 +33,7 @@ test.each<[what: string, status: number, body: string, outcome: HttpOutcome]>([
   expect(await end).toEqual(outcome);
 });
 
-test('an address that no browser reads, and the choice to stay offline, end a request without sending it', async () => {
+test('a request with an invalid URL, or made while the user stays offline, fails without being sent', async () => {
   const http = new HttpLayer(() => {
     throw new SyntaxError('Invalid URL');
   });
@@ -48,7 +48,7 @@ test('an address that no browser reads, and the choice to stay offline, end a re
   expect(network.sent).toEqual([]);
 });
 
-test('reads pass by the caches for as long as these may hold answers from before a write', async () => {
+test('reads bypass caches while these may hold answers from before a write', async () => {
   vi.useFakeTimers({ now: 1000, toFake: ['Date'] });
   const sendAt = async (second: number, method: string, url?: string, maxAge = '') => {
     vi.setSystemTime(second * 1000);
@@ -65,10 +65,10 @@ test('reads pass by the caches for as long as these may hold answers from before
   expect(await sendAt(11, 'GET')).toBe('/a?b=1');
 });
 
-test('the document hears of every request', async () => {
+test('every request fires events on the document', async () => {
   const heard: string[] = [];
   const note = (event: Event) => {
-    const { detail } = event as RequestEvent; // these events carry nothing else
+    const { detail } = event as RequestEvent; // these events have no other members
     heard.push(`${event.type} ${detail?.response.status ?? ''}`);
   };
   for (const name of ['ajaxStart', 'ajaxSend', 'ajaxSuccess', 'ajaxError', 'ajaxComplete', 'ajaxStop']) {

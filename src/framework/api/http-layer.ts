@@ -6,38 +6,38 @@ import { announce } from './request-events';
 import { toWireRequest, type WireRequest } from './wire-request';
 import { sendByXhr } from './xhr-transport';
 
-/** What a request brought back, whether it travelled alone or as part of a bulk request. */
+/** The response to a request, sent alone or as part of a bulk request. */
 export interface HttpResponse {
   readonly readyState: number;
-  /** 0 when nothing came back. */
+  /** 0 when there was no response. */
   readonly status: number;
   readonly statusText: string;
   readonly responseText: string;
-  /** The final address, after redirects. */
+  /** The final URL, after redirects. */
   readonly responseURL?: string;
   getResponseHeader(name: string): string | null;
   getAllResponseHeaders(): string;
 }
 
-/** A request on its way. */
+/** A request in progress. */
 export interface HttpExchange extends HttpResponse {
   abort(): void;
 }
 
-/** One request as the HTTP layer takes it. */
+/** The parameters of a request to the HTTP layer. */
 export interface HttpParameters {
-  /** GET when not given. */
+  /** Defaults to GET. */
   type?: string;
   url: string;
   headers: Record<string, string>;
-  /** Milliseconds; without one there is no limit. */
+  /** Milliseconds; no limit if missing. */
   timeout?: number;
   contentType?: string;
-  /** "json" parses the answer, anything else hands it over as text. */
+  /** "json" parses the response, anything else returns it as text. */
   dataType?: string;
   /** Text or raw bytes. */
   data?: string | ArrayBuffer;
-  /** Sends a form with this file in place of the data. */
+  /** Sends a form with this file instead of the data. */
   files?: FileUpload;
   [marker: string]: unknown;
 }
@@ -48,7 +48,7 @@ export type Failure = 'error' | 'timeout' | 'abort' | 'parsererror';
 export type HttpOutcome =
   { textStatus: 'success'; answer: unknown } | { textStatus: Failure; errorThrown: string };
 
-/** Puts a request on the wire and says once, later on, how the journey ended. */
+/** Sends a request and calls `onEnd` once, asynchronously. */
 export type Transport = (request: WireRequest, onEnd: (end: 'load' | Failure) => void) => HttpExchange;
 
 const NOTHING_SENT: HttpExchange = {
@@ -62,7 +62,8 @@ const NOTHING_SENT: HttpExchange = {
 };
 
 /**
- * The one road to the network, to any server. Every request ends once, and never before `send` has returned.
+ * All network requests go through here, to any server. Every request ends exactly once, and never before `send` has
+ * returned.
  */
 export class HttpLayer {
   readonly #transport: Transport;
@@ -90,7 +91,7 @@ export class HttpLayer {
     return response;
   }
 
-  /** Sends one request and promises its answer. */
+  /** Sends one request and returns a promise of its answer. */
   request(parameters: HttpParameters): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const xhr = this.send(parameters, (outcome) => {
@@ -105,7 +106,7 @@ export class HttpLayer {
     try {
       return this.#transport(request, onEnd);
     } catch {
-      // No browser sends to an address that it can't read, such as a mistyped one of the server.
+      // Browsers can't send to an invalid URL, for example when the user has mistyped the server's address.
       return endLater('error', onEnd);
     }
   }

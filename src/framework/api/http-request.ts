@@ -3,25 +3,25 @@ import type { RequestCallbacks, RequestHandle } from './record-requests';
 
 let lastRequestId = 0;
 
-/** Numbers every request of the page, so that one can be aborted by its number whoever answers it. */
+/** Gives every request of the page a unique number, by which it can be aborted wherever it is processed. */
 export function nextRequestId(): number {
   return ++lastRequestId;
 }
 
-/** One request of the REST client: what is sent, who waits for the answer, and what became of it. */
+/** One request of the REST client: its parameters, callbacks and outcome. */
 export class HttpRequest implements RequestHandle {
   readonly uid = nextRequestId();
   readonly params: HttpParameters;
   readonly callbacks: RequestCallbacks;
   xhr?: Partial<HttpResponse>;
   aborted = false;
-  /** What the client's notes said when the request was sent. */
+  /** The client's state properties at the time when the request was sent. */
   readonly state: Record<string, unknown> = {};
-  /** Sent once more because the server hadn't accepted the access token. */
+  /** The request was sent again because the server had refused the access token. */
   isRepeated = false;
-  /** Called once with the end of the request, whoever answers it. */
+  /** Called once when the request ends, whether the server or the device answers it. */
   settle: (outcome: HttpOutcome) => void = () => {};
-  /** Ends whatever the request does right now: it travels, or waits for a new token. */
+  /** Stops what the request is doing: being sent, or waiting for a new token. */
   stop: () => void = () => {};
 
   constructor(params: HttpParameters, callbacks: RequestCallbacks = {}) {

@@ -4,7 +4,7 @@ import { FakeNetwork } from './test-network';
 
 const LOGIN_PAGE = { error: 'need_login', url: 'https://crm.example/login', platform: 'mobile' };
 
-/** Stands for the window that the client opens. */
+/** Stands in for the window that the client opens. */
 const frame = document.createElement('iframe');
 const open = vi.fn(() => frame.contentWindow);
 
@@ -27,7 +27,7 @@ const answerFrom = (sender: Window | null, answer: object) =>
     new MessageEvent('message', { origin: location.origin, source: sender, data: JSON.stringify(answer) }),
   );
 
-test('requests that need a sign-in wait for the page of the server, and believe nobody else', async () => {
+test("requests that need a sign-in wait for the server's page, and messages from other origins are ignored", async () => {
   const answers = ['/a', '/b'].map((url) => client.callAsync('read', url));
   await network.last('/a').answer(LOGIN_PAGE, 401);
   await network.last('/b').answer(LOGIN_PAGE, 401);

@@ -1,13 +1,16 @@
 import { isWebAddress } from '../utils/urls';
 
-/** Opens a page as `window.open` does; the browser may keep it from opening. */
+/** Opens a page like `window.open`. The browser may block it. */
 export type PageOpener = (url: string, target: string, features: string) => Window | null;
 
 const FEATURES = 'width=600,height=400,centerscreen=1,resizable=1';
-/** Milliseconds between two looks at whether the user has closed the page. */
+/** Milliseconds between two checks whether the user has closed the page. */
 const LOOK_TIME = 500;
 
-/** Has the user sign in on a page of the server, and gives the tokens that it sends: none when the user closes it. */
+/**
+ * Lets the user sign in on a page of the server. Resolves with the tokens that the page sends, or with nothing if the
+ * user closes it.
+ */
 export function askLoginPage(open: PageOpener, url: string): Promise<unknown> {
   const page = isWebAddress(url) ? open(url, '_blank', FEATURES) : null;
   return new Promise((resolve) => {
@@ -17,7 +20,7 @@ export function askLoginPage(open: PageOpener, url: string): Promise<unknown> {
       page?.close();
       resolve(answer);
     };
-    // Any page can send messages: only the server that the app lies on is believed.
+    // Any page can send messages, so only accept those from the server that hosts the app.
     const listen = ({ origin, source, data }: MessageEvent) => {
       if (origin === location.origin && source === page) finish(parse(data));
     };

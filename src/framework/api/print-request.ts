@@ -1,7 +1,7 @@
 import { maskSecrets, toMaskedJson } from '../mask-secrets';
 import type { HttpRequest } from './http-request';
 
-/** Prints a request to the console, without its secrets. */
+/** Logs a request to the console, without its secrets. */
 export function printRequest({ params }: HttpRequest): void {
   const { type, url, data, ...others } = params;
   const lines = [

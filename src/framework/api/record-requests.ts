@@ -4,8 +4,8 @@ import type { HttpError } from './http-error';
 import type { FileUrlOptions } from './urls';
 
 /**
- * What every request takes to report its end. `complete` runs last, whatever the outcome.
- * A caller that knows the shape of the answer names it in its own `success(answer: Page)`.
+ * The callbacks of every request. `complete` runs last, whatever the outcome. A caller that knows the shape of the
+ * answer declares it in its own `success(answer: Page)`.
  */
 export interface RequestCallbacks<Answer = unknown> {
   success?(data: Answer, request: RequestHandle): void;
@@ -13,28 +13,31 @@ export interface RequestCallbacks<Answer = unknown> {
   complete?(request: RequestHandle): void;
 }
 
-/** A running request. `abort` reaches whatever is running, on the network or on the device. */
+/** A running request. `abort` stops it, both on the network and on the device. */
 export interface RequestHandle {
   readonly uid: number;
   readonly aborted: boolean;
-  /** Of a list that the device answers: what comes from the server later on. Never fails. */
+  /** When the device answers a list request: the server's answer, which arrives later. Never rejects. */
   readonly serverNews?: Promise<ServerNews>;
   abort(): void;
 }
 
 /**
- * What the server has done for a list. Unless it has answered, there may be more than the device knows. It is "missing"
- * without a connection, and "not asked" where the device's own records were wanted.
+ * What the server contributed to a list. Unless it has answered, there may be more records than the device knows.
+ * "missing" means that there was no connection, "not asked" that only the device's records were wanted.
  */
 export type ServerPart = 'answered' | 'failed' | 'missing' | 'not asked';
 
 export interface ServerNews {
   part: ServerPart;
-  /** The page as the server has it, with the user's own changes; missing when it was the answer itself. */
+  /**
+   * The server's version of the page, with the user's own changes. Missing if the server's answer was returned
+   * directly.
+   */
   page?: ListPage;
 }
 
-/** Some records of a list, and where the next ones start. */
+/** Some records of a list, and the offset of the next page. */
 export interface ListPage {
   records: Attributes[];
   next_offset: Offset;
@@ -42,28 +45,28 @@ export interface ListPage {
 
 export type RequestMethod = 'read' | 'create' | 'update' | 'delete';
 
-/** Members of the query string; null and unset ones are left out, nested ones are written with brackets. */
+/** Parameters of the query string. Null and undefined ones are left out, nested ones are written with brackets. */
 export type QueryParams = Record<string, unknown>;
 
-/** Options of one request, merged over the request's own parameters and found again on its handle. */
+/** Options of one request. They override the request's own parameters, and its handle has them too. */
 export interface RequestOptions {
   timeout?: number;
   url?: string;
   headers?: Record<string, string>;
   dataType?: string;
   skipMetadataHash?: boolean;
-  /** Name of the group in which the request waits for `triggerBulkCall`. */
+  /** Name of the group in which the request is queued until `triggerBulkCall`. */
   bulk?: string | boolean;
-  /** Client id of the record or collection that the request serves. */
+  /** Client id of the record or collection that the request is for. */
   cid?: string;
-  /** Address of the screen that sent the request: errors are shown there and nowhere else. */
+  /** Address of the screen that sent the request. Errors are only shown on that screen. */
   pageHash?: string;
-  /** Sent now or not at all: the device must not keep it for later. */
+  /** Send the request now or fail: the device must not queue it for later. */
   neverWaits?: boolean;
   [marker: string]: unknown;
 }
 
-/** Options of a file request: those of its address too. */
+/** Options of a file request, including those of its URL. */
 export interface FileRequestOptions extends RequestOptions, FileUrlOptions {
   platform?: string;
 }
@@ -82,7 +85,7 @@ export interface FilePath {
   fileId?: string;
 }
 
-/** A file on its way to a record's field, with the form fields that go along. */
+/** A file to upload to a record's field, with the form fields to send along. */
 export interface FileUpload {
   fieldName: string;
   fileData: { name?: string; type?: string; binary: BlobPart };
@@ -90,8 +93,8 @@ export interface FileUpload {
 }
 
 /**
- * The seven requests that can be answered by the server or by the device. The app reaches them through
- * `app.api`, which hands them to the implementation in force, so nobody keeps a reference to one of them.
+ * The seven requests that either the server or the device can answer. Call them through `app.api`, which forwards to
+ * the current implementation, and never keep a reference to one of them.
  */
 export interface RecordRequests {
   records(

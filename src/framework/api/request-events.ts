@@ -1,20 +1,22 @@
 import type { HttpOutcome, HttpResponse } from './http-layer';
 import type { WireRequest } from './wire-request';
 
-/** What the document hears of every request, whoever sent it. The two without a request mark busy times. */
+/**
+ * Events that every request fires on the document. The two without a request mark the start and end of busy periods.
+ */
 export type RequestEventName =
   'ajaxStart' | 'ajaxSend' | 'ajaxSuccess' | 'ajaxError' | 'ajaxComplete' | 'ajaxStop';
 
 interface RequestNews {
   request: WireRequest;
   response: HttpResponse;
-  /** How it ended, once it has. */
+  /** The outcome, once the request has ended. */
   textStatus?: HttpOutcome['textStatus'];
 }
 
 export type RequestEvent = CustomEvent<RequestNews | undefined>;
 
-/** The document, or a stand-in for it where there is none. */
+/** The document, or a stand-in where there is no document. */
 export const requestEvents: EventTarget = globalThis.document ?? new EventTarget();
 
 export function announce(name: RequestEventName, detail?: RequestEvent['detail']): void {

@@ -12,15 +12,15 @@ import { createMemoryStore, type TokenStore, Tokens } from './tokens';
 export interface RequestSenderOptions {
   platform?: string;
   http?: HttpLayer;
-  /** Keeps the tokens; without one they end with the page. */
+  /** Stores the tokens. Without it they only live as long as the page. */
   keyValueStore?: TokenStore;
   /** Seconds. */
   timeout?: number;
-  /** Takes the failures of which no caller wants to hear. */
+  /** Handles the errors of requests whose caller has no error callback. */
   defaultErrorHandler?: (error: HttpError) => void;
 }
 
-/** Takes over when the server offers a login page of its own; `report` is what happens without it. */
+/** Called when the server offers its own login page. `report` does what happens without this handler. */
 export type ExternalLoginHandler = (request: HttpRequest, error: HttpError, report: () => void) => void;
 
 const VERBS = new Map([
@@ -30,19 +30,19 @@ const VERBS = new Map([
 ]);
 
 /**
- * Sends requests in the user's name. When the server no longer accepts the access token, the refused requests
- * wait until there is a new one and are sent once more, in the order in which they failed.
+ * Sends requests in the user's name. When the server refuses an expired access token, the refused requests wait for a
+ * new one and are sent again in the order in which they failed.
  */
 export abstract class RequestSender {
   readonly platform: string;
-  /** Also takes requests to other servers, which must not learn the user's tokens. */
+  /** Also used for requests to other servers, which must not get the user's tokens. */
   readonly http: HttpLayer;
   /** Milliseconds. */
   timeout: number;
-  /** Prints every request that is sent. */
+  /** Logs every request that is sent. */
   debug = false;
   defaultErrorHandler?: (error: HttpError) => void;
-  /** Has the user sign in on the server's page, in a window of its own, while the request waits. */
+  /** Opens the server's login page in a new window, while the request waits. */
   handleExternalLogin: ExternalLoginHandler = (request, error) => {
     this.#renewal.hold(request);
     this.#renewal.signInOnPage(error, this.#openPage);
@@ -50,7 +50,7 @@ export abstract class RequestSender {
 
   protected readonly tokens: Tokens;
   readonly #store: TokenStore;
-  /** Notes of extensions, which every request takes along. */
+  /** State properties of extensions, which are attached to every request. */
   readonly #state = new Map<string, unknown>();
   readonly #running = new Map<number, HttpRequest>();
   readonly #renewal: TokenRenewal;
@@ -74,13 +74,13 @@ export abstract class RequestSender {
     });
   }
 
-  /** Asks for new tokens and keeps them; answers the error when there are none. */
+  /** Gets new tokens and stores them; resolves with the error if there are none. */
   protected abstract renewTokens(): Promise<HttpError | undefined>;
 
-  /** What has to happen between new tokens and the first request that uses them. */
+  /** Runs after new tokens have arrived and before the first request that uses them. */
   protected abstract openSession(): Promise<void>;
 
-  /** Sends one request. A read carries no data, and an unknown method is a read. */
+  /** Sends a request. Reads send no data, and an unknown method counts as a read. */
   call(
     method: string,
     url: string,
@@ -106,7 +106,7 @@ export abstract class RequestSender {
     return request;
   }
 
-  /** Sends one request and promises its answer. The promise carries the number by which to abort it. */
+  /** Sends a request and returns a promise of its answer. The promise carries the number for aborting the request. */
   callAsync(
     method: RequestMethod,
     url: string,
@@ -124,12 +124,15 @@ export abstract class RequestSender {
     return this.#running.get(uid);
   }
 
-  /** Ends a request, whether it travels or waits for a new token. It fails with the text status "abort". */
+  /**
+   * Aborts a request, both while it's being sent and while it waits for a new token. It fails with the text status
+   * "abort".
+   */
   abortRequest(uid: number): void {
     this.#running.get(uid)?.abort();
   }
 
-  /** The hash by which the server knows the metadata that the app holds. */
+  /** The hash that tells the server which metadata the app has. */
   getMetadataHash(): unknown {
     return this.#store.get('meta:hash');
   }
@@ -139,7 +142,7 @@ export abstract class RequestSender {
     return this.#store.get('userpref:hash');
   }
 
-  /** A note that requests take along as it is when they are sent, for whoever looks at their answers. */
+  /** A property that's copied to each request when it's sent, for code that handles the answer. */
   getStateProperty(name: string): unknown {
     return this.#state.get(name);
   }
@@ -160,43 +163,43 @@ export abstract class RequestSender {
     return this.#isExternalLogin;
   }
 
-  /** Says whether the user signs in on a page of the server or of an identity service. */
+  /** Sets whether the user signs in on a page of the server or of an identity service. */
   setExternalLogin(isExternal: boolean): void {
     this.#isExternalLogin = isExternal;
   }
 
-  /** Says how the server's page for signing in is opened. */
+  /** Sets how the server's login page is opened. */
   setExternalLoginUICallback(openPage: PageOpener): void {
     this.#openPage = openPage;
   }
 
-  /** Says whether somebody gets new tokens: requests that are refused meanwhile wait for them. */
+  /** Sets whether tokens are being renewed. Requests that are refused meanwhile wait for the new ones. */
   setRefreshingToken(isRenewing: boolean): void {
     this.#renewal.isRunning = isRenewing;
   }
 
-  /** Puts a step in front of sending the waiting requests again, which `repeatRequests` does. */
+  /** Sets a callback that runs before the waiting requests are sent again. It must call `repeatRequests`. */
   setRefreshTokenSuccessCallback(callback: (repeatRequests: () => void) => void): void {
     if (isFunction(callback)) this.#renewal.onSuccess = callback;
   }
 
-  /** Says what else to do when the sign-in has ended because no new token was given. */
+  /** Sets a callback that runs when the session has ended because the tokens couldn't be renewed. */
   setRefreshTokenErrorCallback(callback: () => void): void {
     if (isFunction(callback)) this.#renewal.onRefusal = callback;
   }
 
-  /** Hands an error to the caller, or to the handler of all errors of which no caller wants to hear. */
+  /** Passes an error to the caller, or to the default handler if the caller has no error callback. */
   reportError(error: HttpError, callbacks: RequestCallbacks): void {
     if (callbacks.error) callbacks.error(error);
     else this.defaultErrorHandler?.(error);
   }
 
-  /** Lets a new request go. */
+  /** Sends a new request. */
   protected start(request: HttpRequest): void {
     this.#send(request);
   }
 
-  /** Tells those who wait for a request how it ended, unless it may yet succeed with a new token. */
+  /** Reports the outcome of a request to its caller, unless the request can be repeated with a new token. */
   #settle(request: HttpRequest, outcome: HttpOutcome): void {
     if (outcome.textStatus !== 'success') {
       this.#fail(request, new HttpError(request, outcome.textStatus, outcome.errorThrown));
@@ -233,7 +236,7 @@ export abstract class RequestSender {
       this.#renewal.tryLater(request, error);
       return;
     }
-    // The server refuses the new token as well: this sign-in is over.
+    // The server refuses the new token as well, so the session has ended.
     if (request.isRepeated && error.code === 'invalid_grant') this.tokens.forget();
     const report = () => this.reportError(error, request.callbacks);
     if (this.#isLoginOffered(request, error)) this.handleExternalLogin(request, error, report);
@@ -241,14 +244,17 @@ export abstract class RequestSender {
     if (!this.#renewal.isHolding(request)) this.#complete(request);
   }
 
-  /** Only a refused token is a reason to send a request again: whatever else failed may have done its work. */
+  /**
+   * Only repeat requests whose token was refused. Any other failed request may already have changed something on the
+   * server.
+   */
   #canSucceedLater({ params, isRepeated }: HttpRequest, { code, status }: HttpError): boolean {
     const isExpired = code === 'invalid_grant';
     if (isSignInAddress(params.url) || !(isExpired || status === 401)) return false;
     return this.#renewal.isRunning || (isExpired && !isRepeated && !!this.tokens.get('refresh'));
   }
 
-  /** Whoever asks for tokens has to hear that there are none. */
+  /** Requests for tokens must fail when there are none, instead of opening the login page. */
   #isLoginOffered({ params }: HttpRequest, { status, payload }: HttpError): boolean {
     const hasPage = status === 401 && !!payload?.url && payload.platform === this.platform;
     return this.#isExternalLogin && hasPage && !isSignInAddress(params.url);

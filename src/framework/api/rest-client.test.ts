@@ -94,7 +94,7 @@ test.each([
   expect(success).toHaveBeenCalledWith({ id: '1', following }, expect.anything());
 });
 
-test('the address of a file carries the token that an image needs, and platform: false names no platform', () => {
+test('a file URL carries the token that an image needs, and platform: false leaves out the platform', () => {
   const path = { module: 'Notes', id: '1', field: 'filename', fileId: '2' };
   const options = { htmlJsonFormat: false, passDownloadToken: true, forceDownload: false };
   const url = api.buildFileURL(path, options);
@@ -104,7 +104,7 @@ test('the address of a file carries the token that an image needs, and platform:
   expect(api.buildURL('Notes', 'read', { id: '1' }, { platform: false })).toBe('/rest/v10/Notes/1');
 });
 
-test('requests say what the app already knows, except where that is of no use', () => {
+test('requests tell the server what the app already has, except where that is of no use', () => {
   const headers = (send: () => unknown) => {
     send();
     return Object.keys(network.last().headers).filter((name) => name !== 'Content-Type');
@@ -114,7 +114,7 @@ test('requests say what the app already knows, except where that is of no use', 
   expect(headers(() => api.login({ username: 'mia', password: 's3' }))).toEqual([]);
 });
 
-test('a request takes along the notes that stand when it is sent', () => {
+test('a request gets the state properties that are set when it is sent', () => {
   api.setStateProperty('isReload', true);
   api.setStateProperty('screen', 'list');
   api.clearStateProperty('screen');
@@ -123,7 +123,7 @@ test('a request takes along the notes that stand when it is sent', () => {
   expect([reload.state, api.ping().state]).toEqual([{ isReload: true }, {}]);
 });
 
-test('a request is complete even when its caller fails on the answer', () => {
+test('a request completes even when its success callback throws', () => {
   const complete = vi.fn();
   const success = () => {
     throw new Error('unexpected answer');
@@ -141,7 +141,7 @@ test('the list of recent records has no next page', async () => {
   expect(success).toHaveBeenCalledWith({ next_offset: -1, records: [] }, expect.anything());
 });
 
-test('a search asks for its facets and hands back names and highlights', async () => {
+test('a search asks for its facets and returns names and highlights', async () => {
   const fields = { name: { vname: 'LBL_NAME' }, email: { vname: 'LBL_EMAIL' }, secret: {} };
   Object.assign(app, {
     metadata: {
@@ -176,7 +176,7 @@ test('a search asks for its facets and hands back names and highlights', async (
   expect(success).toHaveBeenCalledWith({ total: 2, records: [found, unknown] }, expect.anything());
 });
 
-test('a file is uploaded as a form, and an answer that speaks of an error is one', async () => {
+test('a file is uploaded as a form, and an answer that contains an error counts as a failure', async () => {
   const files: FileUpload = {
     fieldName: 'filename',
     fileData: { type: 'text/plain', binary: 'hello' },
@@ -202,7 +202,7 @@ test('a file is uploaded as a form, and an answer that speaks of an error is one
   );
 });
 
-test('queued requests travel as one and each gets its own answer', async () => {
+test('queued requests are sent as one and each gets its own answer', async () => {
   const outcomes: unknown[] = [];
   const callbacks = {
     success: (answer: unknown) => outcomes.push(answer),

@@ -21,7 +21,7 @@ declare module '../app' {
 }
 
 export interface RestClientOptions extends SessionOptions {
-  /** Sends requests that ask for the bulk queue at once. */
+  /** Sends requests with the `bulk` option at once. */
   disableBulkApi?: boolean;
 }
 
@@ -34,15 +34,15 @@ export interface MetadataRequest {
 }
 
 export interface DownloadOptions {
-  /** Takes the hidden frame that loads the file; without it the window goes to the file's address. */
+  /** Contains the hidden frame that loads the file. Without it, the window navigates to the file's URL. */
   iframe?: Element;
 }
 
-/** The one road from the device to the server's REST interface: a method for each endpoint. */
+/** The client of the server's REST interface, with a method for each endpoint. */
 export class RestClient extends SessionClient implements RecordRequests {
   /** Sends the seven record requests to the server. */
   readonly serverRequests: RecordRequests = new ServerRequests(this);
-  /** Answers them for the app: the server, or the device while offline mode is on. */
+  /** Answers the record requests of the app: the server, or the device while offline mode is on. */
   recordRequests = this.serverRequests;
   readonly #bulkQueue?: BulkQueue;
 
@@ -60,7 +60,7 @@ export class RestClient extends SessionClient implements RecordRequests {
   follow: RecordRequests['follow'] = (...request) => this.recordRequests.follow(...request);
   file: RecordRequests['file'] = (...request) => this.recordRequests.file(...request);
 
-  /** The keys and texts that a field offers. */
+  /** The keys and texts of a field's options. */
   enumOptions(
     module: string,
     field: string,
@@ -70,7 +70,7 @@ export class RestClient extends SessionClient implements RecordRequests {
     return this.#read(this.buildURL(module, `enum/${field}`), callbacks, options);
   }
 
-  /** How many records a module or a record's link has. */
+  /** The number of records in a module or in a record's link. */
   count(
     module: string,
     path: { id: string; link: string } | null,
@@ -104,7 +104,7 @@ export class RestClient extends SessionClient implements RecordRequests {
     return this.call('update', this.buildURL('me', 'password'), data, callbacks);
   }
 
-  /** Asks whether the server is there, or for what it answers to an action, such as its time. */
+  /** Checks whether the server responds, or asks it for the result of an action, such as its time. */
   ping(action?: string | null, callbacks?: RequestCallbacks, options?: RequestOptions): HttpRequest {
     const url = this.buildURL('ping', action ?? '');
     return this.#read(url, callbacks, { ...options, skipMetadataHash: true });
@@ -124,7 +124,7 @@ export class RestClient extends SessionClient implements RecordRequests {
     return this.call('create', this.buildURL('Leads', 'register'), { ...data, client_info: info }, callbacks);
   }
 
-  /** Sends several requests as one; the answers come in the same order. */
+  /** Sends several requests as one. The answers are in the same order. */
   bulk(
     data: { requests: BulkPart[] },
     callbacks?: RequestCallbacks<BulkAnswer[]>,
@@ -133,12 +133,12 @@ export class RestClient extends SessionClient implements RecordRequests {
     return this.call('create', this.buildURL('bulk'), data, callbacks, options);
   }
 
-  /** An address of this client as a bulk request names it: from the version on. */
+  /** A URL of this client in the form that bulk requests need: starting with the version. */
   toBulkUrl(url: string): string {
     return url.replace(this.serverUrl, this.serverUrl.slice(this.serverUrl.lastIndexOf('/')));
   }
 
-  /** Sends the requests that were made with the option `bulk` and this name. */
+  /** Sends the requests that were queued under this `bulk` name. */
   triggerBulkCall(group: string | true = true): void {
     const requests = this.#bulkQueue?.take(group) ?? [];
     if (!requests.length) return;
@@ -152,7 +152,7 @@ export class RestClient extends SessionClient implements RecordRequests {
     this.#bulkQueue?.clear();
   }
 
-  /** The address of a record's file, which an image or a link can open by itself. */
+  /** The URL of a record's file, for use in an image or a link. */
   buildFileURL({ module, ...path }: FilePath, options: FileUrlOptions = {}): string {
     const { forceDownload } = options;
     return this.buildURL(module, 'file', path, {
@@ -167,14 +167,14 @@ export class RestClient extends SessionClient implements RecordRequests {
     });
   }
 
-  /** Has tokens renewed that have expired. A download can't do it for the token in its address. */
+  /** Renews expired tokens. A download can't do that itself, because the token is part of its URL. */
   async renewExpiredTokens(): Promise<void> {
     await this.callAsync('read', this.buildURL('ping'), undefined, { skipMetadataHash: true });
   }
 
   /**
-   * Has the browser download a file. The request before it renews the tokens when they have expired; an address with
-   * one in it is built after that.
+   * Lets the browser download a file. First it sends a request that renews expired tokens; a URL that contains a token
+   * is built after that.
    */
   fileDownload(
     address: string | (() => string),
@@ -188,7 +188,7 @@ export class RestClient extends SessionClient implements RecordRequests {
     return this.ping(null, { ...callbacks, success });
   }
 
-  /** Has the browser download records as one file. */
+  /** Lets the browser download records as one file. */
   exportRecords(
     { module, uid, ...params }: QueryParams & { module: string },
     iframe?: Element,

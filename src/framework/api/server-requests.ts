@@ -16,10 +16,10 @@ import type {
 } from './record-requests';
 import type { RestClient } from './rest-client';
 
-/** The record requests as the server answers them. */
+/** The record requests, answered by the server. */
 export class ServerRequests implements RecordRequests {
   readonly #client: RestClient;
-  /** Reads of single records that go on, with the marks that the user has set since they began. */
+  /** Reads of single records in progress, with the marks that the user has set since they started. */
   readonly #reads = new Set<{ id: string; marks: Record<string, boolean> }>();
 
   constructor(client: RestClient) {
@@ -103,7 +103,7 @@ export class ServerRequests implements RecordRequests {
     return this.#client.call(flag ? 'create' : 'delete', url, undefined, heard, options);
   }
 
-  /** The answer to a read can be older than a mark that the user has set meanwhile: the mark stays. */
+  /** The answer to a read can be older than a mark that the user has set meanwhile, so the mark is kept. */
   #keepMarks(id: string, callbacks: RequestCallbacks = {}): RequestCallbacks {
     const read = { id, marks: {} };
     this.#reads.add(read);
@@ -119,7 +119,7 @@ export class ServerRequests implements RecordRequests {
     };
   }
 
-  /** Has the reads that go on know of a mark, unless the server refuses it. */
+  /** Adds a mark to the reads in progress, and removes it if the server refuses it. */
   #mark(id: string, name: string, flag: boolean, callbacks: RequestCallbacks = {}): RequestCallbacks {
     const reads = [...this.#reads].filter((read) => read.id === id);
     for (const { marks } of reads) marks[name] = flag;
@@ -132,7 +132,7 @@ export class ServerRequests implements RecordRequests {
     };
   }
 
-  /** Reads, stores or deletes a record's files. A refusal can come as a successful answer that speaks of an error. */
+  /** Reads, stores or deletes a record's files. The server may report a failure in a successful response. */
   file(
     method: RequestMethod,
     path: FilePath,
@@ -148,7 +148,7 @@ export class ServerRequests implements RecordRequests {
     return this.#client.call(method, url, undefined, { ...callbacks, success }, { ...options, files: data });
   }
 
-  /** The list of recently viewed records comes whole: there is no next page. */
+  /** The list of recently viewed records has no pages: the server sends all of it at once. */
   #readRecents(
     params: QueryParams,
     callbacks: RequestCallbacks = {},
@@ -160,7 +160,7 @@ export class ServerRequests implements RecordRequests {
   }
 }
 
-/** The caller's success callback with an answer that was adjusted before. */
+/** Wraps the caller's success callback, so that it gets the adjusted answer. */
 function adjustAnswer<Answer>(
   callbacks: RequestCallbacks,
   adjust: (answer: Answer) => unknown,

@@ -1,7 +1,7 @@
 import { app } from '../app';
 import { buildUrl } from '../utils/urls';
 
-/** Lays the server's styles over the app's own, then goes on, also without them. */
+/** Applies the server's styles on top of the app's own, then calls back, even if there are none. */
 export function loadServerStyles(goOn: () => void): void {
   const { platform, themeName, loadCss } = app.config;
   const success = ({ url = [], text = [] }: { url?: string[]; text?: string[] }) => {

@@ -7,9 +7,9 @@ import { RequestSender, type RequestSenderOptions } from './request-sender';
 import { buildEndpointUrl, encodeQuery, type UrlAttributes } from './urls';
 
 export interface SessionOptions extends RequestSenderOptions {
-  /** Base of every address: that of the site, with the version of its interface. */
+  /** Base of every URL: the address of the site with the version of the REST interface. */
   serverUrl?: string;
-  /** What the server's sign-in knows this app by. */
+  /** The id of this app at the server's sign-in. */
   clientID?: string;
 }
 
@@ -18,7 +18,7 @@ export interface Credentials {
   password: string;
 }
 
-/** The service that hands out new tokens in the server's place. */
+/** A service that issues new tokens instead of the server. */
 export interface IdentityService {
   token_endpoint?: string;
   clientId?: string;
@@ -26,7 +26,7 @@ export interface IdentityService {
 
 const NO_TOKEN = 'The answer holds no access token';
 
-/** Signs the user in and out at the server, and keeps the sign-in alive. */
+/** Signs the user in and out, and keeps the session alive. */
 export class SessionClient extends RequestSender {
   serverUrl: string;
   readonly clientID: string;
@@ -38,7 +38,7 @@ export class SessionClient extends RequestSender {
     this.clientID = options.clientID ?? 'korvel';
   }
 
-  /** The address of an endpoint. It names the client's platform, unless the parameters say `platform: false`. */
+  /** The URL of an endpoint. It contains the client's platform, unless the parameters say `platform: false`. */
   buildURL(
     module: string,
     action?: string,
@@ -49,7 +49,7 @@ export class SessionClient extends RequestSender {
     return buildEndpointUrl(this.serverUrl, module, action, attributes, { ...params, platform });
   }
 
-  /** Signs in. The server also learns what `info` says about the app and the device. */
+  /** Signs in. `info` tells the server about the app and the device. */
   login(
     { username, password }: Credentials,
     info: object = {},
@@ -78,7 +78,7 @@ export class SessionClient extends RequestSender {
     });
   }
 
-  /** Signs out. Whatever the server says to it, the tokens are forgotten. */
+  /** Signs out. The tokens are deleted even if the request fails. */
   logout(callbacks: RequestCallbacks = {}, options: RequestOptions = {}): HttpRequest {
     const isOldServer = app.metadata.getServerInfo().version?.startsWith('6');
     const data = {
@@ -113,7 +113,7 @@ export class SessionClient extends RequestSender {
     this.tokens.forget();
   }
 
-  /** Takes over the tokens of a sign-in outside of the app; false when there is none for access. */
+  /** Stores the tokens of a sign-in outside of the app. Returns false if there is no access token. */
   takeTokens(answer: unknown): boolean {
     this.tokens.forget();
     return this.tokens.save(answer);
@@ -129,16 +129,18 @@ export class SessionClient extends RequestSender {
     const usedToken = this.getRefreshToken();
     const request = token_endpoint ? this.#askIdentityService(token_endpoint) : this.#askServer();
     const answer = await request.catch((error: HttpError) => error);
-    // Who has signed out or in anew meanwhile must not be back in the old session.
+    // If the user has signed out or in again meanwhile, the old session must not come back.
     if (this.getRefreshToken() !== usedToken) return new HttpError({}, 'abort', 'abort');
     if (answer instanceof HttpError) return answer;
     return this.tokens.save(answer) ? undefined : new HttpError({}, 'parsererror', NO_TOKEN);
   }
 
-  /** A server behind an identity service takes other requests only once it has seen the user with the new token. */
+  /**
+   * A server behind an identity service only accepts other requests after it has loaded the user with the new token.
+   */
   protected async openSession(): Promise<void> {
     if (!this.#identityService.token_endpoint) return;
-    // Not by `call`: refused, it would wait with the requests that wait for it.
+    // Don't use `call`: if this request were refused, it would wait for itself.
     const headers = { 'OAuth-Token': this.getOAuthToken() ?? '' };
     await this.http.request({ url: this.buildURL('me'), headers, timeout: this.timeout }).catch(() => {});
   }

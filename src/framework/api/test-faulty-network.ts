@@ -1,24 +1,24 @@
 import { HttpLayer, type Transport } from './http-layer';
 
-/** What becomes of a write: it never arrives, is refused, or is carried out and only its answer doesn't come through. */
+/** What happens to a write: it never arrives, is refused, or is carried out but its answer is lost or damaged. */
 export type Fault = 'cut off' | 'refused' | 'answer lost' | 'answer spoilt';
 
 const STATUS: Record<Fault, number> = { 'cut off': 0, refused: 500, 'answer lost': 0, 'answer spoilt': 502 };
 
-/** Connects a test with a running sample server, and lets one of the requests fail that change something there. */
+/** Connects a test with a running sample server, and makes chosen write requests fail. */
 export class FaultyNetwork {
-  /** Every request of that kind, as "POST Accounts". */
+  /** Every write request so far, as "POST Accounts". */
   readonly writes: string[] = [];
-  /** How many of them have met a fault. */
+  /** How many of them have failed. */
   failures = 0;
   #fault?: { fault: Fault; place?: number };
 
-  /** Has the next write meet the fault, or a later one. */
+  /** Makes the next write fail, or a later one. */
   failWrite(fault: Fault, later = 0): void {
     this.#fault = { fault, place: this.writes.length + later };
   }
 
-  /** Has every write meet the fault when it comes for the first time. */
+  /** Makes every write fail the first time. */
   failEachOnce(fault: Fault): void {
     this.#fault = { fault };
   }

@@ -2,13 +2,13 @@ import { vi } from 'vitest';
 import { type Failure, HttpLayer } from './http-layer';
 import type { WireRequest } from './wire-request';
 
-/** A request that waits for its answer. */
+/** A request that is waiting for its answer. */
 interface SentRequest extends WireRequest {
   answer(body: unknown, status?: number, headers?: Record<string, string>): Promise<void>;
   fail(end: Failure): Promise<void>;
 }
 
-/** A network for tests: it keeps what was sent and answers when told to. */
+/** A network for tests. It records requests and answers them when the test says so. */
 export class FakeNetwork {
   readonly sent: SentRequest[] = [];
 
@@ -17,7 +17,7 @@ export class FakeNetwork {
     let headers: Record<string, string> = {};
     const end = (how: 'load' | Failure) => {
       onEnd(how);
-      // Whoever waits for a promise of this answer runs before the test goes on.
+      // Callbacks of promises that wait for this answer run before the test continues.
       return new Promise<void>((resolve) => setTimeout(resolve));
     };
     this.sent.push({
@@ -39,19 +39,21 @@ export class FakeNetwork {
     });
   });
 
-  /** The request sent last to an address that holds this text. */
+  /** The last request whose URL contains this text. */
   last(part = ''): SentRequest {
     const request = this.sent.findLast(({ url }) => url.includes(part));
     if (!request) throw new Error(`Nothing was sent to ${part}`);
     return request;
   }
 
-  /** The same, also when it is yet to be sent. */
+  /** The same, but waits for the request if it hasn't been sent yet. */
   next(part: string): Promise<SentRequest> {
     return vi.waitFor(() => this.last(part), 10_000);
   }
 
-  /** Answers the next request to such an address and forgets it, so that the next answer is for another one. */
+  /**
+   * Answers the next request whose URL contains this text and removes it, so that the next call answers another one.
+   */
   async answer(part: string, body: unknown, status?: number): Promise<void> {
     const request = await this.next(part);
     this.sent.splice(this.sent.indexOf(request), 1);

@@ -21,7 +21,7 @@ beforeEach(() => {
   events = [];
 });
 
-/** Sends a request to an endpoint and writes down what its sender hears. */
+/** Sends a request to an endpoint and records its callbacks. */
 function send(name: string, method = 'read') {
   return client.call(method, client.buildURL(name), method === 'read' ? undefined : {}, {
     success: () => events.push(`${name} success`),
@@ -66,7 +66,7 @@ test('requests with an expired token wait for a new one and are repeated in the 
   ]);
 });
 
-test('a server that refuses a new token ends the sign-in, and everyone who waited hears of it', async () => {
+test('a server that refuses to renew the token ends the session, and all waiting requests fail', async () => {
   client.setRefreshTokenErrorCallback(() => events.push('sign-in lost'));
   send('a');
   send('b');
@@ -90,7 +90,7 @@ test.each<[what: string, end: () => Promise<void>, heard: string]>([
   ['a page in place of tokens', () => network.last('token').answer('<html>'), 'parsererror'],
   ['a busy server', () => network.last('token').answer('Busy', 503), 'error'],
   ['an answer without a token', () => network.last('token').answer({ expires_in: 3600 }), 'parsererror'],
-])('%s while the token is renewed fails the requests and keeps the sign-in', async (_what, end, heard) => {
+])('%s while the token is renewed fails the requests and keeps the session', async (_what, end, heard) => {
   send('a');
   await network.last('/a').answer(EXPIRED, 401);
   await end();
@@ -101,7 +101,7 @@ test.each<[what: string, end: () => Promise<void>, heard: string]>([
 test.each([
   ['gives new tokens', { access_token: 'back again', refresh_token: 'refresh2' }, 200],
   ['refuses them', { error: 'invalid_grant' }, 400],
-])('a renewal that %s after a new sign-in leaves that one alone', async (_what, answer, status) => {
+])('a renewal that %s after a new sign-in does not affect the new session', async (_what, answer, status) => {
   send('a');
   await network.last('/a').answer(EXPIRED, 401);
   const renewal = network.last('/token');
@@ -130,7 +130,7 @@ test('only requests whose token was refused are sent again', async () => {
   expect(network.log.slice(5)).toEqual(['GET /rest/v10/a?platform=mobile']);
 });
 
-test('a new token that is refused as well ends the sign-in instead of asking for another one', async () => {
+test('a new token that is refused as well ends the session instead of being renewed again', async () => {
   send('a');
   await network.last('/a').answer(EXPIRED, 401);
   await network.last('/token').answer({ access_token: 'new' });
@@ -140,7 +140,7 @@ test('a new token that is refused as well ends the sign-in instead of asking for
   expect(network.sent).toHaveLength(3);
 });
 
-test('without a refresh token an expired one is reported at once', async () => {
+test('without a refresh token, an expired access token is reported at once', async () => {
   client.resetAuth();
   send('a');
   await network.last('/a').answer(EXPIRED, 401);
@@ -148,7 +148,7 @@ test('without a refresh token an expired one is reported at once', async () => {
   expect(network.sent).toHaveLength(1);
 });
 
-test('an identity service renews the token, and the server sees the user before other requests', async () => {
+test('an identity service renews the token, and the server loads the user before other requests', async () => {
   client.setIdmSettings({ token_endpoint: 'https://id.example/token', clientId: 'app:1' });
   send('a');
   await network.last('/a').answer(EXPIRED, 401);
@@ -164,7 +164,7 @@ test('an identity service renews the token, and the server sees the user before 
   expect(network.log.at(-1)).toBe('GET /rest/v10/a?platform=mobile');
 });
 
-test('a server that refuses the new token of an identity service lets no request wait for ever', async () => {
+test('no request hangs when the server refuses the new token of an identity service', async () => {
   client.setIdmSettings({ token_endpoint: 'https://id.example/token', clientId: 'app:1' });
   send('a');
   await network.last('/a').answer(EXPIRED, 401);

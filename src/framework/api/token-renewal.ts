@@ -4,11 +4,11 @@ import { askLoginPage, type PageOpener } from './login-page';
 import type { RequestCallbacks } from './record-requests';
 import type { Tokens } from './tokens';
 
-/** What the renewal needs of the client whose tokens have expired. */
+/** The parts of the client that the renewal uses. */
 interface RenewingClient {
-  /** Asks for new tokens and keeps them; gives the error when there are none. */
+  /** Gets new tokens and stores them; resolves with the error if there are none. */
   renewTokens(): Promise<HttpError | undefined>;
-  /** What has to happen between new tokens and the first request that uses them. */
+  /** Runs after new tokens have arrived and before the first request that uses them. */
   openSession(): Promise<void>;
   send(request: HttpRequest): void;
   reportError(error: HttpError, callbacks: RequestCallbacks): void;
@@ -16,20 +16,20 @@ interface RenewingClient {
 }
 
 /**
- * Gets new tokens when the server no longer accepts the old ones. Requests that were refused meanwhile wait here, and
- * are sent once more in the order in which they failed.
+ * Renews the tokens when the server refuses the old ones. Refused requests wait here and are sent again in the order in
+ * which they failed.
  */
 export class TokenRenewal {
-  /** Somebody gets new tokens now. */
+  /** The tokens are being renewed. */
   isRunning = false;
-  /** Can put a step in front of sending the waiting requests again. */
+  /** Can run something before the waiting requests are sent again. */
   onSuccess = (repeatRequests: () => void): void => repeatRequests();
-  /** The sign-in has ended because no new token was given. */
+  /** Called when the session has ended because the tokens couldn't be renewed. */
   onRefusal = (): void => {};
   readonly #tokens: Tokens;
   readonly #client: RenewingClient;
   readonly #waiting = new Set<HttpRequest>();
-  /** Requests that have succeeded while others waited. */
+  /** Requests that have succeeded while others were waiting. */
   readonly #succeeded = new Set<HttpRequest>();
 
   constructor(tokens: Tokens, client: RenewingClient) {
@@ -41,13 +41,13 @@ export class TokenRenewal {
     return this.#waiting.has(request);
   }
 
-  /** As long as others wait for a new token, the burst of requests that this one belongs to isn't complete. */
+  /** While other requests wait for a new token, the burst of requests that this one belongs to isn't complete. */
   completeWithOthers(request: HttpRequest): void {
     if (this.isRunning) this.#succeeded.add(request);
     else this.#client.complete(request);
   }
 
-  /** Lets a refused request wait with the others; the first one asks for a new token. */
+  /** Queues a refused request. The first one in the queue starts the renewal. */
   tryLater(request: HttpRequest, refusal: HttpError): void {
     const token = this.#tokens.get('access');
     const isRefusedLate = !!token && token !== request.params.headers['OAuth-Token'];
@@ -69,7 +69,7 @@ export class TokenRenewal {
     };
   }
 
-  /** Has the user sign in on the page that the refusal names. */
+  /** Lets the user sign in on the page that the server's refusal names. */
   async signInOnPage(refusal: HttpError, openPage: PageOpener): Promise<void> {
     this.isRunning = true;
     const answer = await askLoginPage(openPage, String(refusal.payload?.url));
@@ -91,7 +91,7 @@ export class TokenRenewal {
       this.#failWaiting(refusal);
       this.onRefusal();
     } else {
-      // Nobody has refused the tokens: a lost connection doesn't end the sign-in.
+      // A lost connection doesn't end the session: the server hasn't refused the tokens.
       this.#failWaiting(failure);
     }
     this.#completeSucceeded();
@@ -125,7 +125,7 @@ export class TokenRenewal {
   }
 }
 
-/** The same failure as that of another request: its caller wants to know what has failed. */
+/** Copies the failure for another request, so that its caller learns which request has failed. */
 function describeFor(
   { uid, params }: HttpRequest,
   { request, textStatus, errorThrown }: HttpError,

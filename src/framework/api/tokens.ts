@@ -1,21 +1,21 @@
 import { isFunction, isString } from 'lodash-es';
 import { membersOf } from '../utils/members';
 
-/** Where the tokens are kept: the device's keychain, or memory that ends with the page. */
+/** Stores the tokens: the device's keychain, or memory that is lost with the page. */
 export interface TokenStore {
   get(key: string): unknown;
   set(key: string, value: unknown): void;
   cut(key: string): void;
 }
 
-/** The keys under which every store keeps the tokens. */
+/** The keys of the tokens in every store. */
 export const TOKEN_KEYS = {
   access: 'AuthAccessToken',
   refresh: 'AuthRefreshToken',
   download: 'DownloadToken',
 };
 
-/** The tokens of the current sign-in. */
+/** The tokens of the current session. */
 export class Tokens {
   readonly #store: TokenStore;
 
@@ -31,7 +31,7 @@ export class Tokens {
     return isString(token) && token ? token : null;
   }
 
-  /** Takes the tokens out of the server's answer; false when it holds no access token. */
+  /** Stores the tokens from the server's answer. Returns false if there is no access token. */
   save(answer: unknown): boolean {
     const {
       access_token: access,
@@ -41,7 +41,7 @@ export class Tokens {
     if (!isString(access) || !access) return false;
     this.#store.set(TOKEN_KEYS.access, access);
     this.#store.set(TOKEN_KEYS.download, download);
-    // An answer without a refresh token leaves the one in force.
+    // If the answer has no refresh token, the current one stays valid.
     if (refresh) this.#store.set(TOKEN_KEYS.refresh, refresh);
     return true;
   }
@@ -51,7 +51,7 @@ export class Tokens {
   }
 }
 
-/** Keeps values as long as the page lives. */
+/** Keeps values as long as the page is open. */
 export function createMemoryStore(): TokenStore {
   const values = new Map<string, unknown>();
   return {

@@ -1,7 +1,7 @@
 import { isNil, isObject } from 'lodash-es';
 import type { QueryParams } from './record-requests';
 
-/** Which record, link, collection field or file of a module an address speaks of. */
+/** The record, link, collection field or file that a URL refers to. */
 export interface UrlAttributes {
   id?: string;
   link?: string | boolean;
@@ -10,25 +10,25 @@ export interface UrlAttributes {
   fileId?: string;
 }
 
-/** What the address of a file asks for. */
+/** The query parameters of a file URL. */
 export interface FileUrlOptions {
-  /** Answers JSON in a form that a page can show; true when not given. */
+  /** Returns JSON in a form that a page can show. Defaults to true. */
   htmlJsonFormat?: boolean;
   /** Deletes the record when its file can't be stored. */
   deleteIfFails?: boolean;
   passOAuthToken?: boolean;
   passDownloadToken?: boolean;
   forceDownload?: boolean;
-  /** Makes the address one that no cache knows. */
+  /** Makes the URL unique, so that no cache has a match. */
   cleanCache?: boolean;
   platform?: string;
   keep?: boolean;
 }
 
-/** Methods that the HTTP verb says, so that the address doesn't. */
+/** The HTTP method already says these actions, so the URL leaves them out. */
 const PLAIN_ACTIONS = ['read', 'update', 'create', 'delete'];
 
-/** The address of an endpoint under `base`, with everything that comes from outside encoded. */
+/** The URL of an endpoint under `base`. All values are encoded. */
 export function buildEndpointUrl(
   base: string,
   module: string,
@@ -54,7 +54,10 @@ export function buildEndpointUrl(
   return query ? `${path}?${query}` : path;
 }
 
-/** Members as a query or form, in their order. Unset ones are left out, nested ones get brackets as the server reads them. */
+/**
+ * Encodes parameters as a query or form, in their order. Undefined ones are left out, nested ones get brackets as the
+ * server expects.
+ */
 export function encodeQuery(params: QueryParams): string {
   const members = Object.entries(params).filter(([, value]) => !isNil(value));
   return members.flatMap(([name, value]) => encodeMember(name, value)).join('&');
@@ -62,9 +65,9 @@ export function encodeQuery(params: QueryParams): string {
 
 function encodeMember(name: string, value: unknown): string[] {
   if (Array.isArray(value)) {
-    // Without a word of it, a condition on a list of values would be none.
+    // If an empty list were left out, the server would ignore the condition.
     if (!value.length && name.endsWith(']')) return encodeMember(name, '');
-    // Plain members of a list share one name; nested ones need their place to stay apart.
+    // Plain values of a list share one name. Nested ones need their index to stay apart.
     return value.flatMap((item, index) => encodeMember(`${name}[${isObject(item) ? index : ''}]`, item));
   }
   if (isObject(value)) {
@@ -77,7 +80,10 @@ function encode(segment?: string): string {
   return encodeURIComponent(segment ?? '');
 }
 
-/** The path behind the version of the interface, under which the server may know itself by another address. */
+/**
+ * The path after the version of the REST interface. The server may use another host name for itself, so the rest can't
+ * be compared.
+ */
 export function getRestPath(url: string): string | undefined {
   return url.match(/rest\/v[^/]+\/([^?]*)/i)?.[1];
 }

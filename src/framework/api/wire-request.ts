@@ -1,7 +1,7 @@
 import type { HttpParameters } from './http-layer';
 import type { FileUpload } from './record-requests';
 
-/** A request as it goes on the wire. */
+/** A request as it's sent over the network. */
 export interface WireRequest {
   method: string;
   url: string;
@@ -18,7 +18,10 @@ export function toWireRequest(parameters: HttpParameters): WireRequest {
   return { method, url, headers: { ...headers, 'Content-Type': contentType }, body, timeout };
 }
 
-/** A large file on a slow line takes as long as it takes, and the browser says itself how it parts the form. */
+/**
+ * Uploads have no time limit, because a large file on a slow line takes long. The browser sets the content type with
+ * the form's boundary itself.
+ */
 function toUpload(url: string, headers: Record<string, string>, files: FileUpload): WireRequest {
   const { fieldName, fileData, formData = {} } = files;
   const { binary, type = 'application/octet-stream', name = 'newfile' } = fileData;

@@ -12,7 +12,7 @@ function send(parameters: Partial<HttpParameters>, onSent?: (exchange: HttpExcha
   });
 }
 
-test('a request brings back the answer with its status, headers and final address', async () => {
+test('a request returns the response with its status, headers and final URL', async () => {
   const address = URL.createObjectURL(new Blob(['{"name":"Ann"}'], { type: 'application/json' }));
   const [outcome, response] = await send({ url: address });
   expect(outcome).toEqual({ textStatus: 'success', answer: { name: 'Ann' } });

@@ -1,6 +1,6 @@
 import type { Transport } from './http-layer';
 
-/** Sends a request with the browser's own means. */
+/** Sends a request with the browser's XMLHttpRequest. */
 export const sendByXhr: Transport = ({ method, url, headers, body, timeout }, onEnd) => {
   const xhr = new XMLHttpRequest();
   xhr.open(method, url);
