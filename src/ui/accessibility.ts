@@ -4,7 +4,7 @@ declare module '../framework/app' {
   }
 }
 
-/** Extensions call this after drawing something of their own; the markup of this app needs no such repair. */
+/** Extensions call this after they draw markup of their own. The app's own markup needs no such repair. */
 export const accessibility = {
   run(): void {},
 };

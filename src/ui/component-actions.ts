@@ -2,8 +2,8 @@ import type { SavedRecord } from '../app/screens/after-save';
 import type { RecordAction } from './record-actions/record-action';
 
 /**
- * What a view can ask its screen to do: name of the action to its options. A module that sends an action
- * declares it here by merging.
+ * The actions that a view can request from its screen, with their options. A module that sends an action adds it here
+ * by declaration merging.
  */
 export interface ComponentActions {
   'header:click': undefined;
@@ -20,7 +20,7 @@ export interface ComponentActions {
 
 export type ActionName = keyof ComponentActions;
 
-/** One action on its way from a view to whoever handles it. */
+/** One action on its way from a view to its handler. */
 export type ComponentAction<Name extends ActionName = ActionName> = {
   [Each in Name]: { name: Each; options?: ComponentActions[Each] };
 }[Name];
@@ -29,12 +29,13 @@ type PascalCase<Path extends string> = Path extends `${infer First}:${infer Rest
   ? `${Capitalize<First>}${PascalCase<Rest>}`
   : Capitalize<Path>;
 
-/** The method that handles an action: "edit:view:save" is handled by `onEditViewSave`. */
+/** The method name for an action: `onEditViewSave` handles "edit:view:save". */
 export type HandlerName<Name extends string = ActionName> = `on${PascalCase<Name>}`;
 
 /**
  * The handlers of all actions. A class says `implements ActionHandlers`, and the compiler checks the names and
- * options of those that it has. True ends the offering; anything else lets the action go on to the next.
+ * options of the handlers it has. A handler that returns true ends the search; after any other result the next one is
+ * tried.
  */
 export type ActionHandlers = {
   [Name in ActionName as HandlerName<Name>]?: (options: ComponentActions[Name]) => unknown;

@@ -74,12 +74,12 @@ test.each<[string, Row[], Record<string, ComponentClass | undefined>]>([
   }
 });
 
-test('a misspelt name finds nothing, and does not compile', () => {
+test("a misspelled name finds nothing, and doesn't compile", () => {
   // @ts-expect-error: the name of the form for repeating meetings has two "r".
   expect(app.componentRegistry.getViewClass('recurence-edit')).toBeUndefined();
 });
 
-test('answers with the base class only when asked to', () => {
+test('returns the base class only on request', () => {
   const { componentRegistry, view } = app;
   const unknown = { baseType: 'unknown' };
   expect([componentRegistry.findViewClass(unknown), componentRegistry.getFieldClass(unknown)]).toEqual([

@@ -10,8 +10,8 @@ declare module '../framework/app' {
 }
 
 /**
- * The views that others look up: base type to class. Whoever registers a view declares it here by merging, so
- * that a lookup gives the right class and a misspelt one doesn't compile.
+ * The registered views: base type to class. Code that registers a view adds it here by declaration merging, so that a
+ * lookup returns the right class and a misspelled name doesn't compile.
  */
 export interface ViewTypes {
   alert: typeof AlertView;
@@ -19,44 +19,44 @@ export interface ViewTypes {
 
 export type ViewName = keyof ViewTypes;
 
-/** The fields that others look up: base type to class. */
+/** The registered fields: base type to class. */
 // biome-ignore lint/suspicious/noEmptyInterface: filled by the rooms that register fields
 export interface FieldTypes {}
 
 type ClassOf<Types, Type extends string, Other> = Type extends keyof Types ? Types[Type] : Other;
 
-/** Where a class stands. */
+/** Where a class is registered. */
 export interface Place<Type extends string = string> {
   baseType: Type;
-  /** A class registered for this module comes first. */
+  /** A class registered for this module takes precedence. */
   module?: string;
 }
 
 export interface Lookup<Type extends string = string> extends Place<Type> {
-  /** Answers with the app's base class when nothing is registered. */
+  /** Returns the app's base class when nothing is registered. */
   shouldReturnDefault?: boolean;
 }
 
 export interface Registration {
   cmp: ComponentClass;
-  /** Without it the class takes the place of its nearest registered ancestor. */
+  /** Without it the class replaces its nearest registered ancestor. */
   baseType?: string;
   module?: string;
 }
 
-/** A registration of the app itself, under a name that has its type. */
+/** A registration by the app itself, under a name that has a type. */
 export interface ViewRegistration extends Registration {
   baseType: ViewName;
 }
 
-/** Keeps the place of a class that comes with an area. */
+/** Reserves the place of a class that belongs to an area. */
 interface Reservation {
   area: string;
 }
 
 type Slot = ComponentClass | Reservation;
 
-/** The classes of one base type: one for all modules, and those of single modules. */
+/** The classes of one base type: one for all modules, and one for each module that has its own. */
 interface Entry {
   base?: Slot;
   variants: Map<string, Slot>;
@@ -69,9 +69,9 @@ export class ComponentRegistry {
   readonly #views: Table = new Map();
   readonly #fields: Table = new Map();
 
-  /** The class of a view that the app knows by name. It is an error to ask before its area is loaded. */
+  /** Returns the class of a view that the app knows by name. Throws if its area isn't loaded yet. */
   getViewClass<Name extends ViewName>(lookup: Name | Lookup<Name>): ViewTypes[Name] | undefined {
-    // What is registered under a base type is of the class that the table of types names.
+    // The class registered under a base type has the type that ViewTypes gives.
     return this.findViewClass(lookup) as ViewTypes[Name] | undefined;
   }
 
@@ -86,17 +86,17 @@ export class ComponentRegistry {
     return (slot ?? (shouldReturnDefault ? app.view.TarvoView : undefined)) as ViewClass | undefined;
   }
 
-  /** Whether there is such a view, loaded or not. */
+  /** Whether this view exists, loaded or not. */
   hasView(lookup: ViewName | Place): boolean {
     return find(this.#views, toLookup(lookup)) !== undefined;
   }
 
-  /** Whether the module has a view of its own there, loaded or not. */
+  /** Whether the module has its own view there, loaded or not. */
   hasOwnView({ baseType, module = '' }: Place): boolean {
     return this.#views.get(baseType)?.variants.has(module) ?? false;
   }
 
-  /** Whether a view is of the class that stands there. No view is of a class that isn't loaded. */
+  /** Whether a view is an instance of the registered class. Always false while that class isn't loaded. */
   isKindOf(view: unknown, lookup: ViewName | Place<ViewName>): boolean {
     const slot = find(this.#views, toLookup(lookup));
     return typeof slot === 'function' && view instanceof slot;
@@ -110,7 +110,7 @@ export class ComponentRegistry {
     return found as ClassOf<FieldTypes, Type, FieldClass> | undefined;
   }
 
-  /** Enters a class; an earlier one under the same base type and module is replaced. */
+  /** Registers a class. It replaces an earlier one with the same base type and module. */
   registerComponent({ cmp, baseType, module }: Registration): void {
     const table = isFieldClass(cmp) ? this.#fields : this.#views;
     if (baseType) enter(table, baseType, cmp, module);
@@ -119,12 +119,12 @@ export class ComponentRegistry {
 
   // Areas
 
-  /** Notes that a view exists, and which area brings it. */
+  /** Records that a view exists, and which area contains it. */
   reserveView({ baseType, module }: Place, area: string): void {
     enter(this.#views, baseType, { area }, module);
   }
 
-  /** Enters a class that an area brings, unless an extension has put its own there meanwhile. */
+  /** Registers a class from an area, unless an extension has already registered its own. */
   fillIn(registration: Registration & Place): void {
     const { baseType, module, cmp } = registration;
     const entry = (isFieldClass(cmp) ? this.#fields : this.#views).get(baseType);
@@ -158,8 +158,8 @@ function enter(table: Table, baseType: string, slot: Slot, module?: string): voi
 }
 
 /**
- * Puts a class wherever its nearest registered ancestor stands: with a module as that module's variant, else in
- * the ancestor's place.
+ * Registers a class wherever its nearest registered ancestor is: as the variant of the given module, or else in place
+ * of the ancestor.
  */
 function takeAncestorsPlace(table: Table, cmp: ComponentClass, module?: string): void {
   let ancestor: unknown = cmp;

@@ -7,7 +7,7 @@ import { setUpApp } from './test-app';
 
 beforeEach(() => setUpApp());
 
-test('enters a dashlet, a field and a view where each is looked up', () => {
+test('registers a dashlet, a field and a view where the app looks them up', () => {
   class Weather extends TarvoView {
     static isDashlet = true;
   }
@@ -24,7 +24,7 @@ test('enters a dashlet, a field and a view where each is looked up', () => {
   expect(app.componentRegistry.getViewClass({ baseType: 'list', module: 'Notes' })).toBe(Notes);
 });
 
-test('a menu item without a route gets one of its own, and is asked each time whether it is to be seen', () => {
+test('gives a menu item without a route one of its own, and checks its visibility each time', () => {
   let isVisible = false;
   app.customizationApi.registerMainMenuItem({ label: 'Map', route: 'Maps' });
   app.customizationApi.registerMainMenuItem({ label: 'Call', handler: vi.fn(), isVisible: () => isVisible });
@@ -38,7 +38,7 @@ test('a menu item without a route gets one of its own, and is asked each time wh
   });
 });
 
-test('routes wait for the navigation', () => {
+test('adds routes once the navigation is ready', () => {
   const addRoutes = vi.fn();
   const manager = { started: false };
   Object.assign(app, { stepRegistry: { addRoutes }, navigation: { manager } });
@@ -57,7 +57,7 @@ test('routes wait for the navigation', () => {
   ]);
 });
 
-test('the configuration is changed by one function only', () => {
+test('accepts only one function that changes the configuration', () => {
   app.customizationApi.setConfigOverrideFn(() => {});
   expect(() => app.customizationApi.setConfigOverrideFn(() => {})).toThrow(
     'overrideConfig function is already set.',

@@ -14,12 +14,12 @@ declare module '../framework/app' {
 
 declare module '../app/start-up/tarvo' {
   interface Tarvo {
-    /** Changes the configuration before anything reads it. */
+    /** Changes the configuration before any code reads it. */
     overrideConfig?: (config: AppConfig) => void;
   }
 }
 
-/** An entry of the main menu: leads to a route, or does something itself. */
+/** An entry of the main menu. It opens a route or runs a handler. */
 export interface MainMenuItem {
   label: string;
   route: string;
@@ -30,17 +30,17 @@ export interface MainMenuItem {
 }
 
 export interface CustomClassOptions extends Omit<Registration, 'cmp'> {
-  /** The field or dashlet type of the server's metadata that the class serves. */
+  /** The field or dashlet type from the server's metadata that this class implements. */
   metadataType?: string;
 }
 
-/** Where extensions, and modules of the app itself, add what others then find. */
+/** The API with which extensions, and the app's own modules, register their additions. */
 export class CustomizationApi {
   readonly #recordActions: RecordAction[] = [];
   readonly #fieldTypes: string[] = [];
   readonly #mainMenuItems: MainMenuItem[] = [];
 
-  /** Adds a view, a dashlet or a field type. */
+  /** Registers a view, a dashlet or a field type. */
   register(cmp: ComponentClass, { metadataType, ...registration }: CustomClassOptions = {}): void {
     if (metadataType && isDashletClass(cmp)) {
       app.tarvo.dashboards.registerDashlet(metadataType, cmp);
@@ -62,12 +62,12 @@ export class CustomizationApi {
     return this.#recordActions;
   }
 
-  /** The types of the added fields, which stay editable on edit screens. */
+  /** Returns the types of the added fields. They stay editable on edit screens. */
   getCustomFields(): string[] {
     return this.#fieldTypes;
   }
 
-  /** Adds an item to the main menu; one without a route is known by its handler. */
+  /** Adds an item to the main menu. An item without a route is identified by its handler. */
   registerMainMenuItem(item: Omit<MainMenuItem, 'route'> & { route?: string }): void {
     const { route } = item;
     this.#mainMenuItems.push(
@@ -75,23 +75,23 @@ export class CustomizationApi {
     );
   }
 
-  /** The added menu items that are to be seen now. */
+  /** Returns the added menu items that are currently visible. */
   getCustomMainMenuItems(): MainMenuItem[] {
     return this.#mainMenuItems.filter(({ isVisible }) => !isVisible || isVisible());
   }
 
-  /** Adds screens: at once when the navigation runs, else as soon as the app's own are there. */
+  /** Adds screens: immediately if the navigation is running, otherwise right after the app's own. */
   registerRoutes(routes: RouteDefinition | RouteDefinition[], options?: AddRoutesOptions): void {
     if (app.navigation.manager.started) app.stepRegistry.addRoutes(routes, options);
     else app.events.once('app:init', () => app.stepRegistry.addRoutes(routes, options));
   }
 
-  /** Adds a way to turn records into what the items of a list show. */
+  /** Adds a provider that turns records into the data of list items. */
   registerListItemDataProvider(definition: Parameters<typeof app.listItemDataProviders.add>[0]): void {
     app.listItemDataProviders.add(definition);
   }
 
-  /** Sets the one function that may change the configuration when the device is ready. */
+  /** Sets the only function that may change the configuration when the device is ready. */
   setConfigOverrideFn(override: (config: AppConfig) => void): void {
     if (app.tarvo.overrideConfig) throw new Error('overrideConfig function is already set.');
     app.tarvo.overrideConfig = override;

@@ -3,7 +3,9 @@ import { app } from '../framework/app';
 /** Milliseconds that a menu takes to open or to close. */
 const MENU_TIME = 200;
 
-/** Lets an element glide to the place that a change of classes gives it. Ends early when it is moved again. */
+/**
+ * Animates an element to the position that a change of classes gives it. Ends early when the element is moved again.
+ */
 export async function glide(element: Element, change: () => void, isImmediate = false): Promise<void> {
   const from = getComputedStyle(element).transform;
   for (const running of element.getAnimations()) running.cancel();

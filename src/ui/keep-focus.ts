@@ -1,6 +1,8 @@
 const CONTROLS = 'a[href], button, input, select, textarea';
 
-/** Draws an element anew. The control in use gives way to its successor, with the cursor in the same place. */
+/**
+ * Renders an element again. If a control in it had the focus, its replacement gets the focus and the cursor position.
+ */
 export function keepFocus($element: JQuery, draw: () => void): void {
   const active = document.activeElement ?? document.body;
   const place = $element.get(0)?.contains(active) ? $element.find(CONTROLS).index(active) : -1;
@@ -8,7 +10,7 @@ export function keepFocus($element: JQuery, draw: () => void): void {
   draw();
   if (place < 0) return;
   const successor = $element.find(CONTROLS).eq(place).trigger('focus').get(0);
-  // Some types of inputs, such as those for dates, have no cursor.
+  // Some input types, such as date inputs, have no cursor.
   if (cursor !== null && isTextInput(successor)) successor.setSelectionRange(cursor, cursor);
 }
 

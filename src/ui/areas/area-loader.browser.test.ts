@@ -33,7 +33,7 @@ beforeEach(() => {
   app.areas = new AreaLoader({ test: { views: [map.baseType, quotes], load } });
 });
 
-test('what an area brings is known from the start, and can be had once it is loaded', async () => {
+test('knows the views of an area from the start, and gives them once it is loaded', async () => {
   const { areas, componentRegistry } = app;
   expect(componentRegistry.hasView(map)).toBe(true);
   expect(componentRegistry.hasOwnView(quotes)).toBe(true);
@@ -48,14 +48,14 @@ test('what an area brings is known from the start, and can be had once it is loa
 test.each([
   [{ baseType: 'list', module: 'Accounts' }, true],
   [{ baseType: 'list', module: 'Quotes' }, false],
-  // Its list and its header can be the module's own.
+  // The module can have its own list and header.
   [{ baseType: 'selection-list', module: 'Quotes' }, false],
   [{ baseType: 'maps-filtered-list', module: 'Accounts' }, false],
-])('%o can be shown at once: %s', (place, isReady) => {
+])('%o can be shown immediately: %s', (place, isReady) => {
   expect(app.areas.hasLoaded([place])).toBe(isReady);
 });
 
-test('the class and the template of an extension stay when the area comes', async () => {
+test('keeps the class and template of an extension when the area loads', async () => {
   app.customizationApi.register(OwnMaps, map);
   app.template.add('pin', () => 'own pin');
   await app.areas.loadViews([quotes]);
@@ -66,14 +66,14 @@ test('the class and the template of an extension stay when the area comes', asyn
 test.each([
   ['tries again when the user wants it', true, Maps],
   ['gives up with the user', false, undefined],
-])('a failed load says so, and %s', async (_outcome, isToBeRepeated, expected) => {
+])('reports a failed load, and %s', async (_outcome, isToBeRepeated, expected) => {
   load.mockRejectedValueOnce(new Error('offline'));
   vi.mocked(app.dialogs.showConfirm).mockResolvedValue(isToBeRepeated);
   await expect(app.areas.loadViewForUser(map)).resolves.toBe(expected);
   expect(app.dialogs.showConfirm).toHaveBeenCalledWith('ERROR_LOAD_SCREEN', expect.anything());
 });
 
-test('whoever has gone elsewhere meanwhile gets nothing', async () => {
+test('returns nothing when the user has left the screen in the meantime', async () => {
   const loading = app.areas.loadViewForUser(map);
   step = {};
   await expect(loading).resolves.toBeUndefined();

@@ -10,12 +10,12 @@ declare module '../../framework/app' {
   }
 }
 
-/** Loads the parts of the app that the first screen does without, each when something of it is needed first. */
+/** Loads the parts of the app that the first screen doesn't need, each on first use. */
 export class AreaLoader {
   readonly #rows = new Map<string, AreaRow>();
   readonly #loading = new Map<string, Promise<{ default: Area }>>();
   readonly #loaded = new Set<string>();
-  /** The server has other files by now, or the browser won't ask for one again: only loading the page anew helps. */
+  /** The server has newer files, or the browser won't request a failed one again. Only reloading the page helps. */
   needsNewPage = false;
 
   constructor(rows: Record<string, AreaRow>) {
@@ -25,9 +25,9 @@ export class AreaLoader {
     }
   }
 
-  /** Gives what the index of an area exports. Fails when it can't be loaded; the next call tries again. */
+  /** Returns the exports of an area's index. Fails when it can't be loaded; the next call tries again. */
   load<Name extends AreaName>(name: Name): Promise<AreaModule<Name>> {
-    // The row's own import tells what it gives.
+    // The import in the area's row determines the type.
     return this.#load(name) as Promise<AreaModule<Name>>;
   }
 
@@ -55,22 +55,22 @@ export class AreaLoader {
     }
   }
 
-  /** Whether these views can be made at once, with what else there is for their modules. */
+  /** Whether these views, and the other parts their modules need, can be created immediately. */
   hasLoaded(places: Place[]): boolean {
     return !this.#findMissing(places).length;
   }
 
-  /** Loads what `hasLoaded` misses. */
+  /** Loads what `hasLoaded` found missing. */
   async loadViews(places: Place[]): Promise<void> {
     await Promise.all(this.#findMissing(places).map((name) => this.#load(name)));
   }
 
-  /** The same for a whole screen: the app is covered meanwhile, which the user sees when it takes long. */
+  /** Loads the views of a whole screen. Covers the app meanwhile; the user only notices when it takes long. */
   loadScreen(places: Place[]): Promise<void> {
     return coverWhile(this.loadViews(places));
   }
 
-  /** A screen of a module has parts that the module can have variants of: its list, its header. */
+  /** A module can have its own variants of a screen's parts, such as the list or the header. */
   #findMissing(places: Place[]): string[] {
     const isNeeded = (view: Place) =>
       places.some(({ baseType, module }) =>
@@ -80,17 +80,17 @@ export class AreaLoader {
     return missing.filter(([, row]) => getPlaces(row).some(isNeeded)).map(([name]) => name);
   }
 
-  // For what the user has just asked for
+  // Requested by the user
 
   /**
-   * Gives what the index of an area exports. While that takes long the user sees it, and is asked whether to try
-   * again when it fails. Gives nothing when the user has given up or gone to another screen meanwhile.
+   * Returns the exports of an area's index. Shows the user when loading takes long, and offers to try again when it
+   * fails. Returns nothing when the user gives up or goes to another screen.
    */
   loadForUser<Name extends AreaName>(name: Name): Promise<AreaModule<Name> | undefined> {
     return loadPatiently(() => coverWhile(this.load(name)));
   }
 
-  /** Gives the class of a view in the same way, whether it comes with an area or not. */
+  /** Returns the class of a view in the same way, whether or not it belongs to an area. */
   async loadViewForUser<Name extends ViewName>(
     lookup: Name | Lookup<Name>,
   ): Promise<ViewTypes[Name] | undefined> {
@@ -100,9 +100,9 @@ export class AreaLoader {
     return isThere ? app.componentRegistry.getViewClass(lookup) : undefined;
   }
 
-  // Ahead of need
+  // Preloading
 
-  /** Fetches all areas while nothing else happens, so that a connection that is lost later costs no screen. */
+  /** Loads all areas while the app is idle, so that every screen still works when the connection is lost. */
   init(): void {
     app.events.once('app:view:change', () => this.#fetchNext([...this.#rows.keys()]));
   }
@@ -110,7 +110,7 @@ export class AreaLoader {
   #fetchNext([name, ...others]: string[]): void {
     if (!name) return;
     whenIdle(async () => {
-      // Whoever needs the area later tries again, and hears of the failure.
+      // The next caller that needs the area tries again and gets the error.
       await this.#load(name).catch(() => {});
       this.#fetchNext(others);
     });
@@ -121,7 +121,7 @@ function getPlaces({ views = [] }: AreaRow): Place[] {
   return views.map((view) => (typeof view === 'string' ? { baseType: view } : view));
 }
 
-/** Enters what an area brings wherever it is looked up. What an extension has put there stays. */
+/** Registers the contents of an area. Keeps what an extension has already registered. */
 export function enterArea({ views = [], fields = [], templates = {}, start }: Area): void {
   for (const [name, template] of nameTemplates(Object.entries(templates))) {
     if (!app.template.has(name)) app.template.add(name, template);
@@ -131,8 +131,8 @@ export function enterArea({ views = [], fields = [], templates = {}, start }: Ar
 }
 
 /**
- * Browsers remember a script that they couldn't get, and fail at once the next time. So none is asked for without a
- * connection. A phone has all of them.
+ * Browsers remember a script that failed to load, and fail immediately the next time. So don't request any without a
+ * connection. On a phone all scripts are local.
  */
 async function findServer(): Promise<void> {
   if (import.meta.url.startsWith('http')) await fetch(import.meta.url, { method: 'HEAD', cache: 'no-store' });

@@ -33,16 +33,16 @@ function open(): AreaPartView {
   return view;
 }
 
-test('a part of a screen waits in its place for its view, then loads', async () => {
+test('a part of a screen waits for its view, then loads', async () => {
   const waiting = open();
   expect(waiting.$('.overlay-spinner')).toHaveLength(1);
   await waiting.loadData();
   expect([waiting.el.textContent, loadData.mock.calls.length]).toEqual(['Notes of Accounts', 1]);
-  // Later ones are there at once.
+  // Once loaded, the view appears immediately.
   expect(open().el.textContent).toBe('Notes of Accounts');
 });
 
-test('a part that can not be fetched says so, and can be tried again', async () => {
+test("a part that can't be loaded says so, and the user can try again", async () => {
   load.mockRejectedValueOnce(new Error('offline'));
   await open().loadData();
   await expect.element(page.getByText('ERROR_LOAD_SCREEN')).toBeVisible();

@@ -10,15 +10,15 @@ import type { ContainerViewOptions, ViewDefinition } from '../container/view-def
 import type { TarvoView } from '../tarvo-view';
 
 interface AreaPartOptions extends ContainerViewOptions {
-  /** The view to show. It gets the other options as its own. */
+  /** The view to show. It gets the remaining options. */
   part: Place<ViewName>;
 }
 
 /**
- * A tab, or another part of a screen, whose view comes with an area. It waits in its place while the rest of the
- * screen can be used:
+ * A tab, or another part of a screen, whose view belongs to an area. The rest of the screen can be used while it
+ * loads:
  *
- *     { title, view: AreaPartView, part: { baseType: 'forecast', module } }
+ * { title, view: AreaPartView, part: { baseType: 'forecast', module } }
  */
 export class AreaPartView extends ContainerView {
   declare options: AreaPartOptions;
@@ -40,7 +40,7 @@ export class AreaPartView extends ContainerView {
   override getViewDefs(options: AreaPartOptions): ViewDefinition[] {
     const { part } = options;
     if (!app.areas.hasLoaded([part])) return [];
-    // Every view of the app stands on its own base class.
+    // Every view of the app extends TarvoView.
     const view = app.componentRegistry.getViewClass(part) as ViewClass<TarvoView> | undefined;
     return [{ ...omit(options, 'part', 'el', 'name', 'type', 'viewId'), view }];
   }

@@ -3,12 +3,12 @@ import { app } from '../../framework/app';
 
 const OVERLAY = 'area-loading';
 
-/** Covers the app while something is fetched that the user waits for. */
+/** Covers the app while the user waits for something to load. */
 export async function coverWhile<Result>(loading: Promise<Result>): Promise<Result> {
   const templateOptions = { spinner: true, additionalClass: 'overlay--late' };
   const uncover = () => app.overlayManager.hide(OVERLAY);
   app.overlayManager.show(OVERLAY, { templateOptions });
-  // Whoever goes elsewhere meanwhile isn't held up.
+  // Don't block a user who has moved on to another screen.
   app.events.once('app:view:change', uncover);
   try {
     return await loading;
@@ -18,7 +18,7 @@ export async function coverWhile<Result>(loading: Promise<Result>): Promise<Resu
   }
 }
 
-/** Loads until it works or the user gives up. Gives nothing then, or when the user has gone elsewhere meanwhile. */
+/** Loads until it works or the user gives up. Returns nothing then, or when the user has gone to another screen. */
 export async function loadPatiently<Result>(load: () => Promise<Result>): Promise<Result | undefined> {
   const { history } = app.navigation;
   const step = history.getCurrentStep();

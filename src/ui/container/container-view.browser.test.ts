@@ -73,7 +73,7 @@ beforeEach(() => {
   });
 });
 
-test('children stand in the order of their definitions, or where the template puts them', () => {
+test('children follow the order of their definitions, or the places in the template', () => {
   expect(getText(open())).toBe('abc');
   expect(getText(open(DEFINITIONS, { template: 'all' }))).toBe('abc');
   const framed = open(DEFINITIONS, { template: 'frame' });
@@ -81,7 +81,7 @@ test('children stand in the order of their definitions, or where the template pu
   expect(framed.$('.view-holder-hide').length).toBe(0);
 });
 
-test('children keep their places when one of them ends', () => {
+test('children keep their places when one of them is disposed', () => {
   const screen = open();
   const [, second, third] = screen.getViews();
   if (second) screen.deleteView(second);
@@ -105,7 +105,7 @@ test.each(['all', undefined])(
   },
 );
 
-test('a child made anew by force takes the place of the old one', () => {
+test('a child that is created again by force replaces the old one', () => {
   const screen = open(DEFINITIONS, { template: 'all' });
   const old = screen.getViewById('b');
   const fresh = screen.createViewById('b', { forceCreation: true });
@@ -118,7 +118,7 @@ test('a child made anew by force takes the place of the old one', () => {
   expect(() => screen.createViewById('z')).toThrow('"z"');
 });
 
-test('definitions can change: children that stay are kept, the others end', () => {
+test('definitions can change: remaining children are kept, the others are disposed', () => {
   const screen = open();
   const [first, second, third] = screen.getViews();
   screen.initViewDefs({
@@ -170,7 +170,7 @@ test('loads all children at once, and fails with the first that fails', async ()
   expect(steps).toEqual(['a load {"forceFetch":true}', 'b load {"forceFetch":true}']);
 });
 
-test('what was cut off when the screen was left is loaded when it is back, unless the screen loads all', async () => {
+test('a load that was interrupted by leaving the screen resumes on return, unless the screen loads everything', async () => {
   const screen = open();
   screen.onDetachFromDom();
   screen.onAfterShow();
@@ -184,7 +184,7 @@ test('what was cut off when the screen was left is loaded when it is back, unles
   expect(steps.filter((step) => step.includes('load')).length).toBe(3);
 });
 
-test('the children have their say in the header, the later ones the last', () => {
+test('the children can change the header, and the last one wins', () => {
   class Titled extends Part {
     headerConfig = this.options.header as ComponentHeaderConfig;
   }
@@ -196,7 +196,7 @@ test('the children have their say in the header, the later ones the last', () =>
   expect(screen.headerConfig({ title: '', save: true })).toEqual({ title: 'AB', back: true, save: true });
 });
 
-test('an action is offered to the children, then to the container; what they ask for goes on', () => {
+test('an action goes to the children, then to the container; actions from children go on to the screen', () => {
   const screen = open();
   const [first, second, third] = screen.getViews();
   const handled = vi.fn();
@@ -215,7 +215,7 @@ test('an action is offered to the children, then to the container; what they ask
   expect(handled).toHaveBeenLastCalledWith(1, 2);
 });
 
-test('one child that wants to stay is enough to stay', () => {
+test('a single child can keep the user on the screen', () => {
   class Busy extends Part {
     onBeforeLeave({ callback }: LeaveQuestion): void {
       if (this.mark === 'b') callback({ cancel: true });

@@ -12,15 +12,15 @@ import type { ContainerViewOptions, ViewAction, ViewDefinition, ViewSlot } from 
 
 type Visit = (child: TarvoView, index: number) => void;
 
-/** A view that consists of others, made from definitions. What happens to it, happens to them. */
+/** A view made of other views, which are created from definitions. Passes lifecycle events on to them. */
 export class ContainerView extends TarvoView {
   declare options: ContainerViewOptions;
   _viewDefs: ViewDefinition[] = [];
-  /** The children, each in the place of its definition. */
+  /** The children, in the order of their definitions. */
   _views: ViewSlot[] = [];
-  /** The children by their ids. */
+  /** The children by id. */
   viewRefs: Record<string, TarvoView> = {};
-  /** Where a subclass keeps its children. */
+  /** The element for the children, if the subclass sets one. */
   $viewContainer?: JQuery;
   #isOnShow = false;
 
@@ -31,7 +31,9 @@ export class ContainerView extends TarvoView {
 
   // Definitions
 
-  /** Takes the definitions; a subclass whose children change calls it again. Children that stay are kept. */
+  /**
+   * Sets the definitions. A subclass whose children change calls it again. Children that are still defined are kept.
+   */
   initViewDefs(options: ContainerViewOptions): void {
     const { isRootScreen, isRecordScreen } = options;
     const place = omitBy({ isRootScreen, isRecordScreen }, isUndefined);
@@ -44,7 +46,7 @@ export class ContainerView extends TarvoView {
     for (const child of former) if (!this._views.includes(child)) child.dispose();
   }
 
-  /** The definitions of the children. The container has no context or record yet, only its options. */
+  /** The definitions of the children. At this point the container has only its options, no context or record. */
   getViewDefs({ views = [] }: ContainerViewOptions): ViewDefinition[] {
     return views;
   }
@@ -63,10 +65,10 @@ export class ContainerView extends TarvoView {
     return this._views.indexOf(child);
   }
 
-  /** Makes the child of a definition. One that isn't the container's yet comes last. */
+  /** Creates the child for a definition. A definition that is new to the container is added at the end. */
   createView(definition: ViewDefinition): TarvoView {
     const options = defaults({ ...definition }, this.#getSharedOptions(definition));
-    // Every view of the app stands on its own base class.
+    // Every view of the app extends TarvoView.
     const child = app.view.createView(options) as TarvoView;
     if (!this._viewDefs.includes(definition)) this._viewDefs.push(definition);
     this._views[this._viewDefs.indexOf(definition)] = child;
@@ -81,14 +83,14 @@ export class ContainerView extends TarvoView {
     return child;
   }
 
-  /** What a child has from its container, unless its definition says otherwise. */
+  /** The options that a child gets from its container, unless its definition overrides them. */
   #getSharedOptions(definition: ViewDefinition): NewViewOptions {
     const { module, dataView } = this;
     const { data } = this.options;
     return { name: definition.view, context: this.getViewContext(definition), module, dataView, data };
   }
 
-  /** The child of that id, made now when there is none. */
+  /** Returns the child with this id, and creates it if needed. */
   createViewById(id: string, { forceCreation = false } = {}): TarvoView {
     const present = this.getViewById(id);
     if (present && !forceCreation) return present;
@@ -102,7 +104,7 @@ export class ContainerView extends TarvoView {
     return context ?? this.context;
   }
 
-  /** The events of a child to hear. A subclass adds its own to the inherited ones. */
+  /** The child's events that the container listens to. A subclass adds its own to the inherited ones. */
   getChildViewEvents(_child: TarvoView): Record<string, EventHandler> {
     return { 'view:dispose': this.#forgetView };
   }
@@ -111,7 +113,7 @@ export class ContainerView extends TarvoView {
     this.listenTo(child, this.getChildViewEvents(child));
   }
 
-  /** Sends events of a child as the container's own. */
+  /** Triggers events of a child on the container, too. */
   proxyEvents(childOrId: TarvoView | string, names: string | string[]): void {
     const child = typeof childOrId === 'string' ? this.getViewById(childOrId) : childOrId;
     const toProxy = (name: string) => [name, (...args: unknown[]) => this.trigger(name, ...args)];
@@ -119,7 +121,7 @@ export class ContainerView extends TarvoView {
     if (child) this.listenTo(child, proxies);
   }
 
-  /** Ends a child. Drawing the container again makes a new one in its place. */
+  /** Disposes a child. The next render of the container creates a new one in its place. */
   deleteView(child: TarvoView, { forceRender = false } = {}): void {
     child.dispose();
     if (forceRender) this.render();
@@ -141,7 +143,7 @@ export class ContainerView extends TarvoView {
     child.setDataView(this.dataView ?? null);
   }
 
-  // Steps that all children take, or some of them
+  // Steps that all or some children take
 
   _eachView(visit: Visit, slots = this._views): void {
     slots.forEach((child, index) => {
@@ -162,7 +164,7 @@ export class ContainerView extends TarvoView {
 
   override onBeforeRender(): void {
     super.onBeforeRender();
-    // What stays must not lose its events when the container's markup is replaced.
+    // Detach the children first, or they lose their events when the container's markup is replaced.
     this._eachView((child) => child.getViewContainer().detach());
     if (this.template !== app.template.empty) return;
     this._viewDefs.forEach((definition, index) => {
@@ -175,7 +177,7 @@ export class ContainerView extends TarvoView {
     this._performViewsAction((child) => this.renderView(child), 'onAfterRender');
   }
 
-  /** Draws a child where the template has left a place for it, else after the others. */
+  /** Renders a child at its placeholder in the template, or else after the others. */
   renderView(child: TarvoView): void {
     const $holder = this.getViewHolderEl(child);
     if (!$holder.length) (this.$viewContainer ?? this.$el).append(child.getViewContainer());
@@ -185,13 +187,13 @@ export class ContainerView extends TarvoView {
     child.$el.removeClass('view-holder-hide');
   }
 
-  /** The element that keeps a child's place in the container's markup. */
+  /** The placeholder of a child in the container's markup. */
   getViewHolderEl(child: TarvoView): JQuery {
-    // One selector for all children: the browser reads it once.
+    // Use the same selector for all children, so that the browser parses it only once.
     return this.$('[view-cid]').filter((_index, holder) => holder.getAttribute('view-cid') === child.cid);
   }
 
-  // Life on the screen
+  // Lifecycle
 
   override onAppPause(): void {
     this._eachView((child) => child.onAppPause());
@@ -217,12 +219,12 @@ export class ContainerView extends TarvoView {
 
   override onAfterShow(): void {
     this._performViewsAction((child) => child.onAfterShow(), 'onAfterShow');
-    // The screen itself may load right after it has appeared: then nothing is left to do here.
+    // The screen itself may load right after it appears. Then there is nothing left to resume.
     queueMicrotask(() => this._performViewsAction((child) => this.#resumeLoad(child), 'onAfterShow'));
     super.onAfterShow();
   }
 
-  /** Loads what was cut off when the screen was left. The child itself reports what goes wrong. */
+  /** Resumes a load that was aborted when the user left the screen. The child itself reports errors. */
   #resumeLoad(child: TarvoView): void {
     if (child._dataObsolete) this._loadView(child, { forceFetch: true }).catch(() => {});
   }
@@ -265,9 +267,9 @@ export class ContainerView extends TarvoView {
     this.$viewContainer = undefined;
   }
 
-  // What the screen asks
+  // Requests from the screen
 
-  /** What the children want of the screen's header; a later one has the last word. */
+  /** Collects the header settings of the children. Later ones override earlier ones. */
   headerConfig(config: HeaderConfig = {}): HeaderConfig {
     let current = config;
     for (const child of this._getViewsForAction('header_config')) {

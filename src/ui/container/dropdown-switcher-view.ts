@@ -2,7 +2,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../static-view';
 import type { Switcher, SwitcherEntry, SwitcherOptions, SwitchOptions } from './switcher';
 
-/** A control that opens the list of views. */
+/** A button that opens the list of views. */
 export class DropdownSwitcherView extends StaticView implements Switcher {
   declare options: SwitcherOptions;
   override template = 'dropdown-switcher';
@@ -27,7 +27,7 @@ export class DropdownSwitcherView extends StaticView implements Switcher {
     this.$('select').val(String(index));
   }
 
-  /** The text stands behind the title. */
+  /** Shows the text after the title. */
   updateSubtext(index: number, text: string | number): void {
     const $entry = this.$(`option[value="${index}"]`);
     $entry.text(`${$entry.data('title')} (${text})`);

@@ -33,7 +33,7 @@ function open(activeIndex = 0): PaginationSwitcherView {
 const find = (selector: string) => document.querySelector(selector) as HTMLElement;
 const getPosition = () => find('.area').scrollLeft;
 
-/** A finger moves the pages, and goes on doing so. */
+/** Swipes the pages, with the finger still down at the end. */
 async function swipe(left: number): Promise<void> {
   const area = find('.area');
   area.dispatchEvent(new Event('touchstart'));
@@ -54,14 +54,14 @@ beforeEach(() => {
   });
 });
 
-test('shows the page that the container begins with', () => {
+test('shows the page that the container starts with', () => {
   open(2);
   expect(getPosition()).toBe(604);
   expect(find('.next').ariaDisabled).toBe('true');
   expect(document.body.classList).toContain('has-pagination');
 });
 
-test('arrows turn one page, and none at the ends', () => {
+test('arrows turn one page, and stop at both ends', () => {
   const switcher = open();
   find('.prev').click();
   find('.next').click();
@@ -71,7 +71,7 @@ test('arrows turn one page, and none at the ends', () => {
   expect(find('.pagination > .icon-circle')).toBe(find('.pagination').children[1]);
 });
 
-test('a swipe to another page switches once it rests; one that comes back does nothing', async () => {
+test('a swipe switches once the new page rests; a swipe back to the same page does nothing', async () => {
   open();
   await swipe(302);
   lift();
@@ -84,7 +84,7 @@ test('a swipe to another page switches once it rests; one that comes back does n
   expect([getPosition(), onSwitch.mock.calls.length]).toEqual([302, 1]);
 });
 
-test('pages that are hidden while they still move turn to no other', async () => {
+test("pages that are hidden in mid-swipe don't switch", async () => {
   open(2);
   await swipe(302);
   find('.area').hidden = true;
@@ -92,7 +92,7 @@ test('pages that are hidden while they still move turn to no other', async () =>
   expect(onSwitch).not.toHaveBeenCalled();
 });
 
-test('pages stay while something lies open over them', () => {
+test("pages don't move while a menu or dialog is open over them", () => {
   open();
   app.activeComponents.add({ onClose() {} });
   find('.area').dispatchEvent(new Event('touchstart'));
@@ -101,7 +101,7 @@ test('pages stay while something lies open over them', () => {
   expect(getComputedStyle(find('.area')).overflowX).toBe('auto');
 });
 
-test('ends with its bar, and with a swipe that is under way', async () => {
+test('removes its bar and cancels a running swipe when it is disposed', async () => {
   const switcher = open();
   await swipe(302);
   switcher.dispose();

@@ -8,20 +8,22 @@ import type { Switcher, SwitcherEntry, SwitcherOptions, SwitchOptions } from './
 
 declare module '../../app/start-up/tarvo' {
   interface Tarvo {
-    /** A finger is turning pages: what lies on them leaves the touch alone. */
+    /** A finger is swiping the pages, so the views on them ignore the touch. */
     isSwiping?: boolean;
   }
 }
 
 export interface PaginationSwitcherOptions extends SwitcherOptions {
-  /** Holds the pages. */
+  /** The element that contains the pages. */
   $parentEl?: JQuery;
-  /** Finds the element with the pages in it. */
+  /** Selector of the element that contains the pages. */
   containerSelector?: string;
   settings?: SliderSettings;
 }
 
-/** Turns the pages of a carousel: by a swipe or with arrows. A bullet for each page shows where the user is. */
+/**
+ * Switches between pages of a carousel by swipe or with arrows. One bullet for each page shows the current position.
+ */
 export class PaginationSwitcherView extends StaticView implements Switcher {
   declare options: PaginationSwitcherOptions;
   override template = 'pagination-switcher';
@@ -106,7 +108,7 @@ export class PaginationSwitcherView extends StaticView implements Switcher {
 
   updateSubtext(): void {}
 
-  /** Takes note of a new size of the pages. */
+  /** Adapts to a new size of the pages. */
   update(): void {
     this.#slider?.slideTo(this.#activeIndex, false);
   }

@@ -10,25 +10,25 @@ export interface SliderSettings {
 }
 
 export interface SliderOptions extends SliderSettings {
-  /** Whether a finger that comes down now may turn the pages. */
+  /** Whether a touch that starts now may turn the pages. */
   canSwipe?: () => boolean;
-  /** A finger turns the pages, and then no longer. */
+  /** Called with true when a swipe starts, and with false when it ends. */
   onSwipe?: (isSwiping: boolean) => void;
-  /** The pages have come to rest at this one. */
+  /** Called when the pages come to rest at this index. */
   onRest?: (index: number) => void;
 }
 
-/** The movement has come to rest after this time without a step, in milliseconds. */
+/** Milliseconds without a scroll event after which the pages count as resting. */
 const REST = 100;
 
-/** Lays the pages of an element side by side, to be turned with the browser's own scrolling. */
+/** Lays out the pages of an element side by side. The user turns them with the browser's native scrolling. */
 export class Slider {
   readonly #el: HTMLElement;
   readonly #options: SliderOptions;
   readonly #listeners = new AbortController();
   readonly #end = debounce(() => {
     this.#options.onSwipe?.(false);
-    // Pages that have left the screen meanwhile all lie at the same place.
+    // Pages that are no longer on screen all report the same position.
     if (this.#el.clientWidth) this.#options.onRest?.(this.activeIndex);
   }, REST);
   #isTouched = false;
@@ -51,12 +51,12 @@ export class Slider {
     return [...this.#el.querySelectorAll<HTMLElement>(`.${this.#options.slideClass}`)];
   }
 
-  /** How far the pages are turned to have this one in sight; leftwards that is a negative number. */
+  /** The scroll position that shows this page. It is negative in right-to-left layouts. */
   #getPosition(slide?: HTMLElement): number {
     return (slide?.offsetLeft ?? 0) - (this.#slides[0]?.offsetLeft ?? 0);
   }
 
-  /** The page in sight. */
+  /** Index of the visible page. */
   get activeIndex(): number {
     const slides = this.#slides;
     const nearest = minBy(slides, (slide) => Math.abs(this.#getPosition(slide) - this.#el.scrollLeft));
@@ -82,7 +82,7 @@ export class Slider {
   destroy(): void {
     this.#listeners.abort();
     this.#end.cancel();
-    // The pages can go while they still move.
+    // The pages can be removed while they still move.
     this.#options.onSwipe?.(false);
     this.#el.classList.remove('slider', 'slider--locked');
   }

@@ -12,14 +12,14 @@ import { SwitchContainerView } from './switch-container-view';
 const { TABS, DROPDOWN } = SwitchContainerView.SwitcherTypes;
 const NAMES = ['a', 'b', 'c'];
 
-/** What was asked to load; "b forced" even if it was loaded. */
+/** The views that were asked to load; "b forced" when the load was forced. */
 let loads: string[] = [];
 
 class Page extends TarvoView {
   override template = 'page';
   isLoading = false;
 
-  /** A page that is called slow never ends. */
+  /** The load of a page named "slow" never finishes. */
   override async loadData({ forceFetch }: LoadOptions = {}): Promise<void> {
     const { viewId, isSlow } = this.options;
     loads.push(forceFetch ? `${viewId} forced` : `${viewId}`);
@@ -65,7 +65,7 @@ beforeEach(() => {
   app.augment('settingsStore', new SettingsStore());
 });
 
-test('tabs lead from view to view, by touch and by keyboard', async () => {
+test('switches views with tabs, by touch and by keyboard', async () => {
   open();
   expect(getShown()).toBe('a');
   getTab('b')?.click();
@@ -98,7 +98,7 @@ test.each<[what: string, options: object, visits: string, expected: string[]]>([
   expect(loads).toEqual(expected);
 });
 
-test('loads what has changed elsewhere: the view on show at once, another when it is shown', async () => {
+test('loads changed data: immediately for the visible view, later for the others', async () => {
   const container = open();
   await container.loadData();
   container.resetLoadedState(['b']);
@@ -107,14 +107,14 @@ test('loads what has changed elsewhere: the view on show at once, another when i
   expect(loads).toEqual(['a', 'a', 'b forced']);
 });
 
-test('the view on show is remembered for the next time', () => {
+test('remembers the visible view for the next time', () => {
   const options = { activeTabStorageKey: 'my-tab' };
   open(options).switchView({ index: 2 });
   open(options);
   expect(getShown()).toBe('c');
 });
 
-test('one view alone needs no tabs, and none is no failure', async () => {
+test('shows no tabs for a single view, and accepts an empty list', async () => {
   open({}, ['a']);
   expect([getShown(), getTab('a')]).toEqual(['a', undefined]);
   open({ omitSwitcherForOneView: false }, ['a']);
@@ -122,7 +122,7 @@ test('one view alone needs no tabs, and none is no failure', async () => {
   await expect(open({}, []).loadData()).resolves.toEqual([]);
 });
 
-test('drawn again, the container shows the same view and has its tabs', () => {
+test('keeps the visible view and its tabs when rendered again', () => {
   const container = open();
   container.switchView({ index: 1 });
   container.render();
@@ -132,7 +132,7 @@ test('drawn again, the container shows the same view and has its tabs', () => {
   expect(getShown()).toBe('a');
 });
 
-test('only the view on show reaches the screen', () => {
+test("passes only the visible view's actions on to the screen", () => {
   const container = open();
   const onAction = vi.fn();
   container.on('component:action', onAction);
@@ -141,13 +141,13 @@ test('only the view on show reaches the screen', () => {
   expect(onAction).toHaveBeenCalledTimes(1);
 });
 
-test('a count stands with the title', () => {
+test('shows a count next to the title', () => {
   const container = open();
   container.updateSwitcherSubtitle(1, 12);
   expect(getTab('b')?.querySelector('.count')?.textContent).toBe('12');
 });
 
-test('a list takes the place of the tabs', async () => {
+test('replaces the tabs with a list', async () => {
   const container = open({ viewSwitcher: DROPDOWN, activeIndex: 1 });
   container.updateSwitcherSubtitle(2, 5);
   const select = document.querySelector('select');
@@ -157,7 +157,7 @@ test('a list takes the place of the tabs', async () => {
   expect(getShown()).toBe('a');
 });
 
-test('the container takes its switcher and views with it', () => {
+test('disposes its switcher and its views', () => {
   const container = open();
   const { viewSwitcher } = container;
   container.dispose();

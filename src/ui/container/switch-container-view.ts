@@ -17,7 +17,7 @@ declare module '../component-registry' {
   }
 }
 
-/** The members that whoever makes the container can set. */
+/** The properties that the creator of the container can set. */
 const SETTINGS = [
   'activeIndex',
   'viewSwitcher',
@@ -44,18 +44,18 @@ export class SwitchContainerView extends ContainerView {
 
   declare options: SwitchContainerOptions;
   override template = 'switch-container';
-  /** The view to show first, then the one on show. */
+  /** Index of the first view to show, later of the visible view. */
   activeIndex?: number = 0;
-  /** The kind of switcher; once the container is drawn, the switcher itself. */
+  /** The type of switcher; after rendering, the switcher itself. */
   viewSwitcher?: SwitcherDescriptor | Switcher;
   omitSwitcherForOneView = true;
-  /** A view is drawn when it is first shown ... */
+  /** Render a view only when it is first shown ... */
   lazyRender = true;
-  /** ... and loaded. */
+  /** ... and load it only then. */
   lazyLoad = true;
-  /** A view loads each time that it is shown. */
+  /** Load a view every time it is shown. */
   loadViewOnSwitch = false;
-  /** Name under which the view on show is remembered for the next time. */
+  /** Storage key that remembers the visible view. */
   activeTabStorageKey = '';
   viewContainerCss = 'tabs__container';
   switcherCss = 'views__switcher';
@@ -87,7 +87,7 @@ export class SwitchContainerView extends ContainerView {
     else if (this.activeIndex !== undefined) this.switchView({ index: this.activeIndex, skipLoad: true });
   }
 
-  /** Draws a view out of sight. One that was never shown waits until it is. */
+  /** Renders a view hidden. A view that was never shown is rendered when the user opens it. */
   override renderView(child: TarvoView): void {
     if (this.lazyRender && child !== this.currentView && !child._rendered) return;
     super.renderView(child);
@@ -104,7 +104,7 @@ export class SwitchContainerView extends ContainerView {
     return this.viewSwitcher instanceof View ? this.viewSwitcher : undefined;
   }
 
-  /** Makes the switcher, of the kind that was set last. A subclass sets the kind first. */
+  /** Creates the switcher of the current type. A subclass sets the type first. */
   createSwitcher(): void {
     if (!(this.viewSwitcher instanceof View)) this.#descriptor = this.viewSwitcher ?? this.#descriptor;
     this.viewSwitcher = undefined;
@@ -135,19 +135,19 @@ export class SwitchContainerView extends ContainerView {
     this.$(`.${this.switcherCss}`).first().addClass(switcher.parentCss).append(switcher.el);
   }
 
-  /** Shows a text with the entry of a view, a count for example. */
+  /** Shows a text next to a view's entry, such as a count. */
   updateSwitcherSubtitle(index: number, text: string | number): void {
     this.#switcher?.updateSubtext(index, text);
   }
 
   // Switching
 
-  /** The user has chosen a view. */
+  /** The user chose a view. */
   onSwitchView(options: SwitchOptions): void {
     this.switchView(options);
   }
 
-  /** Shows another view, and loads it when its data is missing or old. */
+  /** Shows another view, and loads it when its data is missing or outdated. */
   switchView(options: SwitchOptions): void {
     const { index, skipLoad, loadParams } = options;
     const former = this.currentView;
@@ -162,7 +162,7 @@ export class SwitchContainerView extends ContainerView {
     next.bindGlobalEvents();
     if (this._rendered) next.onAfterShow();
     if (!skipLoad && (next._dataObsolete || this.loadViewOnSwitch)) {
-      // The view itself reports what goes wrong.
+      // The view itself reports errors.
       this._loadView(next, { forceFetch: true, ...loadParams }).catch(() => {});
     }
     if (this.activeTabStorageKey) app.settingsStore.setSetting({ ...this.#getStoragePlace(), value: index });
@@ -172,7 +172,7 @@ export class SwitchContainerView extends ContainerView {
     this.trigger('views:switch', next, index);
   }
 
-  /** A template can leave a view without a place: then it is made when it is first shown. */
+  /** A template can leave out the placeholder of a view. That view is created when it is first shown. */
   #makeView(index: number): TarvoView | undefined {
     const definition = this._viewDefs[index];
     const view = definition && this.createView(definition);
@@ -186,7 +186,7 @@ export class SwitchContainerView extends ContainerView {
     if (view.abortActiveRequests()) view._dataObsolete = true;
   }
 
-  /** Tells a screen reader what the view is. */
+  /** Describes the view to screen readers. */
   #describeView({ el }: TarvoView, index: number): void {
     const { title } = this._viewDefs[index] ?? {};
     el.role = this.#switcher?.panelRole ?? null;
@@ -202,7 +202,7 @@ export class SwitchContainerView extends ContainerView {
 
   // Data
 
-  /** Loads the view on show, and has the others load when they are shown. Never fails. */
+  /** Loads the visible view now, and marks the others to load when they are shown. Never rejects. */
   override loadData(options?: LoadOptions): Promise<unknown> {
     this._eachView((child) => {
       child._dataObsolete = true;
@@ -211,7 +211,7 @@ export class SwitchContainerView extends ContainerView {
     return promise.allSettled(due.map((child) => this._loadView(child, options)));
   }
 
-  /** Has the views of these ids load when they are shown next. */
+  /** Makes the views with these ids load again when they are next shown. */
   resetLoadedState(viewIds: string[]): void {
     for (const id of viewIds) {
       const child = this.getViewById(id);
@@ -219,14 +219,14 @@ export class SwitchContainerView extends ContainerView {
     }
   }
 
-  /** Loads the view on show again. */
+  /** Reloads the visible view. */
   reloadCurrentView(options?: LoadOptions): Promise<unknown> {
     return this._loadView(this.currentView, options);
   }
 
-  // Life on the screen
+  // Lifecycle
 
-  /** A hidden view doesn't hear the app, and hasn't appeared. */
+  /** Hidden views don't get app events, and don't count as shown. */
   override _getViewsForAction(action: ViewAction): ViewSlot[] {
     if (action === 'bind_global_events') return [this.currentView];
     if (action === 'onAfterShow') return [this.currentView?._rendered ? this.currentView : undefined];

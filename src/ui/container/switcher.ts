@@ -3,54 +3,54 @@ import type { ViewClass } from '../../framework/components/view-manager';
 import type { StaticView } from '../static-view';
 import type { TarvoViewOptions } from '../tarvo-view';
 
-/** Something that can be done with a view from its tab. */
+/** An action for a view, offered in its tab. */
 export interface TabAction {
-  /** Path of the icon in the configuration, "actions.more" for example. */
+  /** Path of the icon in the configuration, such as "actions.more". */
   iconKey?: string;
-  /** Key of the text that a screen reader speaks. */
+  /** Label key of the text for screen readers. */
   label?: string;
   handler: () => void;
 }
 
 /** One of the views that a switcher offers. */
 export interface SwitcherEntry {
-  /** A label key, or the text itself. */
+  /** A label key or plain text. */
   title?: string;
   index: number;
   tabActions?: TabAction[];
 }
 
-/** Which view to show, and how. Further members are for the switcher. */
+/** Which view to show, and how. Other properties are for the switcher. */
 export interface SwitchOptions {
   index: number;
-  /** Leaves the data of the view as it is. */
+  /** Don't reload the data of the view. */
   skipLoad?: boolean;
   loadParams?: LoadOptions;
-  /** Shows the new view at once. */
+  /** Show the new view without an animation. */
   disableAnimation?: boolean;
   [member: string]: unknown;
 }
 
-/** What a container makes its switcher with. */
+/** The options that a container passes to its switcher. */
 export interface SwitcherOptions extends TarvoViewOptions {
   views?: SwitcherEntry[];
   activeIndex?: number;
   isRecordDashboard?: boolean;
 }
 
-/** Lets the user choose which view of a container to see. Sends "view:switch" with the choice. */
+/** Lets the user choose the visible view of a container. Triggers "view:switch" with the choice. */
 export interface Switcher extends StaticView {
-  /** Class for the element that holds the switcher. */
+  /** Class for the element that contains the switcher. */
   parentCss: string;
-  /** What the views are to a screen reader, "tabpanel" for example. */
+  /** ARIA role of the views, such as "tabpanel". */
   panelRole?: string;
-  /** Marks the entry of the view on show. */
+  /** Marks the entry of the visible view. */
   syncActive(options: SwitchOptions): void;
-  /** Shows a text with an entry, a count for example. */
+  /** Shows a text next to an entry, such as a count. */
   updateSubtext(index: number, text: string | number): void;
 }
 
 export type SwitcherClass = ViewClass<Switcher>;
 
-/** Which switcher a container is to have. */
+/** Which switcher a container uses. */
 export type SwitcherDescriptor = SwitcherClass | { switcherType: SwitcherClass; options?: SwitcherOptions };

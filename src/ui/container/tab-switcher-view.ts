@@ -13,7 +13,7 @@ export interface TabSwitcherOptions extends SwitcherOptions {
   subtextCss?: unknown;
 }
 
-/** A row of tabs, which scrolls when it is too long. */
+/** A row of tabs. Scrolls when it is too long. */
 export class TabSwitcherView extends StaticView implements Switcher {
   declare options: TabSwitcherOptions;
   override template = 'tab-switcher';
@@ -45,7 +45,7 @@ export class TabSwitcherView extends StaticView implements Switcher {
     this.#scrollToActiveTab('smooth');
   }
 
-  /** The arrow keys go from tab to tab, as everywhere in tabs; the Tab key leads on into the view. */
+  /** As in other tab lists, the arrow keys move between tabs, and the Tab key moves on into the view. */
   #onKeyDown(event: JQuery.KeyDownEvent): void {
     const place = this.tabs.findIndex(({ index }) => index === getTabIndex(event.currentTarget));
     const places: Record<string, number> = {
@@ -77,7 +77,7 @@ export class TabSwitcherView extends StaticView implements Switcher {
 
   override onAfterShow(): void {
     super.onAfterShow();
-    // The row begins at its first tab, and to look whether another is in sight costs a layout of the page.
+    // The row starts at its first tab. Don't check whether that is visible: it would force a layout.
     if (!this.tabs[0]?.active) this.#scrollToActiveTab('instant');
   }
 
@@ -91,7 +91,7 @@ export class TabSwitcherView extends StaticView implements Switcher {
     $subtext.removeClass('hide').addClass('count').text(text);
   }
 
-  /** Shows the actions of a tab in place of the other tabs, or all tabs again. */
+  /** Shows the actions of a tab instead of the other tabs, or all tabs again. */
   setTabActionsVisible(isVisible: boolean, index: number): void {
     if (!this.tabs.find((tab) => tab.index === index)?.tabActions?.length) return;
     this.$(`.tab__actions[data-tab-index="${index}"]`).toggleClass('hide', !isVisible);

@@ -1,13 +1,13 @@
 import type { ViewClass } from '../../framework/components/view-manager';
 import type { LifecycleStep, TarvoView, TarvoViewOptions } from '../tarvo-view';
 
-/** Describes a child of a container. All of it becomes the child's options. */
+/** Describes a child of a container. All properties become options of the child. */
 export interface ViewDefinition extends TarvoViewOptions {
   /** The child's class, or its name. */
   view?: string | ViewClass<TarvoView>;
-  /** Goes before `view`. */
+  /** Takes precedence over `view`. */
   name?: string;
-  /** The child's id in the container: its name, when there is none. */
+  /** The child's id in the container. Defaults to its name. */
   viewId?: string;
   isRootScreen?: boolean;
   isRecordScreen?: boolean;
@@ -29,5 +29,5 @@ export type ViewAction =
   | 'header_config'
   | 'dispose_children';
 
-/** The place of a child: empty until the child is made, and again when it has been disposed. */
+/** The place of a child. Empty before the child is created and after it is disposed. */
 export type ViewSlot = TarvoView | undefined;

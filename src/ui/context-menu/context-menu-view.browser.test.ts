@@ -23,7 +23,7 @@ let contextMenuActions: RecordAction[];
 beforeAll(sendGestures);
 
 beforeEach(async () => {
-  // The click that follows a drag is taken for a part of it.
+  // The click after a drag counts as part of the drag.
   await new Promise((resolve) => setTimeout(resolve));
   setUpApp();
   registerTemplates(app.template);
@@ -85,7 +85,7 @@ it.each([
   expect(menu.isOpened()).toBe(offset !== 0);
 });
 
-test('an item that is dragged closes the one that is open; one that is scrolled moves nothing', () => {
+test('dragging an item closes the open one; scrolling moves nothing', () => {
   new Finger(getItem()).move(-10, 0).move(-90, 0).lift();
   new Finger(getItem(1)).move(0, 10).move(-90, 0).lift();
   expect([getOffset(0), getOffset(1)]).toEqual([-144, 0]);
@@ -96,7 +96,7 @@ test('an item that is dragged closes the one that is open; one that is scrolled 
   expect(getOffset(0)).toBe(0);
 });
 
-test('an action runs with the list and the named record, and closes the menu', () => {
+test('an action gets the list and the record, and closes the menu', () => {
   menu.show(getItem(), record);
   expect(menu.$('.context-menu__title').text()).toBe('Harbour Bakery');
   expect(getButtons().map((button) => button.textContent?.trim())).toEqual(['call', 'mail']);
@@ -107,7 +107,7 @@ test('an action runs with the list and the named record, and closes the menu', (
   expect(menu.isOpened()).toBe(false);
 });
 
-test('the Back button and the end of the menu close it', () => {
+test('the Back button closes the menu, and so does disposing it', () => {
   menu.show(getItem(), record);
   app.activeComponents.closeRecent();
   expect(menu.isOpened()).toBe(false);
@@ -118,7 +118,7 @@ test('the Back button and the end of the menu close it', () => {
   expect(getOffset()).toBe(0);
 });
 
-test('the keyboard opens the menu, goes to its first action, and leaves it again', () => {
+test('the keyboard opens the menu, moves to its first action, and leaves it again', () => {
   const grip = getItem().querySelector<HTMLElement>('.grip');
   $(grip ?? []).on('click', (event) => menu.onGripClick(event, record));
   grip?.click();
@@ -128,7 +128,7 @@ test('the keyboard opens the menu, goes to its first action, and leaves it again
   expect(document.activeElement).toBe(grip);
 });
 
-test('actions that find no room are offered in a sheet', () => {
+test("actions that don't fit are offered in an action sheet", () => {
   for (const name of ['map', 'web', 'note', 'drop']) {
     contextMenuActions.push({ name, label: name, types: ['context-menu'], handler: vi.fn() });
   }

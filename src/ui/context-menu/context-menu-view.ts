@@ -17,11 +17,11 @@ declare module '../component-registry' {
   }
 }
 
-/** The list that a menu serves. */
+/** The list that the menu belongs to. */
 export interface MenuOwner extends ActionView {
   el: HTMLElement;
   contextMenuType?: string;
-  /** The record of a list item, by the item's id. */
+  /** Returns the record of a list item by id. */
   getModel(id: string): TarvoBean | undefined;
 }
 
@@ -34,18 +34,18 @@ interface OpenItem {
   record: TarvoBean;
 }
 
-/** A drag of more than this opens or closes the menu, in pixels. */
+/** Dragging further than this opens or closes the menu, in pixels. */
 const DECIDING_LENGTH = 30;
 
 /**
- * The actions of one list item. They lie beyond the end of the item and come to light when it is dragged aside,
- * or when its button is pressed. One menu serves a whole list.
+ * The actions of a list item. They are hidden beyond the end of the item until the user drags it aside or presses its
+ * button. One menu serves a whole list.
  */
 export class ContextMenuView extends StaticView {
   declare options: ContextMenuOptions;
   override _stringType = 'context-menu';
   override tagName = 'span';
-  /** Width of the actions on show, in pixels. */
+  /** Width of the visible actions, in pixels. */
   #width = 0;
   #open?: OpenItem;
   #touches?: AbortController;
@@ -65,7 +65,7 @@ export class ContextMenuView extends StaticView {
 
   // Opening and closing
 
-  /** Opens the menu of a list item; one that is open elsewhere closes. */
+  /** Opens the menu of a list item, and closes the one that is open. */
   override show(el?: HTMLElement, record?: TarvoBean): boolean {
     if (!el || !record) return false;
     if (!this.isItemHasContextMenuOpened(el)) this.#attach(el, record);
@@ -91,7 +91,7 @@ export class ContextMenuView extends StaticView {
     this.#slide(0);
     this.#open = undefined;
     this.stopListening(record);
-    // The way back for whoever came by the item's button.
+    // Return the focus to the item's button, where the user came from.
     if (this.el.contains(document.activeElement)) el.querySelector<HTMLElement>('.grip')?.focus();
     getHost(el)?.classList.remove('on');
     el.classList.remove('active-list-item');
@@ -111,7 +111,7 @@ export class ContextMenuView extends StaticView {
     return this.#open?.el === el;
   }
 
-  /** Moves the open item aside by so many pixels. */
+  /** Moves the open item aside by this many pixels. */
   #slide(length: number, isDragged = false): void {
     const { el } = this.#open ?? {};
     if (!el?.classList.contains('has-drag-menu')) return;
@@ -128,15 +128,15 @@ export class ContextMenuView extends StaticView {
       isEmptyMenu: !actions.length,
       myFavorite: record.isFavorite(),
       module: record.module,
-      // A single action leaves enough of the item in sight.
+      // With a single action enough of the item stays visible to recognize it.
       name: actions.length > 1 ? getRecordName(record) : '',
     });
     host.append(this.el);
-    // A list that draws its items anew takes the events of everything in them.
+    // When a list renders its items again, everything inside them loses its events.
     this.delegateEvents();
   }
 
-  /** Draws the open menu anew. */
+  /** Renders the open menu again. */
   _refresh(): void {
     const host = this.#open && getHost(this.#open.el);
     if (!this.#open || !host) return;
@@ -144,7 +144,7 @@ export class ContextMenuView extends StaticView {
     this.#slide(this.#width);
   }
 
-  /** The actions that fit beside each other, with the way to the others. */
+  /** The actions that fit side by side, plus "More" for the rest. */
   #fitActions(): RecordAction[] {
     if (!this.#open) return [];
     const { el, record } = this.#open;
@@ -175,7 +175,7 @@ export class ContextMenuView extends StaticView {
     };
   }
 
-  // What the user does
+  // User input
 
   onItemClick(event: JQuery.ClickEvent): void {
     event.preventDefault();
@@ -184,7 +184,7 @@ export class ContextMenuView extends StaticView {
     const action = this.#fitActions().find((each) => each.name === name);
     const { record } = this.#open ?? {};
     if (!record || !action?.isEnabled) return;
-    // First, so that what the action opens gives the focus back to the item.
+    // Hide the menu first, so that whatever the action opens returns the focus to the item.
     if (action.autoClose && !action.isMultipleChoice) this.hide();
     recordActionManager.callAction(action, this.#list, record);
   }
@@ -195,7 +195,7 @@ export class ContextMenuView extends StaticView {
     this.hide();
   }
 
-  /** The button of an item opens its menu and closes it again. */
+  /** The item's button opens and closes its menu. */
   onGripClick(event: JQuery.TriggeredEvent, record?: TarvoBean): false {
     const item = getItem(event);
     if (item && this.isItemHasContextMenuOpened(item)) this.hide();
@@ -209,7 +209,7 @@ export class ContextMenuView extends StaticView {
     this.showActionSheet(event, record);
   }
 
-  /** Offers everything that can be done with the record of an item. */
+  /** Shows all actions for the record of an item. */
   showActionSheet(event: JQuery.TriggeredEvent, record: TarvoBean): void {
     const actions = this.#getActions(record);
     if (actions.length) this.#offer(actions, record, () => this.onCloseActionSheet(getItem(event)));
@@ -233,7 +233,7 @@ export class ContextMenuView extends StaticView {
 
   // Dragging
 
-  /** Lets the items of the list be dragged open. Called each time the list is shown. */
+  /** Makes the list items draggable. Called each time the list is shown. */
   addTouchEvents(): void {
     if (this.#touches) return;
     this.#touches = new AbortController();
@@ -270,12 +270,12 @@ export class ContextMenuView extends StaticView {
   }
 }
 
-/** The list item in which something has happened. */
+/** The list item that contains the target of an event. */
 function getItem({ target }: { target?: unknown }): HTMLElement | undefined {
   return (target instanceof Element && target.closest<HTMLElement>('article')) || undefined;
 }
 
-/** Where an item takes the menu in; one without such a place has none. */
+/** The element of an item that holds the menu. Null when the item has none. */
 function getHost(item: HTMLElement): HTMLElement | null {
   return item.querySelector<HTMLElement>('.menu-container');
 }

@@ -6,7 +6,7 @@ it.each([
   [400, 8, { shown: 4, hidden: 4, width: 360 }],
   [400, 2, { shown: 2, hidden: 0, width: 144 }],
   [60, 2, { shown: 0, hidden: 0, width: 0 }],
-])('an item of %i pixels and %i actions', (itemWidth, count, expected) => {
+])('fits the actions of an item: %i pixels, %i actions', (itemWidth, count, expected) => {
   const actions = Array.from({ length: count }, (_, index) => ({ name: String(index) }));
   const { shown, hidden, width } = fitActions(actions, { itemWidth, actionWidth: 72 });
   expect({ shown: shown.length, hidden: hidden.length, width }).toEqual(expected);

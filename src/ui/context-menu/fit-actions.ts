@@ -6,14 +6,14 @@ export interface MenuRoom {
   actionWidth: number;
 }
 
-/** The actions that a menu shows, and those that it offers behind "More". */
+/** The actions that a menu shows directly, and the ones behind "More". */
 export interface FittedActions {
   shown: RecordAction[];
   hidden: RecordAction[];
   width: number;
 }
 
-/** Shares out the width of an item among the actions. When there are too many, "More" takes the last place. */
+/** Divides the width of an item among the actions. If there are too many, "More" takes the last place. */
 export function fitActions(actions: RecordAction[], { itemWidth, actionWidth }: MenuRoom): FittedActions {
   const places = Math.floor(itemWidth / actionWidth);
   const count = places < 1 ? 0 : actions.length <= places ? actions.length : places - 1;

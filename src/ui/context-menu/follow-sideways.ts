@@ -1,12 +1,12 @@
 import { swipeHelper } from '../touch/gestures';
 
 interface SidewaysHandlers {
-  /** Both get the distance from where the touch began, in pixels. */
+  /** Both get the distance from the start of the touch, in pixels. */
   onMove: (distance: number) => void;
   onEnd: (distance: number) => void;
 }
 
-/** Follows a touch that has just begun, for as long as it moves sideways. A touch that scrolls is left alone. */
+/** Tracks a touch that has just started while it moves sideways. Ignores touches that scroll. */
 export function followSideways(start: PointerEvent, { onMove, onEnd }: SidewaysHandlers): void {
   const touch = new AbortController();
   let distance: number | undefined;
@@ -26,7 +26,7 @@ export function followSideways(start: PointerEvent, { onMove, onEnd }: SidewaysH
   document.body.addEventListener('pointercancel', end, touch);
 }
 
-/** A mouse that lets go also clicks, even when it has moved. */
+/** Releasing the mouse also triggers a click, even after a drag. */
 function ignoreClick(): void {
   const click = new AbortController();
   const ignore = (event: Event) => event.stopPropagation();

@@ -20,14 +20,14 @@ function show(options: object): void {
 test.each([
   [403, 'ERR_MOBILE_NOT_AUTHORIZED'],
   [404, 'ERR_GENERIC_TITLE'],
-])('for status %i it says "%s" and leads to the website', async (code, label) => {
+])('shows for status %i "%s" and a link to the website', async (code, label) => {
   show({ code, showGeneralError: true, korvelRoute: 'Gadgets/1' });
   await expect.element(page.getByText(label)).toBeVisible();
   const link = page.getByRole('link').element();
   expect(link.getAttribute('href')).toBe('https://crm.example/?mobile=0#Gadgets/1');
 });
 
-test('a screen whose code could not be fetched can be tried again', async () => {
+test('a screen whose code failed to load can be tried again', async () => {
   const refresh = vi.fn();
   Object.assign(app, { router: { refresh } });
   show({ canTryAgain: true });

@@ -5,11 +5,11 @@ import { StaticView } from '../static-view';
 import type { TarvoViewOptions } from '../tarvo-view';
 
 interface ErrorViewOptions extends TarvoViewOptions {
-  /** HTTP status that says why the screen can't be shown. */
+  /** HTTP status that explains why the screen can't be shown. */
   code?: number;
-  /** The server's own pages may be able to show it. */
+  /** The server's own pages may be able to show the screen. */
   showGeneralError?: boolean;
-  /** The screen exists; only its code is missing. */
+  /** The screen exists, but its code failed to load. */
   canTryAgain?: boolean;
   /** Address of the screen, without "#". */
   korvelRoute?: string;
@@ -21,12 +21,12 @@ declare module '../component-registry' {
   }
 }
 
-/** Stands in the place of a screen that can't be shown. */
+/** Shown in place of a screen that can't be opened. */
 export class ErrorView extends StaticView {
   declare options: ErrorViewOptions;
   override _stringType = 'error';
   override className = 'view__error';
-  /** Label by status. */
+  /** Error label by status. */
   errors: Record<number, string> = { 403: 'ERR_MOBILE_NOT_AUTHORIZED' };
   defaultErrorLabel = 'ERR_GENERIC_TITLE';
 

@@ -13,11 +13,11 @@ export interface BarAction {
   label?: string;
   /** Path of the icon in the configuration. */
   icon?: string;
-  /** Label key of what an icon without a label stands for. */
+  /** Label key that describes an icon without a label. */
   description?: string;
-  /** In place of the class that the other actions have. */
+  /** Replaces the default class of the actions. */
   extraCss?: string;
-  /** A line between two actions, in place of an action. */
+  /** A separator line instead of an action. */
   isSeparator?: boolean;
   handler?(): void;
   /** The event that the bar triggers after the handler. */

@@ -2,13 +2,13 @@ import { checkConnection } from '../../app/utils/connection';
 import type { RecordAction } from '../record-actions/record-action';
 import { HeaderEditView } from './header-edit-view';
 
-/** The header of the screen on which an email is written: saving sends it. */
+/** The header of the screen for writing an email. Save sends the email. */
 export class EmailHeaderEditView extends HeaderEditView {
   protected override getMoreActions(): RecordAction[] {
     return [];
   }
 
-  /** Sends the email. One that could not be sent is still "Ready" when the user tries again. */
+  /** Sends the email. If sending fails, its status is still "Ready" for the next attempt. */
   override onSaveClick(): void {
     const isSending = ['Draft', 'Ready'].includes(String(this.model?.get('state')));
     if (isSending && !checkConnection('send_email_warning')) return;

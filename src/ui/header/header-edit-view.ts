@@ -16,12 +16,12 @@ declare module '../component-registry' {
 const SAVE = 'click .header__btn--save:not(.disabled)';
 const CANCEL = 'click .header__btn--cancel:not(.disabled)';
 
-/** The header of screens on which a record is edited: save, cancel, and what else can be done with the record. */
+/** The header of screens that edit a record: save, cancel, and other actions for the record. */
 export class HeaderEditView extends HeaderView {
-  /** An existing record can be saved when it has been read, and may be changed. */
+  /** An existing record can be saved once it is loaded, if the user may change it. */
   #canSave = false;
   #isSyncing = false;
-  /** Records are read anew at any moment: a tap on the save button just then counts when that is done. */
+  /** The record can reload at any time. A tap on Save during a reload takes effect when it is done. */
   #isReading = false;
   #isSaveWanted = false;
   #moreActions: RecordAction[] = [];
@@ -55,12 +55,12 @@ export class HeaderEditView extends HeaderView {
     this.listenTo(model, 'data:sync:abort', () => this.#update(false));
     this.listenTo(model, 'sync', () => {
       this.onModelRead();
-      // The form takes up what was read first.
+      // Let the form apply the loaded values first.
       if (this.#isSaveWanted) setTimeout(() => this.$('.header__btn--save:not(.disabled)').trigger('click'));
       this.#isSaveWanted = false;
     });
     this.listenTo(model, 'data:sync:error', (method: RequestMethod, _options, error: unknown) => {
-      // Only a record that was read before can be saved after a read that has failed.
+      // After a failed read, only a record that was loaded before can be saved.
       const isThere = method !== 'read' || this.#canSave;
       this.#update(false, isThere && this.#hasAccess() && !isMissing(method, error));
     });
@@ -70,7 +70,7 @@ export class HeaderEditView extends HeaderView {
     return !this.model?.id || this.model.hasEditAccess();
   }
 
-  /** The record is there: it can be saved by those who may change it. */
+  /** The record is loaded. Allows saving if the user may edit it. */
   protected onModelRead(): void {
     this.#update(false, this.#hasAccess());
   }
@@ -92,7 +92,7 @@ export class HeaderEditView extends HeaderView {
     this.enableButton('cancel', !isSyncing);
   }
 
-  /** What the caret beside the save button offers. */
+  /** The actions in the menu beside the save button. */
   protected getMoreActions(): RecordAction[] {
     return recordActionManager.getEditViewActions({ view: this, model: this.model });
   }
@@ -109,7 +109,7 @@ export class HeaderEditView extends HeaderView {
     this.sendAction({ name: 'header:cancel:click' });
   }
 
-  /** Offers what else can be done with the record. */
+  /** Shows the other actions for the record. */
   onCaretClick(): void {
     const actions = this.#moreActions;
     const labels = actions.map((action) => this.getActionLabel(action));
@@ -122,7 +122,7 @@ export class HeaderEditView extends HeaderView {
   }
 }
 
-/** Whether a failed request means that there is nothing to be saved. */
+/** Whether a failed request means that there is no record to save. */
 function isMissing(method: RequestMethod, error: unknown): boolean {
   if (!(error instanceof HttpError)) return method === 'read';
   const { isGone, isNotStored, isForbidden } = error;

@@ -62,7 +62,7 @@ function open<View extends HeaderView>(config: HeaderConfig, viewClass: new () =
   return header;
 }
 
-/** The buttons that are to be seen, by their names. */
+/** The names of the visible buttons. */
 function getButtons(): string {
   const buttons = [...document.querySelectorAll<HTMLElement>('.header__inner button')];
   const visible = buttons.filter((button) => !button.closest('.hide'));
@@ -80,7 +80,7 @@ test.each<[HeaderConfig, buttons: string]>([
   [{ back: true, dashboardHome: true }, 'LBL_MOBILE_BACK,LBL_MOBILE_ALL_DASHLETS'],
   [{ save: true, cancel: true }, 'LBL_CANCEL_BUTTON_LABEL,LBL_SAVE_BUTTON_LABEL'],
   [{ save: true, saveLabel: 'Send', cancel: true, cancelLabel: 'Discard' }, 'Discard,Send'],
-  // Nothing can be done here.
+  // No action is available.
   [{ rightMenu: true }, ''],
 ])('a header with the settings %j has the buttons %s', (config, buttons) => {
   const header = open(config, HeaderView);
@@ -89,14 +89,14 @@ test.each<[HeaderConfig, buttons: string]>([
   expect(getButtons()).toBe('LBL_MOBILE_BACK');
 });
 
-/** The names of the actions that the header asks of its screen. */
+/** Records the names of the actions that the header requests from its screen. */
 function hearActions(header: HeaderView): string[] {
   const names: string[] = [];
   header.on('component:action', ({ name }) => names.push(name));
   return names;
 }
 
-test('every button asks the screen for its action', () => {
+test('every button requests its action from the screen', () => {
   const header = open(
     { back: true, mainMenu: true, search: true, dashboardHome: true, save: true },
     HeaderView,
@@ -114,7 +114,7 @@ test('every button asks the screen for its action', () => {
   ]);
 });
 
-test('a screen can change its header, and take the save button away for a time', () => {
+test('a screen can change its header, and disable the save button for a while', () => {
   const header = open({ title: 'Accounts', save: true }, HeaderView);
   const actions = hearActions(header);
   const save = header.$('.header__btn--save');
@@ -153,7 +153,7 @@ test.each<[gesture: string, direction: TextDirection, open: Open, effect: string
     const actions = hearActions(header);
     if (isOpen === 'right menu') header.rightMenu?.toggle(true, true);
     const wasOpen = header.isRightMenuOpened();
-    // The open menu hears what happens on the page first; here the header alone is asked.
+    // An open menu would handle the gesture on the page first. Test only the header here.
     header.$el.trigger(gesture);
     const moved = [actions.length && 'main menu', header.isRightMenuOpened() !== wasOpen && 'right menu'];
     expect(moved.filter(Boolean).join()).toBe(effect);
@@ -167,7 +167,7 @@ test('a button keeps the focus when the header changes', () => {
   expect(document.activeElement).toBe(header.$('.menuBtn').get(0));
 });
 
-test('the only action runs from the button, several open a menu', () => {
+test('a single action runs from the button, several open a menu', () => {
   const [create, share] = [vi.fn(), vi.fn()];
   addAction('create', { isQuickAction: true, handler: create });
   open({ rightMenu: true }, HeaderView).$('.create-entity').trigger('click');
@@ -186,7 +186,7 @@ test('the only action runs from the button, several open a menu', () => {
   expect(header.isRightMenuOpened()).toBe(false);
 });
 
-test('an open menu offers more when the values for that have come', () => {
+test('an open menu adds actions when their values arrive', () => {
   addAction('share');
   addAction('call', { stateHandlers: { isVisible: () => model.has('phone') } });
   open({ rightMenu: true }, HeaderView).$('.create-entity').trigger('click');
@@ -217,7 +217,7 @@ test.each<[what: string, buttons: string, events: (() => unknown)[]]>([
 ])('a record that %s can be edited with the buttons %s', (_what, expected, events) => {
   const header = open({ save: true, cancel: true, saveLabel: 'Save', cancelLabel: 'Cancel' }, HeaderEditView);
   for (const happen of events) happen();
-  // Drawing it anew changes nothing.
+  // Rendering again with the same settings changes nothing.
   header.setConfig({ title: 'Edit' });
   const buttons = header
     .$('.header__btn')
@@ -246,7 +246,7 @@ test.each([
   },
 );
 
-test('the edit header offers what else can be done with the record', () => {
+test('the edit header offers the other actions for the record', () => {
   const handler = vi.fn();
   open({ save: true }, HeaderEditView);
   expect(document.querySelector('.header__btn--caret:not(.hide)')).toBeNull();
@@ -261,7 +261,7 @@ test('the edit header offers what else can be done with the record', () => {
   expect(onAction).toHaveBeenCalledWith({ name: 'header:additional:action', options: { action: handler } });
 });
 
-test('nothing listens any more when a header is gone, not even with its menu open', () => {
+test('removes all listeners with the header, even while its menu is open', () => {
   addAction('edit');
   const header = open({ rightMenu: true }, HeaderView);
   header.rightMenu?.toggle(true, true);
@@ -274,7 +274,7 @@ test('nothing listens any more when a header is gone, not even with its menu ope
   expect(onClick).toHaveBeenCalledTimes(1);
 });
 
-test('a header that is shown again tells how the records on the device are doing by now', () => {
+test('updates the offline icons when a header is shown again', () => {
   const status = { state: State.WARNING as number };
   Object.assign(app, { offline: { State, status } });
   const header = open({ offlineEnabled: true }, HeaderView);

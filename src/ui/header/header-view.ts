@@ -23,13 +23,13 @@ declare module '../component-registry' {
 
 export interface HeaderOptions extends TarvoViewOptions {
   config?: HeaderConfig;
-  /** The screen's own view. */
+  /** The main view of the screen. */
   parentView?: ScreenComponent;
-  /** Variant of the screen, "relationships" for example. */
+  /** Variant of the screen, such as "relationships". */
   viewSubType?: string;
 }
 
-/** What a tap on an element asks of the screen. */
+/** Maps elements to the action that a tap requests. */
 const TAPS = {
   '.header-title': 'header:click',
   '.backBtn': 'header:cancel:click',
@@ -50,13 +50,13 @@ const BUTTONS: Record<string, string> = {
   dashHome: '.dashHomeBtn',
 };
 
-/** The bar at the top of a screen: its title, and the buttons to get around and to act. */
+/** The bar at the top of a screen, with the title and buttons for navigation and actions. */
 export class HeaderView extends StaticView implements ScreenHeader {
   declare options: HeaderOptions;
   override _stringType = 'header';
   override className = 'view__header box__header';
   rightMenu?: RightMenuView;
-  /** A view doesn't want the record to be saved now. */
+  /** A view has blocked saving for now. */
   _saveBtnDisabled = false;
   #config: HeaderConfig = {};
   #isRefused = false;
@@ -95,7 +95,7 @@ export class HeaderView extends StaticView implements ScreenHeader {
     };
   }
 
-  /** There is nothing to do with a record that the user doesn't get to see. */
+  /** The header doesn't offer actions for records that the user can't see. */
   override bindDataChange(): void {
     if (!this.model) return;
     this.listenTo(this.model, 'data:sync:error', (_method, _options, error: unknown) => {
@@ -110,13 +110,13 @@ export class HeaderView extends StaticView implements ScreenHeader {
     this.propagateComponentAction(action);
   }
 
-  // What it shows
+  // Content
 
   override get config(): HeaderConfig {
     return this.#config;
   }
 
-  /** Adds settings to those of the header, or replaces them. */
+  /** Merges settings into the current ones, or replaces them. */
   setConfig(config: HeaderConfig, { isMerge = true }: { isMerge?: boolean } = {}): void {
     this.#config = isMerge ? { ...this.#config, ...config } : config;
     this.#renderAgain();
@@ -130,7 +130,7 @@ export class HeaderView extends StaticView implements ScreenHeader {
     this.#setText('.header-subtitle', text);
   }
 
-  /** Every answer of the server sets the titles, mostly to what they are: then the header needs no new layout. */
+  /** Every server response sets the titles, usually to the same text. Skip those to avoid a new layout. */
   #setText(selector: string, text: string): void {
     const $place = this.$(selector);
     if ($place.text() !== text) $place.text(text);
@@ -171,14 +171,14 @@ export class HeaderView extends StaticView implements ScreenHeader {
     return getOfflineStatusClass();
   }
 
-  /** A button that has the focus keeps it. */
+  /** Renders again, and keeps the focus on the focused button. */
   #renderAgain(): void {
     if (this._rendered) keepFocus(this.$el, () => this.render());
   }
 
   // The right menu
 
-  /** The button at the end stands for the one thing that can be done, or for a menu. */
+  /** The button at the end runs the only available action, or opens a menu. */
   get createIcon(): string {
     return this.rightMenu?.quickAction?.iconKey ?? 'header.overflow';
   }
@@ -198,14 +198,14 @@ export class HeaderView extends StaticView implements ScreenHeader {
     super.onBeforeRender();
     if (!this.#config.rightMenu) this.disposeRightMenu();
     else if (this.model) this.rightMenu ??= this.#createRightMenu(this.model);
-    // Drawing the header anew must not take the menu's events.
+    // Detach the menu before rendering, or it loses its events.
     this.rightMenu?.$el.detach();
   }
 
   #createRightMenu(model: TarvoBean): RightMenuView | undefined {
     const name = app.componentRegistry.getViewClass('right-menu');
     const { context, module } = this;
-    // Every view of a screen stands on the app's own base class.
+    // Every view of a screen extends TarvoView.
     const parentView = this.options.parentView as TarvoView | undefined;
     const { viewSubType } = this.options;
     const options = { context, module, model, parentView, viewSubType, headerRef: this };
@@ -220,12 +220,12 @@ export class HeaderView extends StaticView implements ScreenHeader {
 
   override onAfterShow(): void {
     super.onAfterShow();
-    // It may have changed while another screen was shown.
+    // The status may have changed while another screen was shown.
     updateOfflineIcons(this.$el);
     this.#placeRightMenu();
   }
 
-  /** On a phone all headers share one place for their menus. */
+  /** On a phone all headers put their menus in the same element. */
   #placeRightMenu(): void {
     const { rightMenu } = this;
     const [place] = app.isTablet ? this.$('.right-menu__container_tablet') : $('#right-menu');
@@ -242,7 +242,7 @@ export class HeaderView extends StaticView implements ScreenHeader {
     this.rightMenu = undefined;
   }
 
-  /** The button is there when something can be done. Without a connection no email can be written from the list. */
+  /** Shows the button when an action is available. Writing an email from the list needs a connection. */
   handleOfflineDependentActions(): void {
     const isEmailList = this.context.get('module') === 'Emails' && this.context.get('dataView') === 'list';
     const canAct = !this.#isRefused && (!isEmailList || isOnline());
@@ -254,7 +254,7 @@ export class HeaderView extends StaticView implements ScreenHeader {
     super._dispose();
   }
 
-  // What the user does
+  // User input
 
   onMenuClick(): void {
     if (this.#config.mainMenu) this.sendAction({ name: 'header:menu:click' });
@@ -270,7 +270,7 @@ export class HeaderView extends StaticView implements ScreenHeader {
     } else this.rightMenu?.executeAction(this.rightMenu.quickAction);
   }
 
-  /** Closes the menu on the side to which the finger moves, else opens the one on the other side. */
+  /** Closes the open menu when the finger moves toward its side, otherwise opens the opposite one. */
   onSwipe(event: JQuery.TriggeredEvent): void {
     event.preventDefault();
     const isTowardsStart = (event.type === 'swipeLeft') === isDirectionLTR();

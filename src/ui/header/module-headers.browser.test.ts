@@ -52,7 +52,7 @@ function openEmail(state: string) {
   return model;
 }
 
-test('an email is sent with a connection only', () => {
+test('emails can only be sent with a connection', () => {
   const email = openEmail('Draft');
   app.network.type = 'none';
   tap('save');
@@ -83,7 +83,7 @@ test.each([
   expect(showActionSheet.mock.calls.map(([labels]) => labels)).toEqual(menu.length ? [menu] : []);
 });
 
-test('the header of a process follows the record that its screen has now', () => {
+test('the header of a process follows the current record of its screen', () => {
   const caseActions = [{ name: 'Claim', label: 'Claim', onSelected: vi.fn() }];
   open(ProcessInboxHeaderEditView, { module: 'zulo_Inbox', caseActions });
   const [first, second] = ['a1', 'a2'].map((id) => app.data.createBean('Accounts', { id }));

@@ -5,14 +5,14 @@ import type { RecordAction } from '../record-actions/record-action';
 import { HeaderEditView } from './header-edit-view';
 import type { HeaderOptions } from './header-view';
 
-/** What the user can decide in a business process. */
+/** A decision that the user can make in a business process. */
 interface CaseAction {
   name: string;
   label: string;
   onSelected(): unknown;
 }
 
-/** The header of the screen on which the record of a business process is edited: its buttons are the decisions. */
+/** The header of the screen that edits the record of a business process. Its buttons are the decisions. */
 export class ProcessInboxHeaderEditView extends HeaderEditView {
   #caseActions: RecordAction[] = [];
 
@@ -33,7 +33,7 @@ export class ProcessInboxHeaderEditView extends HeaderEditView {
     this.listenTo(this.context, 'change:recordModel', (_context, record?: TarvoBean) => this.#follow(record));
   }
 
-  /** The context learns of the record when that has been read. */
+  /** The context gets the record only after it is loaded. */
   #follow(record?: TarvoBean): void {
     if (this.model) this.stopListening(this.model);
     this.model = record;
@@ -41,7 +41,7 @@ export class ProcessInboxHeaderEditView extends HeaderEditView {
     if (record) this.onModelRead();
   }
 
-  /** One decision has the save button for itself; of several the caret offers all. */
+  /** A single decision is on the save button. With several, the menu beside it shows them all. */
   protected override getMoreActions(): RecordAction[] {
     return this.#caseActions.length > 1 ? this.#caseActions : [];
   }

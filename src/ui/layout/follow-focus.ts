@@ -1,30 +1,30 @@
 const CONTROL = 'a, button';
-/** A row can be drawn anew while the user is on another screen. */
+/** A row may be rendered again while the user is on another screen. */
 const ROW = 'article';
 
 const SCREEN = '.layout__def';
 
 /**
- * Follows the focus on a screen. The result gives it back when the screen is shown again, and on a new screen to the
- * title: so keyboards and screen readers go on where the user was.
+ * Tracks the focus on a screen. The returned function restores it when the screen is shown again; on a new screen it
+ * focuses the title. So keyboard and screen reader users continue where they were.
  */
 export function followFocus(screen: HTMLElement): () => void {
   let places: (HTMLElement | null)[] = [];
   screen.addEventListener('focusin', ({ target }) => {
     const control = target instanceof Element ? target.closest<HTMLElement>(CONTROL) : null;
-    // The header's buttons lead away from the screen.
+    // Ignore the buttons of the header: they lead away from the screen.
     if (control && !control.closest('.box__header')) places = [control, control.closest<HTMLElement>(ROW)];
   });
   const takeFocus = () => {
     const active = document.activeElement;
     const isBeside = active?.closest(SCREEN) && !screen.contains(active);
-    // An input of this screen waits for text, or a question for its answer.
+    // Don't take the focus from an input of this screen or from an open dialog.
     if (active !== document.body && !isBeside) return;
     const place = places.find((element) => element?.isConnected);
     const control = place?.matches(ROW) ? place.querySelector<HTMLElement>(CONTROL) : place;
     const target = control ?? screen.querySelector('h1');
     target?.focus({ preventScroll: true });
   };
-  // With the next frame, which lays out the page anyway: the focus can't wait for that.
+  // Wait for the next frame, which does a layout anyway. Focusing now would force an extra one.
   return () => requestAnimationFrame(takeFocus);
 }

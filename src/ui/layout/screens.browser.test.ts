@@ -13,7 +13,7 @@ const openPicker = (options = {}) => app.controller.loadScreen({ view: Picker, i
 
 const nextTurn = () => new Promise((resolve) => setTimeout(resolve));
 
-/** The addresses that were asked for since the last time, each with its answer from now on. */
+/** Returns the addresses requested since the last call. From now on each of them has a response. */
 function takeRequests(): string[] {
   const lines = requests.map(({ line }) => line);
   for (const request of requests) request.answer({ id: request.line.split('/')[1], records: [] });
@@ -21,7 +21,7 @@ function takeRequests(): string[] {
   return lines;
 }
 
-test('a dynamic screen lies over another until the user goes back', () => {
+test('a dynamic screen covers another one until the user goes back', () => {
   go('Accounts');
   go('Accounts/a1');
   expect(read()).toBe('Accounts: detail Accounts a1');
@@ -33,7 +33,7 @@ test('a dynamic screen lies over another until the user goes back', () => {
   expect(read()).toBe('Accounts: list Accounts');
 });
 
-test("the device's Back button closes what was opened last", () => {
+test("the device's Back button closes the screen that was opened last", () => {
   go('Accounts');
   go('Accounts/a1');
   openPicker();
@@ -47,7 +47,7 @@ test("the device's Back button closes what was opened last", () => {
   expect(screens).toEqual([': picker', 'Accounts: detail Accounts a1', 'Accounts: list Accounts']);
 });
 
-test('a refused link leaves a dynamic screen where it is, any other takes it away', () => {
+test('a refused link keeps a dynamic screen open, any other link closes it', () => {
   go('Accounts');
   openPicker();
   app.controller.navigate('#Accounts', { initiator: NavigationInitiator.LIST });
@@ -57,7 +57,7 @@ test('a refused link leaves a dynamic screen where it is, any other takes it awa
   expect(app.controller.layoutManager.isDynamicLayoutLoaded()).toBe(false);
 });
 
-test('dynamic screens and those that they cover have a say in whether they are left', () => {
+test('dynamic screens and the screens below them can keep the user from leaving', () => {
   go('Accounts/a1');
   const covered = app.controller.layoutManager.getRecordLayout()?.getMainView();
   const [picker] = openPicker();
@@ -74,7 +74,7 @@ test('dynamic screens and those that they cover have a say in whether they are l
   expect(read()).toBe('Accounts: detail Accounts a1');
 });
 
-test('a screen can lead on to another one as soon as it appears', () => {
+test('a screen can open another one as soon as it appears', () => {
   go('Accounts');
   const onAfterShow = () => {
     go('Contacts');
@@ -98,7 +98,7 @@ test.each([
   expect(takeRequests()).toEqual(expected);
 });
 
-test('a screen is still there when the user comes back, where it was scrolled to, with the focus', async () => {
+test('on return a screen still has its content, scroll position and focus', async () => {
   go('Accounts');
   expect(takeRequests()).toEqual(['read Accounts']);
   const list = document.querySelector('.scroll');
@@ -117,7 +117,7 @@ test('a screen is still there when the user comes back, where it was scrolled to
   expect(takeRequests()).toEqual(['read Accounts/a1']);
 });
 
-test('the ten screens shown last are kept, and what a save has changed in them is loaded again', async () => {
+test('keeps the last ten screens, and reloads what a save has changed in them', async () => {
   const { layoutCache } = app.controller.layoutManager;
   go('Accounts');
   const list = app.controller.layoutManager.getRootLayout();
@@ -141,7 +141,7 @@ test('the ten screens shown last are kept, and what a save has changed in them i
   expect(takeRequests()).toEqual(['read Accounts']);
 });
 
-test('after any number of screens no more listeners and elements are left than after the first round', () => {
+test('has no more listeners and elements after many rounds than after the first', () => {
   const openManyScreens = () => {
     for (const module of ['Accounts', 'Contacts', 'Calls']) {
       go(module);
@@ -167,7 +167,7 @@ function countListeners(emitter: Emitter): number {
   return Object.values(handlers).flat().length;
 }
 
-test('memory pressure frees what nobody sees, and keeps what a dynamic screen covers', () => {
+test('frees hidden screens when memory is low, but keeps those below a dynamic screen', () => {
   go('Accounts');
   go('Accounts/a1');
   const kept = app.controller.layoutManager.layoutCache.entries().map(([, layout]) => layout);
@@ -179,7 +179,7 @@ test('memory pressure frees what nobody sees, and keeps what a dynamic screen co
   expect(read()).toBe('');
 });
 
-test('saving in a related list leads to the new record, and its account knows of it', async () => {
+test('saving in a related list opens the new record, and updates its account', async () => {
   go('Accounts/a1');
   takeRequests();
   go('Accounts/a1/link/contacts/create');
@@ -202,7 +202,7 @@ test('saving in a related list leads to the new record, and its account knows of
 test.each<[string, failing: string | undefined, string]>([
   ['then the user is back', undefined, 'Accounts: detail Accounts a1'],
   ['unless one of them fails', 'c2', 'LBL_ASSOC: selection-list Contacts'],
-])('chosen records are linked one after the other, and %s', async (_case, failing, expected) => {
+])('links chosen records one after the other, and %s', async (_case, failing, expected) => {
   go('Accounts/a1');
   go('Accounts/a1/link/contacts/associate');
   takeRequests();
@@ -218,7 +218,7 @@ test.each<[string, failing: string | undefined, string]>([
   expect(read()).toBe(expected);
 });
 
-test('on a tablet the focus goes from the list to what was opened, and back', async () => {
+test('on a tablet the focus moves from the list to the opened record, and back', async () => {
   setUpScreens({ isTablet: true });
   go('Accounts');
   const row = document.createElement('button');
@@ -232,7 +232,7 @@ test('on a tablet the focus goes from the list to what was opened, and back', as
   }
 });
 
-test('a tablet shows list and record side by side, and covers the list while the record is changed', () => {
+test('a tablet shows list and record side by side, and covers the list while the record is edited', () => {
   setUpScreens({ isTablet: true });
   const look = () => [read(), read('#content-child'), isRecordPaneOpen(), isListCovered()];
   const list = 'Accounts: list Accounts';

@@ -1,6 +1,6 @@
 /**
- * Keeps the place to which the user has scrolled: an element that leaves the page forgets it, and where the page scrolls
- * as a whole the next screen begins at its top.
+ * Remembers the scroll position. An element that is removed from the page loses it, and where the whole page scrolls,
+ * the next screen starts at the top.
  */
 export class ScrollMemory {
   readonly #positions = new Map<Element, number>();

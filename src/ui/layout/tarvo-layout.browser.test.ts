@@ -51,7 +51,7 @@ test.each([
   expect([...openLayout(options, context).el.classList].sort()).toEqual(names.split(' ').sort());
 });
 
-test('its views get what the screen was opened with', () => {
+test('passes the options of the screen to its views', () => {
   const layout = openLayout({ link: 'contacts', initOptions: { preset: 'none' } });
   const initOptions = { preset: 'none' };
   expect(layout.getComponent(Filter)?.options).toMatchObject({
@@ -61,7 +61,7 @@ test('its views get what the screen was opened with', () => {
   });
 });
 
-test('an action goes from view to view, never back to its sender, until one has done it', () => {
+test('offers an action to each view except the sender until one handles it', () => {
   const layout = openLayout();
   const onHeaderClick = vi.fn();
   Object.assign(app.controller, { onHeaderClick, onHeaderSearchClick: () => log.push('never') });
@@ -72,7 +72,7 @@ test('an action goes from view to view, never back to its sender, until one has 
   expect(onHeaderClick).toHaveBeenCalledWith({ name: 'header:click' });
 });
 
-test('a kept layout draws only those fields again that have changed without its knowing', () => {
+test('a cached layout only renders fields again that changed while it was hidden', () => {
   app.template.add('filtered-list', compile('{{#each displayFields}}{{field ..}}{{/each}}'));
   app.template.add('f.base.detail', compile('{{name}}'));
   const fields = ['name', 'status', 'email'].map((name) => ({ name }));

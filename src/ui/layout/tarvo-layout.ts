@@ -25,10 +25,10 @@ import { updateBodyScroll } from './body-scroll';
 import { followFocus } from './follow-focus';
 import { ScrollMemory } from './scroll-memory';
 
-/** Types of views that are lists to the stylesheet. */
+/** View types that the stylesheet treats as lists. */
 const LIST_TYPES = ['selection-list', 'filtered-list'];
 
-/** The layout of one pane of the page: holds the screen's view and, in front of it, the header. */
+/** The layout of one pane of the page. Contains the screen's view, preceded by the header. */
 export class TarvoLayout extends Layout implements ScreenLayout {
   static config?: ScreenLayoutClass['config'];
 
@@ -54,7 +54,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     for (const view of this._components) this.#hearActions(view);
   }
 
-  /** A view of the screen has the options of its layout, and among them those that the opener gave it. */
+  /** Creates a view with the options of the layout, including those from the code that opened the screen. */
   #createView(name: string | ViewClass): TarvoView {
     const { context, module, options } = this;
     const initOptions = options.initOptions ?? options.data?.initOptions;
@@ -63,7 +63,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     const view = isString(name)
       ? app.view.createView({ ...settings, name })
       : app.view.createView({ ...settings, name });
-    // Every view that is registered by a name is one of these.
+    // Every view with a registered name is a TarvoView.
     return view as TarvoView;
   }
 
@@ -79,7 +79,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     if (name) this.$el.attr('layout-name', name);
   }
 
-  /** The kind of screen, as the stylesheet knows it. */
+  /** The type of the screen, as used in the stylesheet. */
   #getStyleType(): string | undefined {
     const { baseType } = this.options;
     const type = baseType ?? (this.context.has('duplicate') ? 'edit' : this._components[0]?._stringType);
@@ -91,7 +91,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     return !others.length && app.componentRegistry.isKindOf(view, 'selection-list');
   }
 
-  /** Takes the header of the screen, as the first of its views. */
+  /** Adds the header as the first view of the screen. */
   addHeader(header: TarvoView & ScreenHeader): void {
     this._header = header;
     this._components.unshift(header);
@@ -109,9 +109,9 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     );
   }
 
-  // On the page
+  // Rendering
 
-  /** Draws all views at once, without a cover. */
+  /** Renders all views immediately, without a cover. */
   override render(): this | false {
     this.#updateBodyScroll();
     const result = super.render();
@@ -119,7 +119,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     return result;
   }
 
-  /** Shows the layout again as it was, with the fields drawn anew that may have changed meanwhile. */
+  /** Shows the layout again as it was. Only renders fields that may have changed in the meantime. */
   renderFromCache({ animation }: RenderOptions): void {
     this.#updateBodyScroll();
     for (const view of this._components) refreshFields(view);
@@ -136,7 +136,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     );
   }
 
-  /** The element that can cover the pane while the layout appears. */
+  /** The element that covers the pane while the layout appears. */
   getCover(): HTMLElement | null {
     return this.getDefinition().appendTo.el.querySelector('.background');
   }
@@ -191,18 +191,18 @@ export class TarvoLayout extends Layout implements ScreenLayout {
 
   // Data and actions
 
-  /** Loads the data of the screen's view. The view itself reports what goes wrong. */
+  /** Loads the data of the screen's view. The view itself reports errors. */
   override async loadData(options?: LoadOptions): Promise<void> {
     if (this.disposed) return;
     await this.getMainView()
       ?.loadData(options)
       .catch((error) => {
-        // The user has heard why a request failed. Anything else is a mistake, an extension's for example.
+        // The user has already seen why a request failed. Anything else is a bug, for example in an extension.
         if (!(error instanceof HttpError)) logError(error);
       });
   }
 
-  /** What the screen knows of a record: of its own, or of one in its list. */
+  /** Returns the screen's data for a record: its own, or one in its list. */
   getDataById(id: string): Attributes | null {
     const record = this.model?.id === id ? this.model : this.collection?.get(id);
     return record?.getSnapshot() ?? null;
@@ -214,7 +214,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     );
   }
 
-  /** Offers an action to the layout, then to the other views, then to the controller, until one has done it. */
+  /** Offers an action to the layout, then to the other views, then to the controller, until one of them handles it. */
   handleComponentAction(source: TarvoView, action: ComponentAction): void {
     const handlerName = buildActionHandlerName(action.name);
     if (callHandler(this, handlerName, action.options)) return;
@@ -229,7 +229,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   }
 }
 
-/** The class of a view that is given by its place in the registry. */
+/** Looks up a view class that is given by its place in the registry. */
 function findView(view: string | ViewClass | ViewPlace): string | ViewClass | undefined {
   return isViewPlace(view) ? app.componentRegistry.findViewClass(view) : view;
 }
@@ -239,7 +239,7 @@ function callHandler(receiver: object, name: string, argument: unknown): unknown
   return typeof handler === 'function' && handler.call(receiver, argument);
 }
 
-/** Draws the fields anew that ask for it, and those that the user may now see or no longer see. */
+/** Renders the fields that request it, and those whose visibility for the user has changed. */
 function refreshFields(view: TarvoView): void {
   for (const field of view.fields.values()) {
     if (field.hasAccess !== field.getAccess()) field.handleAclChange();
@@ -247,7 +247,7 @@ function refreshFields(view: TarvoView): void {
   }
 }
 
-/** Gives the view, and the views inside it, the values with which the screen was opened this time. */
+/** Passes the values with which the screen was opened to the view and its child views. */
 function shareData(view: TarvoView, data?: ScreenData): void {
   view.options.data = data;
   for (const child of view.getViews()) shareData(child, data);
@@ -256,7 +256,7 @@ function shareData(view: TarvoView, data?: ScreenData): void {
 function fadeOut(cover: HTMLElement, { preAnimationDelay, animationLength }: FadeTiming): void {
   for (const fading of cover.getAnimations()) fading.cancel();
   cover.classList.remove('hide');
-  // From what the stylesheet says: Android phones go without.
+  // The stylesheet sets the duration. Android phones have no animation.
   const fading = cover.animate({ opacity: 0 }, { delay: preAnimationDelay, duration: animationLength });
   fading.onfinish = () => cover.classList.add('hide');
 }

@@ -17,7 +17,7 @@ import { TarvoView } from '../tarvo-view';
 import { setUpApp } from '../test-app';
 import { TarvoLayout } from './tarvo-layout';
 
-/** A screen that hears the app while it is on show. */
+/** A screen that gets app events while it is visible. */
 class TestScreen extends TarvoView {
   override template = 'screen';
   override globalEvents(): GlobalEvents {
@@ -78,7 +78,7 @@ const FRAME = `
     <div id="alerts"></div>
   </div>`;
 
-/** Puts the page's frame, the way from screen to screen, and a few screens on the app. */
+/** Adds the page frame, the navigation and a few screens to the app. */
 export function setUpScreens({ isTablet = false } = {}): void {
   document.body.className = '';
   document.body.innerHTML = FRAME;
@@ -125,7 +125,7 @@ export function setUpScreens({ isTablet = false } = {}): void {
   app.controller.init();
 }
 
-/** What a pane shows: the title of its header, then the text of its screen. */
+/** Returns the text of a pane: the title of its header, then the content of its screen. */
 export function read(pane: '#content' | '#content-child' = '#content'): string {
   const texts = [...document.querySelectorAll(`${pane} h1, ${pane} .scroll`)].map(
     (element) => element.textContent,

@@ -4,7 +4,7 @@ import { app } from '../../framework/app';
 import { CustomizationApi } from '../customization-api';
 import { mainMenuItemsStore } from './main-menu-items-store';
 
-/** What is kept of a value over a restart. */
+/** The stored values that survive a restart. */
 const cached = new Map<string, string>();
 
 function startApp(modules: string): void {
@@ -27,7 +27,7 @@ const getRoutes = () =>
     .map(({ route }) => route)
     .join(' ');
 
-/** Saves the present entries in another order. */
+/** Saves the current entries in another order. */
 function arrange(routes: string): void {
   const items = mainMenuItemsStore.getMenuItems();
   const find = (route: string) => items.filter((item) => item.route === route || item.label === route);
@@ -50,7 +50,7 @@ test.each<[which: string, order: string | null, afterSync: string, expected: str
   expect(getRoutes()).toBe(expected);
 });
 
-test('entries of extensions have a place by rank, and are found again by their label', () => {
+test('sorts entries of extensions by rank, and finds them again by their label', () => {
   const first = vi.fn();
   const second = vi.fn();
   startApp('A B');

@@ -18,9 +18,9 @@ const MODULE_RANK = 10;
 
 const place = { store: 'mainMenu', name: 'menuItems' } as const;
 
-/** Keeps the order in which the user has the modules in the main menu. */
+/** Stores the user's order of the modules in the main menu. */
 export const mainMenuItemsStore = {
-  /** The entries as the user has ordered them, else in the order of the server. */
+  /** Returns the entries in the user's order, or else in the server's order. */
   getMenuItems(): MainMenuItem[] {
     return getStoredMenuItems() ?? getMetaMenuItems();
   },
@@ -29,7 +29,7 @@ export const mainMenuItemsStore = {
     app.settingsStore.setSetting({ ...place, value: items });
   },
 
-  /** Brings the user's order in line with the server: what is new there comes first. */
+  /** Updates the user's order after a sync. New modules come first. */
   onSyncComplete(): void {
     const stored = getStoredMenuItems();
     if (!stored) return;
@@ -39,14 +39,14 @@ export const mainMenuItemsStore = {
   },
 };
 
-/** Functions can't be stored, and the route of an entry without its own is another in each run. */
+/** Functions can't be stored, and an entry without a route of its own gets a different one in each run. */
 function getStoredMenuItems(): MainMenuItem[] | undefined {
   const stored = app.settingsStore.getSetting(place);
-  // Another version may have stored something else.
+  // Another version of the app may have stored something else.
   if (!Array.isArray(stored)) return undefined;
   const custom = app.customizationApi.getCustomMainMenuItems();
   const items = compact(stored.map((item) => (item.hasHandler ? custom.find(hasLabelOf(item)) : item)));
-  // What an extension has added since then comes first, as a new module does.
+  // Entries that extensions have added since then come first, like new modules.
   return [...custom.filter(({ route }) => !items.some((item) => item.route === route)), ...items];
 }
 

@@ -21,7 +21,7 @@ const FRAME = `
 
 const PICTURE = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
 
-/** Home dashboards; only the first has something on it. */
+/** Home dashboards. Only the first has content. */
 const dashboards = {
   getDashboards: () => ['d1', 'd2'].map((id) => ({ id, get: () => 'Sales' })),
   getDashboardDashlets: (id: string) => (id === 'd1' ? [{}] : []),
@@ -76,7 +76,7 @@ function openByButton(): void {
 const getLinks = (selector = '.menu-item__link') =>
   [...document.querySelectorAll(selector)].map((entry) => entry.getAttribute('href'));
 
-test("leads to the modules, and to those of the app's own screens that there are", () => {
+test("links to the modules, and to the app's own screens that are available", () => {
   const modules = ['#Accounts', '#Calls', '#Notes', '#Tasks'];
   expect(getLinks()).toEqual([
     '#Dashboards/d1',
@@ -98,7 +98,7 @@ test.each<[way: string, close: () => unknown]>([
   ['a tap on the button that has opened it', () => find('#opener').click()],
   ['a swipe beside it', () => new Finger(find('#content')).move(-50, 0).lift()],
   ['another screen', () => app.events.trigger('app:view:change', { module: 'Notes' })],
-])('%s closes the menu and gives the page back', async (_way, close) => {
+])('%s closes the menu and makes the page usable again', async (_way, close) => {
   openByButton();
   expect(menu.isOpened()).toBe(true);
   expect(document.activeElement).toBe(menu.el);
@@ -110,7 +110,7 @@ test.each<[way: string, close: () => unknown]>([
   expect(menu.isOpened()).toBe(true);
 });
 
-test('a question over the menu is answered, and the menu stays', async () => {
+test('answering a dialog over the menu leaves the menu open', async () => {
   menu.toggleMenu(true, true);
   const question = document.createElement('dialog');
   question.innerHTML = '<button>OK</button>';
@@ -153,7 +153,7 @@ function getCentre(element: HTMLElement): [x: number, y: number] {
   return [left + width / 2, top + height / 2];
 }
 
-test('an entry is moved by keyboard, and keeps the focus', async () => {
+test('an entry that is moved by keyboard keeps the focus', async () => {
   menu.toggleMenu(true, true);
   find('[data-index="1"] .grip').focus();
   await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowDown}{ArrowDown}');
@@ -170,7 +170,7 @@ test.each<[ScreenChange, current: string[]]>([
   [{ root: 'About', module: 'About' }, ['#About']],
   [{ root: 'Dashboards', dashboardId: 'd1', module: 'Notes' }, ['#Dashboards/d1']],
   [{ module: 'TxLog' }, []],
-])('the entry of the screen %j is the current one', (screen, expected) => {
+])('the entry for the screen %j is marked as current', (screen, expected) => {
   expect(getLinks(CURRENT)).toEqual(['#Calls']);
   app.events.trigger('app:view:change', screen);
   expect(getLinks(CURRENT)).toEqual(expected);
@@ -178,7 +178,7 @@ test.each<[ScreenChange, current: string[]]>([
   expect(getLinks(CURRENT)).toEqual(expected);
 });
 
-test('the next user finds the menu at its top', () => {
+test('the menu is scrolled to the top for the next user', () => {
   find('#menu-left').style.height = '200px';
   const getTop = () => find('.menu__inner').scrollTop;
   find('.menu__inner').scrollTop = 100;
@@ -187,7 +187,7 @@ test('the next user finds the menu at its top', () => {
   expect(getTop()).toBe(0);
 });
 
-test('an entry of an extension does something itself', () => {
+test('an entry of an extension can run a handler', () => {
   const handler = vi.fn();
   app.customizationApi.registerMainMenuItem({ label: 'Scan', handler });
   menu.render();
@@ -198,7 +198,7 @@ test('an entry of an extension does something itself', () => {
   expect(menu.isOpened()).toBe(false);
 });
 
-test('a picture is shown to the user whose it is, else the initials', async () => {
+test('shows the picture only to its own user, otherwise the initials', async () => {
   const getIcon = () => find('.menu-user__icon');
   await expect.poll(() => getIcon().className).toContain('withPicture');
   menu.render();

@@ -17,7 +17,7 @@ import { getAppEntries, getTopEntries, type MenuEntry } from './menu-entries';
 
 declare module '../../app/start-up/tarvo' {
   interface Tarvo {
-    /** Made with the first screen. */
+    /** Created with the first screen. */
     mainMenu?: MainMenuView;
   }
 }
@@ -28,7 +28,7 @@ declare module '../component-registry' {
   }
 }
 
-/** The panel with the user, the modules in the user's own order, and what belongs to the app itself. */
+/** The panel with the user, the modules in the user's order, and the entries of the app itself. */
 export class MainMenuView extends StaticView implements ReorderableView<MainMenuItem> {
   override _stringType = 'main-menu';
   menuItems: MainMenuItem[] = [];
@@ -60,14 +60,14 @@ export class MainMenuView extends StaticView implements ReorderableView<MainMenu
       'app:view:change': this.onViewChange,
       'app:orientation:changed': () => app.isTablet && this.onClose(),
       'offline:status:update': () => updateOfflineIcons(this.$el),
-      // Its entry comes and goes.
+      // The offline entry is added or removed.
       'offline:toggled': () => this.render(),
     };
   }
 
   // Content
 
-  /** Draws the menu for the user who has signed in. */
+  /** Renders the menu for the user who signed in. */
   start(): void {
     this.render();
     this.$('.menu__inner').scrollTop(0);
@@ -119,10 +119,10 @@ export class MainMenuView extends StaticView implements ReorderableView<MainMenu
     mainMenuItemsStore.saveItems(items);
   }
 
-  /** Shows the user's picture; an id tells that it is a new one. */
+  /** Shows the user's picture. An id means that the picture is new. */
   _loadUserPicture(pictureId?: string): void {
     const { id = '' } = app.user;
-    // An empty value is the server's word that there is none.
+    // An empty value from the server means that the user has no picture.
     const isMissing = !pictureId && app.user.get('picture') === '';
     const isKnown = !pictureId && this.#picture?.userId === id;
     if (!app.api.isAuthenticated() || isMissing || isKnown) return;
@@ -137,14 +137,14 @@ export class MainMenuView extends StaticView implements ReorderableView<MainMenu
     image.src = pictureId ? `${url}&id=${encodeURIComponent(pictureId)}` : url;
   }
 
-  /** Only to the user whose picture it is. */
+  /** Shows the picture only if it belongs to the current user. */
   #showPicture(): void {
     const { userId, image } = this.#picture ?? {};
     if (!image || userId !== app.user.id) return;
     this.$('.menu-user__icon').addClass('withPicture').empty().append(image);
   }
 
-  /** An entry of an extension can do something itself. */
+  /** An entry of an extension can run a handler. */
   onModuleClick(event: JQuery.ClickEvent): void {
     const { index } = event.currentTarget.parentElement.dataset;
     const { handler } = this.menuItems[index] ?? {};
@@ -159,7 +159,7 @@ export class MainMenuView extends StaticView implements ReorderableView<MainMenu
     return this._isOpened;
   }
 
-  /** Opens or closes the menu; without a value it does the other than last. */
+  /** Opens or closes the menu. Toggles it when no value is given. */
   toggleMenu(show = !this._isOpened, disableAnimation = false, callback?: () => void): void {
     if (show === this._isOpened) {
       callback?.();
@@ -172,7 +172,7 @@ export class MainMenuView extends StaticView implements ReorderableView<MainMenu
     else this.#givePageBack();
   }
 
-  /** The screen changes, or the device's Back button was pressed. */
+  /** Called when the screen changes or the user presses the device's Back button. */
   onClose(): void {
     this.toggleMenu(false, true);
   }

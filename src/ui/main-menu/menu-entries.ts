@@ -3,18 +3,18 @@ import { getDesktopUrl } from '../../app/version-info';
 import { app } from '../../framework/app';
 import type { Place, ViewName } from '../component-registry';
 
-/** An entry of the main menu that leads to a screen of the app itself, or out of the app. */
+/** An entry of the main menu that opens one of the app's own screens, or leaves the app. */
 export interface MenuEntry {
   link: string;
   label: string;
   /** Path of the icon in the configuration. */
   icon: string;
   id?: string;
-  /** Shows how the records on the device are doing. */
+  /** Shows the state of the records on the device. */
   hasOfflineStatus?: boolean;
 }
 
-/** An entry with the key of its label. */
+/** A menu entry with its label key. */
 interface Row extends MenuEntry {
   /** The view that the screen needs. */
   view: Place<ViewName>;
@@ -89,12 +89,12 @@ const appRows: Row[] = [
   { link: '#About', icon: 'menu.about', label: 'LNK_ABOUT', view: { baseType: 'about' } },
 ];
 
-/** The home dashboards, and the screens that don't belong to one module. */
+/** The home dashboards, and the screens that don't belong to a single module. */
 export function getTopEntries(): MenuEntry[] {
   return [...getDashboardEntries(), ...topRows.filter(isShown).map(toEntry)];
 }
 
-/** What concerns the app itself, and the ways out of it. */
+/** The entries for the app itself, and the links out of it. */
 export function getAppEntries(): MenuEntry[] {
   const fullSite = app.lang.get('LBL_MOBILE_FULL_SITE');
   return [
@@ -106,7 +106,7 @@ export function getAppEntries(): MenuEntry[] {
 
 function isShown({ view, isSupported }: Row): boolean {
   const { componentRegistry } = app;
-  // Every module has a list; these screens are lists of their own.
+  // Every module has a list, but these screens are lists of a special type.
   const isThere = view.module ? componentRegistry.hasOwnView(view) : componentRegistry.hasView(view);
   return isThere && Boolean(!isSupported || isSupported());
 }

@@ -1,6 +1,6 @@
 import 'virtual:module-icons.css';
 import type { Area } from '../areas/area';
 
-/** The icons that administrators can choose for their modules, beside those that the app itself shows. */
+/** The icons that administrators can choose for their modules, in addition to the app's own. */
 const moduleIcons: Area = {};
 export default moduleIcons;

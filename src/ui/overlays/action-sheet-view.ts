@@ -5,10 +5,10 @@ import { type PopupOptions, PopupView } from './popup-view';
 export interface ActionSheetOptions extends PopupOptions {
   /** Texts of the choices. */
   items?: string[];
-  /** Gets the index of the choice, from 0. */
+  /** Called with the index of the choice, starting at 0. */
   onSelect?: (index: number) => void;
   cancelText?: string;
-  /** Index of a choice that takes something away. */
+  /** Index of a destructive choice. */
   destructiveIndex?: number;
 }
 

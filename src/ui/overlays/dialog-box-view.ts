@@ -5,17 +5,17 @@ import { type PopupOptions, PopupView } from './popup-view';
 export interface DialogBoxOptions extends PopupOptions {
   message: string;
   buttonLabels: string[];
-  /** The last button takes something away for good. */
+  /** The last button deletes something permanently. */
   isDestructive?: boolean;
-  /** Asks for a text. */
+  /** Shows an input of this type. */
   inputType?: 'text' | 'password';
-  /** The answer to begin with. */
+  /** Initial value of the input. */
   inputText?: string;
-  /** Gets the pressed button, from 1, and the text. */
+  /** Called with the number of the pressed button, starting at 1, and the text. */
   onAnswer: (buttonIndex: number, text?: string) => void;
 }
 
-/** A message with buttons, and a line for an answer when one is wanted. */
+/** A message with buttons, and optionally a text input. */
 export class DialogBoxView extends PopupView {
   declare options: DialogBoxOptions;
   override _stringType = 'dialog-box';

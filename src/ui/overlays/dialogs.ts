@@ -8,39 +8,39 @@ declare module '../../framework/app' {
 
 export interface AlertDialogOptions {
   title?: string;
-  /** Text of the one button. */
+  /** Text of the only button. */
   buttonLabels?: string;
   /** Called when the dialog has closed. */
   callback?: () => void;
 }
 
-/** Buttons count from 1, and the second one means yes. */
+/** Buttons are numbered from 1. The second one means yes. */
 export interface ConfirmOptions {
   title?: string;
-  /** What happens when the user agrees, as the text of the second button: a verb. The first one cancels. */
+  /** Text of the second button, which confirms: a verb for what happens. The first button cancels. */
   action?: string;
   buttonLabels?: string[];
   callback?: (buttonIndex: number) => void;
-  /** Yes takes something away for good, and looks like it. */
+  /** The action deletes something permanently. Its button is styled accordingly. */
   isDestructive?: boolean;
 }
 
-/** Choices count from 0. */
+/** Choices are numbered from 0. */
 export interface ActionSheetChoice {
   title?: string;
   onSelectCb?: (index: number) => void;
   onCancelCb?: () => void;
-  /** Index of a choice that takes something away, and looks like it. */
+  /** Index of a destructive choice, which is styled accordingly. */
   destructiveIndex?: number;
 }
 
-/** The pressed button, from 1, and the text; no text when the user has cancelled. */
+/** The number of the pressed button, starting at 1, and the text. There is no text when the user cancels. */
 export interface PromptAnswer {
   buttonIndex: number;
   input1?: string;
 }
 
-/** How a text is asked for: 1 shows it, 3 hides it as a password. */
+/** The type of input: 1 shows the text, 3 hides it like a password. */
 export type InputStyle = 1 | 3;
 
 export interface PromptOptions {
@@ -51,7 +51,7 @@ export interface PromptOptions {
   callback?: (answer: PromptAnswer) => void;
 }
 
-/** Shows the dialogs: the phone, or the app itself in a browser. */
+/** Shows the dialogs: natively on a phone, or with the app's own views in a browser. */
 export interface DialogPlatform {
   showAlert(message: string, title: string, buttonLabel: string): Promise<void>;
   showConfirm(
@@ -60,7 +60,7 @@ export interface DialogPlatform {
     buttonLabels: string[],
     isDestructive: boolean,
   ): Promise<number>;
-  /** Gives the index of the choice, or nothing when the user has cancelled. */
+  /** Returns the index of the choice, or undefined when the user cancels. */
   showActionSheet(labels: string[], title: string, destructiveIndex?: number): Promise<number | undefined>;
   showPrompt(
     message: string,
@@ -71,7 +71,7 @@ export interface DialogPlatform {
   ): Promise<PromptAnswer>;
 }
 
-/** Asks the user something and waits for the answer. */
+/** Asks the user a question and waits for the answer. */
 export class Dialogs {
   readonly #platform: DialogPlatform;
 
@@ -85,7 +85,7 @@ export class Dialogs {
     options.callback?.();
   }
 
-  /** True when the second button was pressed. */
+  /** Resolves to true when the user pressed the second button. */
   async showConfirm(message: string, options: ConfirmOptions = {}): Promise<boolean> {
     const {
       title = app.lang.get('LBL_CONFIRM'),
@@ -100,7 +100,7 @@ export class Dialogs {
     return buttonIndex === 2;
   }
 
-  /** Gives the index of the choice, or nothing when the user has cancelled. */
+  /** Returns the index of the choice, or undefined when the user cancels. */
   async showActionSheet(labels: string[], options: ActionSheetChoice = {}): Promise<number | undefined> {
     const { title = '', destructiveIndex } = options;
     const index = await this.#platform.showActionSheet(labels, title, destructiveIndex);

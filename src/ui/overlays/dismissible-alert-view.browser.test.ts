@@ -24,7 +24,7 @@ test.each<[AlertOptions, boolean]>([
   expect(app.alert.get('sync') !== undefined).toBe(isStaying);
 });
 
-test('an alert shows its text as text, and nothing when its template is missing', () => {
+test('an alert shows its text without markup, and nothing when its template is missing', () => {
   const alert = app.alert.show('sync', { messages: ['<b>Sync</b>', 'failed'], level: 'error' });
   expect(alert?.$('p').get(0)?.textContent).toBe('<b>Sync</b>');
   expect(app.alert.show('other', { messages: 'Sync', tpl: 'missing' })?.el.innerHTML).toBe('');

@@ -6,7 +6,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { render } from '../../framework/components/template-registry';
 
 export interface DismissibleAlertOptions extends ComponentOptions, AlertOptions {
-  /** Whether a tap takes the alert away: any but plain information, unless said otherwise. */
+  /** Whether a tap closes the alert. By default true for all but plain information. */
   closeable?: boolean;
   /** Name of the template. */
   tpl?: string;
@@ -21,7 +21,7 @@ const ICONS: Record<AlertLevel, string> = {
   load: 'overlay-spinner',
 };
 
-/** An alert that a tap takes away. */
+/** An alert that the user closes with a tap. */
 export class DismissibleAlertView extends AlertView {
   declare options: DismissibleAlertOptions;
 

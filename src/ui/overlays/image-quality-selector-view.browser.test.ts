@@ -27,14 +27,14 @@ function open(type: string): ImageQualitySelectorView {
   return view;
 }
 
-test('only a picture that a browser can show is left as it is at the best quality', () => {
+test('at the best quality, only a picture that the browser can show stays unchanged', () => {
   expect(open('image/jpeg').size).toMatch(/^50.*bytes/);
   expect(resizeImage).not.toHaveBeenCalled();
   expect(open('image/heic').size).toBeUndefined();
   expect(resizeImage).toHaveBeenCalledTimes(1);
 });
 
-test('shows the size at the chosen quality, not that of an earlier choice', () => {
+test('shows the size for the selected quality, not for an earlier choice', () => {
   const view = open('image/jpeg');
   view.model?.set('scaleFactor', '0.5');
   view.model?.set('scaleFactor', '0.7');
@@ -44,7 +44,7 @@ test('shows the size at the chosen quality, not that of an earlier choice', () =
   expect(view.$('.image-quality__size').text()).toMatch(/^30.*bytes/);
 });
 
-test('saving remembers the choice and hands it over with the picture', () => {
+test('saving remembers the choice and returns it with the picture', () => {
   const view = open('image/jpeg');
   const onChange = vi.fn();
   view.on('image:quality:change', onChange);

@@ -18,7 +18,7 @@ declare module '../component-registry' {
   }
 }
 
-/** The picture that the choice is for; without its bytes no sizes are shown. */
+/** The picture to scale. Without its bytes the view shows no sizes. */
 export interface SourceImage {
   type?: string;
   orientation?: number;
@@ -29,7 +29,7 @@ interface ImageQualityOptions extends TarvoViewOptions {
   initOptions?: TarvoViewOptions['initOptions'] & { fileData?: SourceImage };
 }
 
-/** Asks how much a picture is to be scaled down, and shows how large it gets. */
+/** Asks how much to scale down a picture, and shows the resulting size. */
 export class ImageQualitySelectorView extends StaticView {
   override _stringType = 'image-quality-selector';
   override template = 'image-quality-selector';
@@ -43,7 +43,7 @@ export class ImageQualitySelectorView extends StaticView {
     this.#measure();
   }
 
-  /** The choice is a record of its own, so that fields can show and change it. */
+  /** The choice is stored in a record, so that fields can show and change it. */
   override initViewContext(): Context {
     const { scaleFactor } = getImageCompressionQuality() ?? {};
     return new Context({ model: app.data.createBean(undefined, { scaleFactor }) });
@@ -68,7 +68,7 @@ export class ImageQualitySelectorView extends StaticView {
     return this.#qualities.find(({ scaleFactor }) => scaleFactor === chosen);
   }
 
-  /** How large the picture is at the chosen quality, as soon as that is known. */
+  /** The size of the picture at the selected quality. Undefined until it is calculated. */
   get size(): string | undefined {
     const { binary } = this.getImageQuality() ?? {};
     return binary && humanFileSize(binary.byteLength)?.toString(true);
@@ -83,7 +83,7 @@ export class ImageQualitySelectorView extends StaticView {
     this.#showSize();
     if (chosen.binary) return;
     const callback = ({ binary }: { binary?: ArrayBuffer }) => {
-      // Meanwhile the user may have chosen another quality, or left.
+      // The user may have selected another quality or left in the meantime.
       if (!binary || this.disposed || this.getImageQuality() !== chosen) return;
       chosen.binary = binary;
       this.#showSize();
@@ -104,7 +104,7 @@ export class ImageQualitySelectorView extends StaticView {
     return true;
   }
 
-  /** The screen then closes as any other. */
+  /** The screen then closes like any other. */
   onHeaderCancelClick(): void {
     this.trigger('image:quality:cancel');
   }

@@ -29,7 +29,7 @@ test.each([
   [0, false],
   [1, false],
   [2, true],
-])("button %i of the phone's question means %s", async (button, isYes) => {
+])("button %i of the phone's dialog means %s", async (button, isYes) => {
   exec.mockImplementation((success) => success(button));
   expect(await new Dialogs(nativeDialogs).showConfirm('Delete?')).toBe(isYes);
   const question = ['Delete?', 'LBL_CONFIRM', ['LBL_NO', 'LBL_YES']];

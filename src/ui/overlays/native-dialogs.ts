@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 import { callNative } from '../../plugins/native-bridge';
 import type { DialogPlatform } from './dialogs';
 
-/** The dialogs of the phone, which itself decides how they look. What takes something away is only a hint to it. */
+/** The phone's native dialogs. The phone decides how they look, so "destructive" is only a hint. */
 export const nativeDialogs: DialogPlatform = {
   showAlert: (...dialog) => callNative('Dialogs', 'alert', ...dialog),
   showConfirm: (message, title, buttonLabels, isDestructive) =>

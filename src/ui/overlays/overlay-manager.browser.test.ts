@@ -16,7 +16,7 @@ beforeEach(() => {
 
 const countOverlays = () => document.querySelectorAll('.box__overlay').length;
 
-test('a key is shown once, and one hide ends it', () => {
+test('shows one overlay per key, and one hide removes it', () => {
   overlays.show('app:sync');
   expect(overlays.show('app:sync')).toBe(false);
   overlays.hide('app:sync');
@@ -24,7 +24,7 @@ test('a key is shown once, and one hide ends it', () => {
   expect(overlays.show('app:sync')).not.toBe(false);
 });
 
-test('a key is free again while its overlay still fades', async () => {
+test('a key can be used again while its overlay is still fading', async () => {
   overlays.show('lead-conversion');
   overlays.hide('lead-conversion', { animate: true });
   overlays.show('lead-conversion');
@@ -44,7 +44,7 @@ test('the app is covered by an overlay on its root, not by one on a part of it',
   expect([countOverlays(), overlays.isActiveGlobal()]).toEqual([0, false]);
 });
 
-test('what is covered for the keyboard too is free again once its own overlay is gone', () => {
+test('an inert element becomes usable again when its own overlay is removed', () => {
   const isInert = () => document.querySelector('main')?.inert;
   overlays.show('list', { $appendTo: $('#content'), isInert: true });
   overlays.show('notice', { $appendTo: $('#content') });

@@ -8,14 +8,14 @@ declare module '../../framework/app' {
   }
 }
 
-/** What the default overlay shows. Without any of it, it is invisible and catches every touch. */
+/** The content of the default overlay. Without any, it is invisible and catches every touch. */
 export interface OverlayContent {
   spinner?: boolean;
-  /** Hides what is below completely. */
+  /** Hides everything below it completely. */
   tint?: boolean;
   /** Key of the text in the middle. */
   message?: string;
-  /** "overlay--visible" darkens what is below. */
+  /** "overlay--visible" darkens the content below. */
   additionalClass?: string;
   [member: string]: unknown;
 }
@@ -23,20 +23,20 @@ export interface OverlayContent {
 export interface OverlayOptions {
   /** Name of the template. */
   template?: string;
-  /** What the overlay covers; the whole app by default. */
+  /** The element to cover. Defaults to the whole app. */
   $appendTo?: JQuery;
-  /** Keeps keyboards and screen readers out of what is covered, too. Nothing in the overlay reaches them then. */
+  /** Also blocks keyboards and screen readers. They can't reach the content of the overlay either. */
   isInert?: boolean;
   templateOptions?: OverlayContent;
 }
 
 const ROOT = '#tarvo';
 
-/** Covers the app or a part of it while something must not be disturbed. Each caller has a key of its own. */
+/** Covers the app, or a part of it, while the user must not interact with it. Each caller uses its own key. */
 export class OverlayManager {
   readonly #overlays = new Map<string, { $overlay: JQuery; isInert: boolean }>();
 
-  /** Shows an overlay; false when one of this key is on show already. */
+  /** Shows an overlay. Returns false when one with this key is already visible. */
   show(key: string, options: OverlayOptions = {}): false | undefined {
     if (this.#overlays.has(key)) return false;
     const { template = 'overlay-default', $appendTo = $(ROOT), isInert = false, templateOptions } = options;
@@ -46,7 +46,7 @@ export class OverlayManager {
     return undefined;
   }
 
-  /** Takes an overlay away, at once or fading. Its key is free from now on. */
+  /** Removes an overlay, optionally with a fade. Its key can be used again immediately. */
   hide(key: string, { animate = false } = {}): void {
     const { $overlay, isInert } = this.#overlays.get(key) ?? {};
     this.#overlays.delete(key);

@@ -25,7 +25,7 @@ test.each<[boolean | undefined, boolean[]]>([
   expect(onToggle.mock.calls.flat()).toEqual(states);
 });
 
-test('a button hands over its action, unless the panel is locked', () => {
+test('a button triggers its action, unless the panel is locked', () => {
   const panel = app.view.createView({ name: PopupActionPanelView });
   const onClick = vi.fn();
   panel.on('popup:actions:click', onClick);

@@ -8,7 +8,7 @@ declare module '../component-registry' {
   }
 }
 
-/** Something to do, with whatever else the opener wants to find again. */
+/** An action, with any other properties that the opener needs. */
 export interface PanelAction {
   label: string;
   [member: string]: unknown;
@@ -48,7 +48,7 @@ export class PopupActionPanelView extends StaticView {
     this.render();
   }
 
-  /** Opens or closes the panel, and says so with "popup:actions:toggle". */
+  /** Expands or collapses the panel, and triggers "popup:actions:toggle". */
   toggleVisible(isExpanded: boolean): void {
     if (isExpanded === this.#isExpanded) return;
     this.#isExpanded = isExpanded;
@@ -56,7 +56,7 @@ export class PopupActionPanelView extends StaticView {
     this.trigger('popup:actions:toggle', isExpanded);
   }
 
-  /** While the panel is locked its buttons do nothing. */
+  /** Disables or enables the buttons of the panel. */
   toggleLocked(isLocked: boolean): void {
     this.#isLocked = isLocked;
   }

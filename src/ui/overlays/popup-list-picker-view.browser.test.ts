@@ -24,7 +24,7 @@ beforeEach(() => {
 
 const getNames = () => [...parentEl.querySelectorAll('button')].map(({ textContent }) => textContent.trim());
 
-test('shows what the loader finds, also after the field around it was drawn anew', async () => {
+test('shows the results of the loader, even after the surrounding field is rendered again', async () => {
   picker.setLoader(async ({ query }) => RECORDS.filter(({ name }) => name.includes(String(query))));
   await picker.loadData({ query: 'Bakery' });
   picker.show(parentEl);
@@ -37,7 +37,7 @@ test('shows what the loader finds, also after the field around it was drawn anew
   expect(getNames()).toEqual([]);
 });
 
-test('hands over the record that is tapped', () => {
+test('returns the record that the user taps', () => {
   const onSelect = vi.fn();
   picker.on('item:select', onSelect);
   picker.loadData({ records: RECORDS });
@@ -46,7 +46,7 @@ test('hands over the record that is tapped', () => {
   expect(onSelect.mock.calls).toEqual([[expect.objectContaining({ id: 'a2', name: 'Quince' })]]);
 });
 
-test('a failed search rejects, and leaves the list as it was', async () => {
+test('a failed search rejects, and leaves the list unchanged', async () => {
   picker.loadData({ records: RECORDS });
   picker.show();
   const failure = new Error('Lost the connection');
@@ -55,7 +55,7 @@ test('a failed search rejects, and leaves the list as it was', async () => {
   expect(getNames()).toHaveLength(2);
 });
 
-test('a slow search does not replace what a later one has found', async () => {
+test("a late response doesn't replace the results of a later search", async () => {
   let finishFirst = (_records: typeof RECORDS) => {};
   picker.setLoader(() => new Promise((resolve) => (finishFirst = resolve)));
   const first = picker.loadData({ query: 'Bakery' });

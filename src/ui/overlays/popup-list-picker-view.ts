@@ -11,7 +11,7 @@ declare module '../component-registry' {
   }
 }
 
-/** What is looked for; given records are shown as they are. */
+/** The search term, or records to show as they are. */
 export interface PickerQuery {
   records?: BeanSource[];
   [member: string]: unknown;
@@ -21,12 +21,12 @@ export interface PickerQuery {
 export type PickerLoader = (query: PickerQuery) => Promise<BeanSource[]>;
 
 export interface PopupListPickerOptions extends TarvoViewOptions {
-  /** The element in which the list appears. */
+  /** The element that contains the list. */
   parentEl: HTMLElement;
   initOptions?: TarvoViewOptions['initOptions'] & { getRecords?: () => BeanSource[] | Promise<BeanSource[]> };
 }
 
-/** Stands for the loader's own request. That goes on when it is given up, but its answer no longer counts. */
+/** Represents the loader's request. Aborting doesn't stop that request, but its response is ignored. */
 function createRequest(): RequestHandle {
   const request = {
     uid: -1,
@@ -38,7 +38,7 @@ function createRequest(): RequestHandle {
   return request;
 }
 
-/** A short list of results under an input while the user types. */
+/** A short list of results below an input, updated while the user types. */
 export class PopupListPickerView extends TarvoView {
   declare options: PopupListPickerOptions;
   override _stringType = 'popup-list-picker';
@@ -73,7 +73,7 @@ export class PopupListPickerView extends TarvoView {
     this.#load = loader;
   }
 
-  /** Shows what is found. Fails with the error of the search; the list then stays as it was. */
+  /** Shows the results. Rejects with the error of the search, and then leaves the list unchanged. */
   override loadData(query: PickerQuery = {}): Promise<void> {
     const { collection } = this;
     if (!collection || query.records) {
@@ -104,8 +104,8 @@ export class PopupListPickerView extends TarvoView {
   }
 
   /**
-   * Opens the list under an element. What surrounds it may have been drawn anew, so the list takes its place
-   * every time.
+   * Opens the list below an element. Inserts the list every time, because its surroundings may have been rendered
+   * again.
    */
   override show(anchor?: Element): boolean {
     const { parentEl } = this.options;
@@ -120,7 +120,7 @@ export class PopupListPickerView extends TarvoView {
     return true;
   }
 
-  /** Empties the list, and with it what is seen of it. */
+  /** Hides the list by removing its content. */
   override hide(): boolean {
     this.updateVisibleState(false);
     this.collection?.reset();

@@ -11,8 +11,8 @@ export interface PopupOptions extends TarvoViewOptions {
 }
 
 /**
- * A box over the screen that wants an answer. Making the view shows it. It is a modal dialog of the browser,
- * which keeps the focus inside, closes it with Escape and gives the focus back afterwards.
+ * A box over the screen that needs an answer. It appears as soon as it is created. It is a modal dialog of the
+ * browser, which traps the focus, closes on Escape and restores the focus afterwards.
  */
 export class PopupView extends StaticView {
   declare options: PopupOptions;
@@ -30,7 +30,7 @@ export class PopupView extends StaticView {
     app.activeComponents.add(this);
   }
 
-  /** The box has nothing to do with the records of the screen below. */
+  /** The box is independent of the records of the screen below. */
   override initViewContext(): Context {
     return new Context();
   }
@@ -44,7 +44,7 @@ export class PopupView extends StaticView {
     this.options.onCancel?.();
   }
 
-  /** The screen changes, or the device's Back button was pressed. */
+  /** Called when the screen changes or the user presses the device's Back button. */
   onClose(): void {
     this.onCancel();
   }

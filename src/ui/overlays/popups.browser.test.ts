@@ -21,14 +21,14 @@ beforeEach(() => {
 
 const getText = () => document.activeElement?.textContent;
 
-/** The page is as it was before: nothing is open, and the focus is where it came from. */
+/** Expects that no dialog is open and the focus is back where it was. */
 function expectClosed(): void {
   expect(document.body.innerHTML).toBe(FRAME);
   expect(getText()).toBe('Below');
   expect(app.activeComponents.hasActiveComponents()).toBe(false);
 }
 
-test('an action sheet is used by keyboard: the focus stays inside until a choice is made', async () => {
+test('the keyboard stays inside an action sheet until the user chooses', async () => {
   const onSelectCb = vi.fn();
   app.dialogs.showActionSheet(['Call', 'Share <b>'], { title: 'Bakery', onSelectCb });
   expect(getText()).toBe('Call');
@@ -70,7 +70,7 @@ test.each([
   ['secret{Enter}', { buttonIndex: 2, input1: 'secret' }],
   ['secret{Tab}{Enter}', { buttonIndex: 1 }],
   ['secret{Escape}', { buttonIndex: 1 }],
-])('a text is asked for and answered with %s', async (keys, answer) => {
+])('a text prompt answered with %s', async (keys, answer) => {
   const callback = vi.fn();
   app.dialogs.showPrompt('Password', { inputStyle: 3, defaultText: 'Hint', callback });
   expect(document.activeElement).toHaveProperty('type', 'password');
@@ -78,7 +78,7 @@ test.each([
   await expect.poll(() => callback.mock.calls).toEqual([[answer]]);
 });
 
-test('a message over an open sheet leaves the sheet as it is', async () => {
+test('a message over an open sheet leaves the sheet unchanged', async () => {
   app.dialogs.showActionSheet(['Call']);
   const closed = app.dialogs.showAlert('Lost the connection');
   await userEvent.keyboard('{Enter}');

@@ -5,11 +5,11 @@ import { type PopupOptions, PopupView } from './popup-view';
 export interface RatingActionSheetOptions extends PopupOptions {
   onSelect?: (rating: { rateCount: number }) => void;
   onRateAppSelect?: () => void;
-  /** Address of the app in the platform's store, when it is known. */
+  /** Address of the app in the platform's store, if known. */
   storeUrl?: string;
 }
 
-/** Asks how the user likes the app, and offers the store to those who like it. */
+/** Asks the user to rate the app, and offers the store after a good rating. */
 export class RatingActionSheetView extends PopupView {
   declare options: RatingActionSheetOptions;
   override _stringType = 'nps-actionsheet';
@@ -17,9 +17,9 @@ export class RatingActionSheetView extends PopupView {
   readonly ratings = [1, 2, 3, 4, 5];
   rateCount = 0;
   ratingMsg = '';
-  /** Thanks for the rating, then goes. */
+  /** Shows a thank-you message, then closes. */
   confirmVisible = false;
-  /** Offers the store. */
+  /** Offers to rate the app in the store. */
   rateAppVisible = false;
 
   static show(options: Omit<RatingActionSheetOptions, 'name' | 'type'>): RatingActionSheetView {

@@ -2,7 +2,7 @@ import { ActionSheetView } from './action-sheet-view';
 import { DialogBoxView } from './dialog-box-view';
 import type { DialogPlatform } from './dialogs';
 
-/** The app's own dialogs, for a browser. */
+/** The app's own dialogs, used in a browser. */
 export const webDialogs: DialogPlatform = {
   showAlert: (message, title, buttonLabel) =>
     new Promise((resolve) => {
