@@ -25,7 +25,7 @@ beforeEach(() => {
   Object.assign(app, { dialogs: { showAlert }, overlayManager: { show: vi.fn(), hide: vi.fn() } });
 });
 
-test('modules above their limit are cleaned, and the user is told about it the first time', async () => {
+test('modules above their limit are cleaned up, and the user is told the first time', async () => {
   await cleanUp({ Accounts: 3000, Contacts: 3001, Calls: 1001 });
   const modules = [
     { moduleName: 'Contacts', recordsCount: 3001 },

@@ -20,7 +20,7 @@ declare module '../framework/event-hub' {
   }
 }
 
-/** A module that has more records than are to be kept. */
+/** A module with more records than its limit. */
 export interface CrowdedModule {
   moduleName: string;
   recordsCount: number;
@@ -30,10 +30,10 @@ const OVERLAY = 'offline:cleanup';
 const ALERT = 'db_cleanup';
 const DAY = 86_400_000;
 
-/** The user was told once that older records go. */
+/** Set once the user was told that older records are removed. */
 const CONFIRMED = { store: Stores.LAST_STATE, name: 'offline:cleanup:confirmed' };
 
-/** Keeps the number of records on the device in bounds, and tells the user while it does. */
+/** Limits the number of records on the device, and shows the user when it removes some. */
 export class OfflineCleanUp {
   readonly #space: StorageSpace;
   #isWorking = false;
@@ -42,7 +42,7 @@ export class OfflineCleanUp {
     this.#space = space;
   }
 
-  /** Does what is necessary, unless it is being done. Failures are shown or logged, and end here. */
+  /** Cleans up if necessary, unless a clean-up is running. Failures are shown or logged here. */
   async cleanUp(stats?: Pick<StorageStats, 'count'>): Promise<void> {
     addCrashReportBreadcrumb('offline.cleanup');
     if (this.#isWorking) return;

@@ -9,17 +9,17 @@ import { PullChanges } from './sync/pull-changes';
 import { PushChanges } from './sync/push-changes';
 import { SyncManager } from './sync/sync-manager';
 
-/** What offline mode stands on. Tests give it a database in memory and a server without a network. */
+/** What offline mode depends on. Tests pass an in-memory database and a server without a network. */
 export interface OfflineGround extends StorageGround {
   server: RecordRequests;
   ping: Ping;
-  /** Stands before the storage: testers let it fail. */
+  /** Wraps the storage, so that testers can make it fail. */
   guardStorage?(storage: OfflineStorage): OfflineStorage;
 }
 
 export interface OfflineLayers {
   storage: OfflineStorage;
-  /** The server's own answers. */
+  /** Requests to the server itself. */
   server: ServerCalls;
   /** Answers the app's requests for records. */
   requests: OfflineApi;
@@ -27,11 +27,11 @@ export interface OfflineLayers {
   pull: PullChanges;
   syncManager: SyncManager;
   bulkDownload: BulkDownload;
-  /** Ends the use of all of them. Whoever still waits for an answer gets `OfflineDisabledError`. */
+  /** Closes all layers. Open calls fail with `OfflineDisabledError`. */
   close(): void;
 }
 
-/** Builds offline mode from the bottom up. */
+/** Builds the layers of offline mode, from the storage up. */
 export function buildOfflineLayers(ground: OfflineGround): OfflineLayers {
   const { executors } = app.config.offline.syncManager;
   const ownStorage = new SqlStorage(ground);

@@ -11,41 +11,41 @@ import { OfflineError } from './storage/offline-error';
 
 declare module '../framework/app' {
   interface Services {
-    /** There from the start, also in a plain web page, where offline mode is never on. */
+    /** Always set, also in a plain web page, where offline mode is never on. */
     offline?: OfflineMode;
-    /** Records are kept on the device for the user who is signed in. */
+    /** Records are stored on the device for the user who is signed in. */
     offlineEnabled?: boolean;
   }
 }
 
 declare module '../framework/event-hub' {
   interface AppEvents {
-    /** The records on the device are doing better or worse. */
+    /** The status of the records on the device has changed. */
     'offline:status:update': [status: OfflineStatus];
   }
 }
 
 declare module '../app/stores/settings-store' {
   interface GeneralSettings {
-    /** The user's switch for offline mode; on when it was never touched. */
+    /** The user's setting for offline mode. On by default. */
     offlineEnabled?: boolean;
     isExplicitlyOffline?: boolean;
-    /** Until then the user isn't asked whether to use the connection again. */
+    /** Until then, don't ask the user again whether to go back online. */
     reconnectPromptDate?: string;
   }
 }
 
-/** How the records on the device are doing. */
+/** The status of the records on the device. */
 export const State = { OK: 0, WARNING: 1, ERROR: 2 } as const;
 
 export interface OfflineStatus {
   state: (typeof State)[keyof typeof State];
-  /** Changes that the server has refused. Missing, as the next one, when nobody could count them. */
+  /** Changes that the server has refused. This and the next count are missing when counting failed. */
   failedTransactions?: number;
   /** All changes that wait on the device. */
   totalTransactions?: number;
   noConnection: boolean;
-  /** The device has its connection back, and the server has yet to answer. */
+  /** The device is connected again, but the server hasn't answered yet. */
   isConnecting: boolean;
   isSyncing: boolean;
   /** When changes were last exchanged with the server, in milliseconds. */
@@ -57,19 +57,19 @@ const EXPLICIT = { store: Stores.SETTINGS, name: 'isExplicitlyOffline' } as cons
 const PROMPT_DATE = { store: Stores.SETTINGS, name: 'reconnectPromptDate' } as const;
 
 /**
- * What everyone can ask about offline mode, whether it is on or not. The parts that do the work are loaded when it
- * starts: see `OfflineProvider`.
+ * The part of offline mode that the whole app can use, whether it is on or off. The parts that do the work are loaded
+ * when it starts: see `OfflineProvider`.
  */
 export class OfflineMode {
   readonly SyncActions = SyncActions;
   readonly State = State;
-  /** Errors of the records on the device, with the shared ones that others are compared with. */
+  /** The error class of the storage, with its shared instances for comparison. */
   readonly Error = OfflineError;
-  /** The server's answers with which it refuses a waiting change for good. */
+  /** The statuses with which the server refuses a waiting change for good. */
   readonly TransactionStatuses = { UNRECOVERABLE: [403, 405, 422, 500] } as const;
-  /** For extensions: tells a lost connection from every other failure. */
+  /** For extensions: tells a lost connection from other failures. */
   readonly utils = { isConnectivityError };
-  /** For extensions: asks the server itself, past the records on the device. */
+  /** For extensions: sends requests to the server directly, without the records on the device. */
   readonly api = {
     callOriginalApi<Method extends keyof RecordRequests>(
       method: Method,
@@ -79,11 +79,11 @@ export class OfflineMode {
       return Reflect.apply(serverRequests[method], serverRequests, args);
     },
   };
-  /** The user's own switch. */
+  /** The user's own setting. */
   userEnabled = true;
-  /** Nothing while offline mode is off. */
+  /** Null while offline mode is off. */
   status: OfflineStatus | null = null;
-  /** Storage, synchronization and the server's own answers, while offline mode is on. */
+  /** Storage, synchronization and requests to the server, while offline mode is on. */
   layers?: OfflineLayers;
   readonly #hasDatabase: boolean;
   #isExplicitlyOffline = false;
@@ -92,7 +92,7 @@ export class OfflineMode {
     this.#hasDatabase = hasDatabase;
   }
 
-  /** The device has taken over. */
+  /** Offline mode has started. */
   enter(layers: OfflineLayers): void {
     this.layers = layers;
     this.status = {
@@ -120,7 +120,7 @@ export class OfflineMode {
     return this.layers?.syncManager;
   }
 
-  /** The user has chosen to work without a connection: nothing is sent. */
+  /** The user has chosen to work offline, so nothing is sent. */
   get explicitlyOffline(): boolean {
     return this.#isExplicitlyOffline;
   }
@@ -132,12 +132,12 @@ export class OfflineMode {
     app.bulkLoader?.processChangingConnection();
   }
 
-  /** Takes up what the user has chosen in an earlier run. */
+  /** Restores the user's choice from an earlier run. */
   restoreExplicitlyOffline(): void {
     this.explicitlyOffline = app.settingsStore.getSetting(EXPLICIT) === true;
   }
 
-  /** Leaves the user in peace until tomorrow. */
+  /** Don't ask the user again before tomorrow. */
   delayReconnectPrompt(): void {
     const tomorrow = new Date();
     tomorrow.setHours(24, 0, 0, 0);
@@ -153,24 +153,24 @@ export class OfflineMode {
     return isOnline();
   }
 
-  /** Whether app, server and user all want records to be kept. */
+  /** Whether the app, the server and the user all allow offline mode. */
   isOfflineEnabled(): boolean {
     const { offline, offlineEnabled } = app.config;
     const isAllowed = Boolean(offlineEnabled || offline.debug.ignoreEnabled) && offline.enabled;
     return isAllowed && this.userEnabled && this.isSupported(app.metadata.getServerInfo());
   }
 
-  /** Whether the app can keep records of such a server on the device. */
+  /** Whether offline mode works with this version of the server. */
   isSupported({ version = '' }: ServerInfo): boolean {
     return this.#hasDatabase && versionCompare(version, app.config.offline.minServerVersion) >= 0;
   }
 
-  /** Whether the module's records may be kept on the device. */
+  /** Whether the module's records may be stored on the device. */
   isModuleOfflineEnabled(module: string): boolean {
     return !app.config.offline.exclude.includes(module);
   }
 
-  /** There is a database from this run or an earlier one. */
+  /** Whether a database exists, from this run or an earlier one. */
   storageExists(): boolean {
     return app.cache.has('offline:version');
   }

@@ -16,10 +16,10 @@ declare module '../framework/app' {
 
 const USER_SWITCH = { store: Stores.SETTINGS, name: 'offlineEnabled' } as const;
 
-/** The phone's code for a database that it can't use. */
+/** The phone's error code for a database that it can't use. */
 const UNUSABLE = '5';
 
-/** Switches offline mode on and off. What does its work is loaded when it is needed. */
+/** Turns offline mode on and off. Its main code is only loaded when it is needed. */
 export class OfflineProvider {
   readonly #mode: OfflineMode;
   readonly #queue = new SerialQueue();
@@ -29,20 +29,20 @@ export class OfflineProvider {
     this.#mode = mode;
   }
 
-  /** Reads whether the user wants offline mode. */
+  /** Reads the user's setting for offline mode. */
   updateOfflineUserSetting(): void {
     this.#mode.userEnabled = app.settingsStore.getSetting(USER_SWITCH) ?? true;
   }
 
-  /** Loads what does the work while the app still does other things, when it was on in the last run. */
+  /** If offline mode was on in the last run, loads its code early, while the app does other things. */
   loadAhead(): void {
-    // The start loads it again when that fails, and tells of it.
+    // If this fails, the start loads it again and reports the error.
     if (this.#mode.storageExists()) app.areas.load('offline').catch(() => {});
   }
 
   /**
-   * Starts offline mode when it is wanted, and brings it up to date with new metadata. When it no longer is wanted,
-   * everything that it has stored goes as soon as the server has all changes.
+   * Starts offline mode if it is enabled, or updates it to new metadata. If it was disabled, deletes all stored data as
+   * soon as the server has all changes.
    */
   start(): Promise<void> {
     addCrashReportBreadcrumb('offline.start');
@@ -50,8 +50,8 @@ export class OfflineProvider {
   }
 
   /**
-   * Ends offline mode; what was stored stays for the next start. With `dropStorage` it goes, and the user has agreed to
-   * lose the changes that can't be sent.
+   * Ends offline mode. The stored data stays for the next start, unless `dropStorage` is set; then the user has agreed
+   * to lose the changes that can't be sent.
    */
   stop({ dropStorage = false } = {}): Promise<void> {
     addCrashReportBreadcrumb('offline.stop');
@@ -61,13 +61,13 @@ export class OfflineProvider {
     });
   }
 
-  /** Sends what waits before the user signs out. False when some of it remains, and the user rather stays. */
+  /** Sends the waiting changes before the user signs out. Returns false if some remain and the user decides to stay. */
   async confirmSignOut(): Promise<boolean> {
     return (await this.#session?.keeper.confirmSignOut()) ?? true;
   }
 
   async #start(): Promise<void> {
-    // Nobody's records are of use to nobody, and the changes of the last user wait for their return.
+    // Without a user there is nothing to show, and the last user's changes wait until they sign in again.
     if (!app.api.isAuthenticated()) return;
     this.updateOfflineUserSetting();
     const isWanted = this.#mode.isOfflineEnabled();
@@ -103,7 +103,7 @@ export class OfflineProvider {
     this.#offerReconnection();
   }
 
-  /** Offline mode that nobody wants any longer stays on for the last changes. */
+  /** When offline mode is disabled, it stays on until the last changes are sent. */
   readonly #followChanges = ({ totalTransactions }: OfflineStatus): void => {
     if (totalTransactions === 0 && !this.#mode.isOfflineEnabled()) this.start().catch(logError);
   };
@@ -119,8 +119,8 @@ export class OfflineProvider {
   }
 
   /**
-   * The records can't be made ready. Unsent changes are more than anything else that could be lost here, so then, and
-   * when only the server was missing, the next start tries again.
+   * The records can't be used. If changes are unsent, or only the server was unreachable, keeps the data so that the
+   * next start can try again. Otherwise deletes it and turns offline mode off.
    */
   async #giveUp(session: OfflineSession, error: unknown): Promise<void> {
     const isTriedAgain = isConnectivityError(error) || (await session.keeper.hasUnsentChanges());
@@ -145,7 +145,7 @@ export class OfflineProvider {
     app.events.off('offline:status:update', this.#followChanges);
     try {
       const isKept = await session.close(options);
-      // A change was made at the last moment.
+      // The user has made a change at the last moment, so the storage stays.
       if (isKept && options?.dropStorage) this.start().catch(logError);
     } finally {
       this.#mode.explicitlyOffline = false;
@@ -156,14 +156,14 @@ export class OfflineProvider {
 
   // The life of the app
 
-  /** Called with every return of the user to the app. */
+  /** Called each time the user returns to the app. */
   onAppResume(): void {
     if (!app.api.isAuthenticated() || !this.#session) return;
     this.#session.remind();
     this.#offerReconnection();
   }
 
-  /** Who works offline by choice is asked once a day whether that is still wanted. */
+  /** Asks users who chose to work offline once a day whether they want to go back online. */
   async #offerReconnection(): Promise<void> {
     if (!this.#mode.isReconnectPromptDue()) return;
     let staysOffline = false;

@@ -13,7 +13,7 @@ import { TarvoBean } from '../framework/records/tarvo-bean';
 import { membersOf } from '../framework/utils/members';
 import type { ServerPage } from './requests/request-wishes';
 
-/** Whether only the server has the records of a module. */
+/** Whether the records of a module are only on the server. */
 function isOnServerAlone(module?: string): boolean {
   if (!module || app.config.offline.customOfflineModules.includes(module)) return false;
   return !app.offline?.isModuleOfflineEnabled(module);
@@ -26,7 +26,9 @@ export class OfflineBean extends TarvoBean {
     if (isOnServerAlone(this.module)) this.offlineReadDisabled = true;
   }
 
-  /** The device searches for the main address, which the server takes from the others by itself. */
+  /**
+   * The device searches by the main address. The server works it out from the list of addresses, but the device can't.
+   */
   override save(attributes?: Attributes | null, options: SaveOptions<this> = {}): SyncResult {
     if (!options.fields?.includes('email')) return super.save(attributes, options);
     const [field] = this.fieldsOfType('email');
@@ -38,7 +40,7 @@ export class OfflineBean extends TarvoBean {
     return super.save(attributes, { ...options, fields: union(options.fields, ['email1']) });
   }
 
-  /** Without the server the device's own results count. */
+  /** Without the server, keep the values that the device has calculated. */
   override _filterOutCalculatedFields(names: string[]): string[] {
     return isOnline() ? super._filterOutCalculatedFields(names) : names;
   }
@@ -55,7 +57,7 @@ export class OfflineBeanCollection extends BeanCollection {
     return super.fetch(withServerPages(this, options));
   }
 
-  /** The same records in the same order are drawn only where they are different. */
+  /** If the list gets the same records in the same order, only the records that differ are drawn again. */
   override reset(records?: BeanSource | BeanSource[] | null, options?: SetOptions): TarvoBean | TarvoBean[] {
     const found = [records ?? []].flat();
     const isSame = found.length === this.length && found.every(({ id }, index) => id === this.at(index)?.id);
@@ -71,7 +73,7 @@ export class OfflineMixedBeanCollection extends MixedBeanCollection {
   }
 }
 
-/** What the server finds joins the device's own hits. */
+/** Adds the records that the server finds to those found on the device. */
 function withServerPages<List extends BeanCollection>(
   list: List,
   options: FetchOptions<List> = {},

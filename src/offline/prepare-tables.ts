@@ -4,12 +4,12 @@ import type { OfflineLayers } from './offline-layers';
 
 declare module '../framework/event-hub' {
   interface AppEvents {
-    /** The tables fit the metadata again. When they were made anew, there are no records in them. */
+    /** The tables match the metadata again. If they were rebuilt, they are empty. */
     'offline:storage:migrate': [result: { storageRebuilt: boolean }];
   }
 }
 
-/** Makes the tables fit the metadata. */
+/** Updates the tables to match the metadata. */
 export async function prepareTables(
   { storage, server }: OfflineLayers,
   { beforeRebuild = () => {} } = {},
@@ -20,7 +20,7 @@ export async function prepareTables(
   const state = await storage.setup.check(metadata);
   if (state === 'ready') return;
   logProd('Migrating offline storage');
-  // Only new tables have to know from when on the server's changes are missing.
+  // Only new tables need the server's time, as the start of the first pull.
   const isNew = state === 'missing';
   const serverTime = isNew ? await server.getTime() : '';
   if (isNew) beforeRebuild();

@@ -8,13 +8,13 @@ import { type OfflineStatus, State } from './offline-mode';
 
 const DEFAULT_PERIOD = 10_000;
 
-/** Many changes can come and go at once: they are counted together. */
+/** Many changes can come and go at once, so they are counted together. */
 const CHANGE_EVENTS = ['offline:tx:create', 'offline:tx:delete'] as const;
 const PATIENCE = 250;
 
 const ALERT = 'offline_state';
 
-/** What the user is told of changes that wait. */
+/** The alert for waiting changes. */
 const WAITING = {
   level: 'warning',
   label: 'WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS',
@@ -24,13 +24,13 @@ const REFUSED = {
   label: 'ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS',
 } as const;
 
-/** Looks every few seconds how the records on the device are doing, and tells the user when changes wait. */
+/** Checks the status of the records on the device every few seconds, and tells the user when changes wait. */
 export class StatusMonitor {
   readonly #layers: Pick<OfflineLayers, 'storage' | 'server' | 'syncManager'>;
   #timer?: ReturnType<typeof setInterval>;
-  /** The last request has found nobody, whatever the device says of its connection. */
+  /** The last request didn't reach the server, even if the device says that it is connected. */
   #isServerLost = false;
-  /** The device has a connection again, over which nobody has reached the server yet. */
+  /** The device is connected again, but no request has reached the server yet. */
   #isConnecting = false;
   readonly #updateSoon = debounce(() => this.update(), PATIENCE);
 
@@ -59,13 +59,13 @@ export class StatusMonitor {
     for (const { label } of [WAITING, REFUSED]) app.alert.showAgain(label);
   }
 
-  /** Finds out how things are, and tells everyone. */
+  /** Determines the current status, and announces it. */
   async update(): Promise<void> {
     const { storage, syncManager } = this.#layers;
     const counts = await storage.log
       .count()
       .catch((error) => logError('Failed to count transactions: ', error));
-    // Offline mode may have ended meanwhile.
+    // Offline mode may have ended in the meantime.
     if (!app.offline?.status) return;
     const status = {
       ...counts,
@@ -80,7 +80,10 @@ export class StatusMonitor {
     app.events.trigger('offline:status:update', app.offline.status);
   }
 
-  /** Tells of waiting changes once in a run of the app; of refused ones again when the user comes back to it. */
+  /**
+   * Shows the alert for waiting changes once per run of the app. The alert for refused changes is repeated when the
+   * user returns.
+   */
   showAlert({ isRepeated = false } = {}): void {
     const { failedTransactions, totalTransactions } = app.offline?.status ?? {};
     if (!totalTransactions) {
@@ -92,14 +95,14 @@ export class StatusMonitor {
       level,
       messages: app.lang.get(label),
       link: { text: app.lang.get('LBL_OFFLINE_SHOW_CHANGES'), href: '#Offline' },
-      // What waited may have been refused by now.
+      // The changes may have been refused since the last alert.
       forceUpdate: true,
       uid: isRepeated && failedTransactions ? undefined : label,
     });
   }
 
   readonly #followConnection = (event: Event): void => {
-    const { response, textStatus } = (event as RequestEvent).detail ?? {}; // that is what the event is
+    const { response, textStatus } = (event as RequestEvent).detail ?? {}; // the app's own event has this type
     const isLost = !response?.status && textStatus !== 'abort';
     const isNews = this.#isConnecting || isLost !== this.#isServerLost;
     this.#isServerLost = isLost;
@@ -107,7 +110,7 @@ export class StatusMonitor {
     if (isNews) this.#updateSoon();
   };
 
-  /** Somebody has to ask the server, or its last silence would count for the new connection too. */
+  /** Send a request to the server. Otherwise the last failure would count for the new connection too. */
   readonly #followNetwork = (): void => {
     this.#isConnecting = isOnline() && this.#isServerLost;
     if (this.#isConnecting) this.#layers.server.getTime().catch(() => {});

@@ -1,7 +1,7 @@
 import { union } from 'lodash-es';
 import { app } from '../framework/app';
 
-/** The modules that users see and whose records can be on the device. Those that others refer to come first. */
+/** The modules that users can see and that the device may store. Modules that others refer to come first. */
 export function listStoredModules(): string[] {
   const { staticModules } = app.config.offline;
   const visible = app.metadata.getModuleNames({ filter: 'visible' });

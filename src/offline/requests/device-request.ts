@@ -8,10 +8,10 @@ import type {
 } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 
-/** A request that the device answers, perhaps with the server's help. It ends once, whatever happens. */
+/** A request that the device answers, possibly with the help of the server. It ends exactly once. */
 export class DeviceRequest implements RequestHandle {
   readonly uid = nextRequestId();
-  /** Tells errors which screen the request was for. */
+  /** Error handlers use these to find the screen that sent the request. */
   readonly params: RequestOptions;
   serverNews?: Promise<ServerNews>;
   aborted = false;
@@ -24,7 +24,7 @@ export class DeviceRequest implements RequestHandle {
     this.params = params;
   }
 
-  /** Ends the requests to the server that were sent for this one. */
+  /** Aborts the requests to the server that belong to this one. */
   get signal(): AbortSignal {
     return this.#abortion.signal;
   }
@@ -37,7 +37,7 @@ export class DeviceRequest implements RequestHandle {
     this.#end(() => this.#callbacks.success?.(answer, this));
   }
 
-  /** Errors of the device have no status: whoever takes errors knows that. */
+  /** Errors of the device have no status. The error callbacks expect that. */
   fail(error: unknown): void {
     this.#end(() => app.api.reportError(error as HttpError, this.#callbacks));
   }
@@ -57,7 +57,7 @@ export class DeviceRequest implements RequestHandle {
   }
 }
 
-/** A mistake of the caller is reported like any other, and keeps nobody from going on. */
+/** An error in a callback is reported like any other, and doesn't stop the request. */
 function runSafely(tell: () => void): void {
   try {
     tell();
@@ -68,7 +68,7 @@ function runSafely(tell: () => void): void {
   }
 }
 
-/** Starts to work on a request. What the work gives is the answer, unless it has given one before. */
+/** Starts the work for a request. Its result is the answer, unless the request was answered before. */
 export function answerRequest(
   callbacks: RequestCallbacks | undefined,
   options: RequestOptions | undefined,

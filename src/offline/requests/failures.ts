@@ -4,35 +4,38 @@ import { HttpError } from '../../framework/api/http-error';
 import type { RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 
-/** The device alone was asked for a record, and doesn't have it. */
+/** Only the device was asked for a record, and it doesn't have it. */
 export function createNotStored(params?: RequestOptions): HttpError {
   return Object.assign(createFailure(404, params), { isNotStored: true });
 }
 
-/** Neither the device nor the server could be asked. The app takes the record or list as loaded and says nothing. */
+/** Neither the device nor the server could be asked. The app treats the record or list as loaded and shows no error. */
 export const NOBODY_ASKED = -100;
 
 export function createFailure(status: number, params: RequestOptions = {}): HttpError {
   return new HttpError({ xhr: { status }, params });
 }
 
-/** The first time that the device answers alone the user learns that this goes on. Who wanted it so knows. */
+/** Tells the user once that the app works offline now. Users who chose to work offline aren't told. */
 export function tellOfMissingConnection(options?: RequestOptions): void {
   if (isOnline() || app.offline?.explicitlyOffline) return;
-  // Whatever was asked for, the device has it: nobody has to repeat anything.
+  // The device could answer, so don't offer to retry.
   showNetworkError(createFailure(0, options), undefined, { method: 'read' });
 }
 
-/** Nothing is wrong with such a request: it can be sent again as it is. */
+/** The request itself is fine and can be sent again unchanged. */
 const PASSING = [0, 401, 407, 408, 429, 433, 502, 503, 504, 511];
 
-/** What a proxy without its server, or a Wi-Fi before its sign-in, says as well. From the CRM it is a refusal. */
+/**
+ * A proxy that can't reach its server, or a Wi-Fi sign-in page, answers with these too. From the CRM they are a
+ * refusal.
+ */
 const AMBIGUOUS = [403, 404, 405];
 
-/** The phone's local proxy answers in the server's name when it has lost the connection. */
+/** The phone's local proxy answers like this when it has lost the connection to the server. */
 const LOST_BY_PROXY = /-1005$/;
 
-/** Whether nobody knows what came of a request: a lost connection, an ended sign-in, a server at work. */
+/** Whether the result of a request is unknown: a lost connection, an expired sign-in, a server in maintenance. */
 export function isConnectivityError(error: unknown): boolean {
   if (!(error instanceof HttpError)) return false;
   const { status, textStatus, code, responseText } = error;
@@ -42,16 +45,16 @@ export function isConnectivityError(error: unknown): boolean {
   return isCut || PASSING.includes(status) || code === 'invalid_grant' || isLostByProxy || isFromStranger;
 }
 
-/** The sign-in has ended, or the app has to catch up with the server: the user has to hear of it from somebody. */
+/** The sign-in has expired, or the app has to sync with the server first. The user must be told. */
 const FOR_THE_USER = [401, 412, 433];
 
-/** Whether no other request can succeed before the user has done something. */
+/** Whether all requests will fail until the user does something. */
 export function isForUser(error: unknown): error is HttpError {
   if (!(error instanceof HttpError) || error.request.aborted) return false;
   return FOR_THE_USER.includes(error.status) || error.code === 'invalid_grant';
 }
 
-/** Takes the failure of a request for which nobody waits any longer. */
+/** Reports the failure of a request that was already answered. */
 export function reportLater(error: unknown): void {
   if (isForUser(error)) app.error.handleHttpError(error);
 }

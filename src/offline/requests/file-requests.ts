@@ -11,7 +11,7 @@ import type { DeviceRequest } from './device-request';
 import type { ServerCalls } from './server-calls';
 import type { Write } from './write-queue';
 
-/** The record isn't made yet: it will list the file. */
+/** The record isn't created yet and will list the file. */
 const TEMPORARY = 'temp';
 
 /** Reads and stores the files of records: on the server, or on the device until they can be sent. */
@@ -24,7 +24,9 @@ export class FileRequests {
     this.#server = server;
   }
 
-  /** Files are read where they are: those of a changed record may wait here. */
+  /**
+   * Reads files from the device if the record has unsent changes or there is no connection, otherwise from the server.
+   */
   async read(request: DeviceRequest, path: FilePath, options: FileRequestOptions): Promise<unknown> {
     const { module, id, field } = path;
     const isHere = !isOnline() || (await this.#storage.log.findUnsent([id])).has(id);

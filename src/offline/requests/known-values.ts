@@ -5,23 +5,23 @@ import type { StoredRecord } from '../storage/offline-storage';
 import { toNames } from './request-wishes';
 
 /*
- * The device knows some records only in part: as a list has shown them, or another record that they belong to. Nobody
- * can tell a value that is missing here from one that is empty, and a form that takes it for empty can't be saved.
+ * The device has some records only in part, as a list or a related record has shown them. A missing value can't be told
+ * from an empty one, and a form that takes it for empty can't be saved.
  */
 
-/** Has the server send with a record whatever its form can't do without. A request that names no fields gets them all. */
+/** Adds the fields that the record's form needs to a request. A request without fields gets all of them anyway. */
 export function addFormFields(module: string, query: QueryParams, others: string[] = []): QueryParams {
   if (!query.fields) return query;
   const names = [...toNames(query.fields), ...others, ...listRequired(module), ...listNameParts(module)];
   return { ...query, fields: [...new Set(names)].join(',') };
 }
 
-/** Whether the device has what the record's form can't do without. */
+/** Whether the device has the fields that the record's form needs. */
 export function isKnownWell(module: string, record: StoredRecord): boolean {
   return hasName(module, record) && listRequired(module).every((name) => record[name] !== null);
 }
 
-/** Whether the name can be changed. That of a person is made of several values. */
+/** Whether the name can be edited. A person's name consists of several fields. */
 export function hasName(module: string, record: StoredRecord): boolean {
   const parts = listNameParts(module);
   return !parts.length || !record.name || parts.some((name) => !isEmpty(record[name]));

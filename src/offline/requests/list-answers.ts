@@ -18,12 +18,12 @@ import type { RequestWishes, ServerPage } from './request-wishes';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
-    /** A read has ended well. */
+    /** A read has succeeded. */
     'offline:api:read:success': [];
   }
 }
 
-/** How one kind of list is read. */
+/** How to read one kind of list. */
 export interface ListRead {
   wishes: RequestWishes;
   options: RequestOptions;
@@ -31,8 +31,8 @@ export interface ListRead {
   /** Missing when the device can't answer. */
   readStored?: () => Promise<ListPage>;
   /**
-   * The page continues a list. What the device has after the records before may be from much further down: it counts
-   * only when the server can't be asked.
+   * This is a later page. The device may have records from much further down the list, so its page is only used when
+   * the server can't be reached.
    */
   isFurtherPage?: boolean;
   /** Missing when the server has no such list. */
@@ -41,18 +41,18 @@ export interface ListRead {
 
 interface ServerList {
   ask(signal: AbortSignal): Promise<ServerPage>;
-  /** Tells whether anything is different now. */
+  /** Returns whether anything has changed. */
   store(page: ServerPage, askedAt: number): Promise<boolean>;
-  /** Reads the stored page, which by now can have changes that the server didn't know. */
+  /** Reads the page from the device, with changes that the server doesn't know yet. */
   readAgain?(page: ServerPage): Promise<ListPage>;
-  /** What the screens are told when something is. */
+  /** Describes the change for the screens. */
   describeChange(page: ServerPage): Partial<OfflineChange>;
 }
 
-/** What the server has done, and what the screens are told when something is different now. */
+/** The server's part of the answer, and the change to announce to the screens, if there is one. */
 type News = ServerNews & { change?: Partial<OfflineChange> };
 
-/** Answers any kind of list: first from the device, then the server brings that up to date. */
+/** Answers all kinds of lists: first from the device, then with the server's update. */
 export class ListAnswers {
   readonly #storage: Pick<OfflineStorage, 'copies' | 'log'>;
 
@@ -86,9 +86,10 @@ export class ListAnswers {
     let stored: ListPage | undefined;
     try {
       if (readStored) {
-        // With a database that fails the app goes on with the server.
+        // If the database fails, continue with the server.
         stored = await (isServerAsked ? readStored().catch(() => undefined) : readStored());
-        // Nothing here doesn't mean that there is nothing: whoever asks may act on the first answer alone.
+        // An empty list on the device may be incomplete, and callers may act on the first answer, so wait for the
+        // server.
         const isOfUse = stored?.records.length && !read.isFurtherPage;
         if (stored && (isOfUse || !isServerAsked)) request.succeed(stored);
         if (!wishes.skipServerSync) tellOfMissingConnection(options);
@@ -116,7 +117,7 @@ export class ListAnswers {
     const askedAt = this.#storage.copies.changeCount;
     const page = await ask(request.signal);
     const isKept = page.records !== undefined && !wishes.skipOfflineSave;
-    // Nobody waits for the database unless it has changes that the server doesn't know.
+    // Only wait for the database if it has changes that the server doesn't know.
     if (!isKept || !readAgain || !(await this.#hasOwnChanges())) request.succeed(page);
     const isChanged = isKept && (await store(page, askedAt));
     if (!isAnswered && request.hasEnded) return { part: 'answered' };
@@ -132,14 +133,14 @@ export class ListAnswers {
     return totalTransactions > 0;
   }
 
-  /** The user sees their own changes until the server has them. */
+  /** Leaves out records with unsent changes, so that users keep seeing their own version. */
   async #leaveOutUnsent({ records = [], ...page }: ServerPage): Promise<ServerPage> {
     const unsent = await this.#storage.log.findUnsent(records.map(({ id }) => String(id)));
     return { ...page, records: records.filter(({ id }) => !unsent.has(String(id))) };
   }
 }
 
-/** The server can't tell: it wasn't reached, or it has yet to hear of the record that the list belongs to. */
+/** The server can't answer: it wasn't reached, or it doesn't know the record yet that the list belongs to. */
 function isUnanswered(error: unknown): boolean {
   return isConnectivityError(error) || (error instanceof HttpError && error.isGone);
 }

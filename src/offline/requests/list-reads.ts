@@ -12,7 +12,7 @@ import { type RequestWishes, type ServerPage, takeWishes, toNames } from './requ
 import { highlight } from './search-highlights';
 import type { RecordsPlace, ServerCalls } from './server-calls';
 
-/** A database has its limits for a single statement. */
+/** The database limits the size of a statement. */
 const IDS_AT_ONCE = 100;
 
 /** Reads lists of records, by module, link, collection field or search. */
@@ -27,7 +27,7 @@ export class ListReads {
     this.#answers = answers;
   }
 
-  /** One page of a module's records, or of those behind a link. */
+  /** Reads one page of a module's records, or of the records behind a link. */
   read(
     request: DeviceRequest,
     place: RecordsPlace,
@@ -42,7 +42,7 @@ export class ListReads {
     const { isSupported, fields } = records.checkFilter(module, wanted);
     const read = (asked = wanted) =>
       owner ? records.listRelated(owner, asked) : records.list(module, asked);
-    // The device has to be able to filter and order what the server sends.
+    // Request the fields that the device needs to filter and sort the records.
     const asked = addFormFields(module, query, isSupported ? fields : []);
     return this.#answers.answer(request, {
       wishes,
@@ -67,7 +67,7 @@ export class ListReads {
             read({ filter: [{ id: { $in: some } }], max_num: some.length, collectionFields }),
           );
           const copies = (await Promise.all(parts)).flat();
-          // New records move the others down: the last page takes what is left.
+          // New records move the others down, so read everything that is left for the last page.
           const max_num =
             page.next_offset === -1 ? app.config.fetchLimit.maxInfinitePageSize : wanted.max_num;
           return this.#arrange(page, copies, isSupported ? await read({ ...wanted, max_num }) : copies);
@@ -83,8 +83,8 @@ export class ListReads {
   }
 
   /**
-   * The server says which records a page has, and in which order. How they are by now the device knows best, and where
-   * its own new ones belong.
+   * The server decides which records are on a page and their order. The device adds its newer values and its own new
+   * records.
    */
   async #arrange(
     { records = [], next_offset = -1 }: ServerPage,
@@ -97,7 +97,7 @@ export class ListReads {
     return { records: addOwnChanges(known, { stored, unsent }), next_offset };
   }
 
-  /** Records of several modules as they are here, where their module is kept. */
+  /** Reads the device's version of the records of several modules, if it stores the module. */
   async #readEach({ records: found = [] }: ServerPage): Promise<Attributes[]> {
     const { records } = this.#storage;
     const parts = Object.entries(groupBy(found, '_module')).map(async ([module, some]) => {
@@ -111,7 +111,7 @@ export class ListReads {
     return (await Promise.all(parts)).flat();
   }
 
-  /** Records of one collection field of one record. Each of its links has an offset of its own. */
+  /** Reads the records of one collection field of a record. Each link has its own offset. */
   readCollectionField(
     request: DeviceRequest,
     module: string,
@@ -167,7 +167,7 @@ export class ListReads {
     });
   }
 
-  /** What the user searches for, in one module or several. */
+  /** Searches one module or several. */
   search(request: DeviceRequest, parameters: QueryParams, options: RequestOptions = {}): Promise<void> {
     const { wishes, query } = takeWishes(parameters);
     const { records, copies } = this.#storage;
@@ -181,7 +181,7 @@ export class ListReads {
         highlight(record, records.getSearchFields(record._module), wanted.q),
       );
       if (modules.length < 2) return toPage(marked, wanted, wishes);
-      // Every module has given its newest records: the page is cut from all of them.
+      // Each module has returned its newest records. Sort them together and cut the page from the result.
       marked.sort((a, b) => String(b._client_date_modified).localeCompare(String(a._client_date_modified)));
       return toPage(marked.slice(offset, offset + max_num), wanted, wishes);
     };
@@ -196,7 +196,8 @@ export class ListReads {
           this.#server.ask((server, callbacks) => server.search(query, callbacks, options), signal),
         store: ({ records: found = [] }, askedAt) =>
           copies.save({ module: '', records: found.map((record) => omit(record, '_search')), askedAt }),
-        // What is found here and what the server finds stand together. Without a text there is nothing to find.
+        // Results of the device and of the server are shown together. Without a search text there are no matches to
+        // mark.
         readAgain: wanted.q
           ? undefined
           : async (page) => this.#arrange(page, await this.#readEach(page), (await readStored()).records),
@@ -206,7 +207,7 @@ export class ListReads {
   }
 }
 
-/** The part of a request's parameters that the device understands. */
+/** The request parameters that the device understands. */
 function toListParameters(query: QueryParams, collectionFields?: string[]): RecordListParameters {
   const { filter, my_items, favorites, q, order_by } = query;
   return {
@@ -231,7 +232,7 @@ function toPage(
   return { records, next_offset: isLast ? -1 : offset + records.length };
 }
 
-/** Whether the page has every record that there is. */
+/** Whether the page contains all records of the list. */
 function isWhole(
   { next_offset }: ServerPage,
   { filter, my_items, favorites, q, offset }: RecordListParameters,

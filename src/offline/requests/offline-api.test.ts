@@ -29,7 +29,7 @@ function setOnline(isOnline: boolean): void {
   Object.assign(app, { network: { type: isOnline ? 'wifi' : 'none' } });
 }
 
-/** Everything that the caller of a request hears, in its order. */
+/** Records all callbacks of a request in their order. */
 async function ask(send: (callbacks: RequestCallbacks) => RequestHandle): Promise<unknown[]> {
   const heard: unknown[] = [];
   send({
@@ -46,9 +46,9 @@ const read = (id: string) => ask((callbacks) => app.api.records('read', 'Account
 const page = (...names: string[]) =>
   expect.objectContaining({ records: names.map((name) => expect.objectContaining({ name })) });
 
-test('a list comes from the device; what the server adds is read from there as well', async () => {
+test('a list comes from the device first, and is read again after the server has updated it', async () => {
   const order_by = 'name:asc';
-  // As long as there is nothing here, the server is waited for.
+  // While the device has no records, the list waits for the server.
   expect(await list({ order_by })).toEqual([page('Bakery', 'Paper & Sons'), 'end']);
   expect(changes).toEqual([]);
   await server.act('POST Accounts', { id: 'a3', name: 'Quay' });
@@ -60,15 +60,15 @@ test('a list comes from the device; what the server adds is read from there as w
   setOnline(false);
   const showAlert = vi.spyOn(app.alert, 'show');
   expect(await list({ filter: [{ name: { $starts: 'Bak' } }] })).toEqual([page('Bakery'), 'end']);
-  // The user hears of it once.
+  // The user is told once.
   const uid = 'WARN_MOBILE_INTERNET_UNAVAILABLE';
   expect(showAlert).toHaveBeenCalledWith('network_error', expect.objectContaining({ uid }));
-  // Only the server knows how to answer these.
+  // Only the server can answer these.
   expect(await list({ filter: [{ name: { $unheard: 'Bak' } }] })).toEqual([0, 'end']);
   expect(await list({ skipOfflineRead: true })).toEqual([0, 'end']);
 });
 
-test('people whom the device knows only from lists stand in order among those it knows well', async () => {
+test('people that the device has only in part are sorted together with the others', async () => {
   await server.act('POST Contacts', { id: 'c1', first_name: 'Ann', last_name: 'Young' });
   await server.act('POST Contacts', { id: 'c2', first_name: 'Zoe', last_name: 'Abel' });
   const askPeople = (id?: string, params = {}) =>
@@ -79,7 +79,7 @@ test('people whom the device knows only from lists stand in order among those it
   expect(await askPeople(undefined, order)).toEqual([page('Zoe Abel', 'Ann Young'), 'end']);
 });
 
-test('a further page waits for the server: the device may know records from much further down', async () => {
+test('a later page waits for the server, since the device may have records from further down', async () => {
   await server.act('POST Accounts', { id: 'a9', name: 'Zoo' });
   await read('a1');
   await read('a9');
@@ -89,7 +89,7 @@ test('a further page waits for the server: the device may know records from much
   expect(await list({ ...next, offset: 2 })).toEqual([page('Zoo'), 'end']);
 });
 
-test('the server has the last word on a list, but for the changes that wait', async () => {
+test('the server decides what a list contains, except for waiting changes', async () => {
   const order = { order_by: 'name:asc', max_num: 2 };
   await list(order);
   setOnline(false);
@@ -109,7 +109,7 @@ test('the server has the last word on a list, but for the changes that wait', as
   });
 });
 
-test('whoever shows a list learns whether the server was asked in vain', async () => {
+test('the callback of a list says whether the server could not be reached', async () => {
   const reads: unknown[] = [];
   app.events.on('offline:collection:read', ({ server: part }) => reads.push(part));
   server.isReachable = false;
@@ -119,7 +119,7 @@ test('whoever shows a list learns whether the server was asked in vain', async (
   expect(reads).toEqual([undefined, 'failed', undefined, 'answered']);
 });
 
-test('answers that were on their way when a record was changed bring back nothing of what was there', async () => {
+test('late answers do not undo a newer change of the record', async () => {
   await list();
   server.isHolding = true;
   await Promise.all([list(), read('a1')]);
@@ -132,7 +132,7 @@ test('answers that were on their way when a record was changed bring back nothin
   expect(await read('a1')).toEqual([expect.objectContaining({ name: 'Mill' }), 'end']);
 });
 
-test('a record that the server no longer has goes, and one that nobody has is told of', async () => {
+test('a record that the server has deleted is removed, and a record that is missing everywhere is reported', async () => {
   await list();
   await server.act('DELETE Accounts/a1');
   expect(await read('a1')).toEqual([expect.objectContaining({ name: 'Bakery' }), 'end']);
@@ -148,7 +148,7 @@ test('a record that the server no longer has goes, and one that nobody has is to
   expect(await read('a1')).toEqual([404, 'end']);
 });
 
-test('somebody whose name alone is known is waited for; who was seen can be edited without a connection', async () => {
+test('a record with only a name waits for the server; a record that was opened can be edited offline', async () => {
   const person = { id: 'c1', first_name: 'Ann', last_name: 'Lee' };
   await server.act('POST Contacts', person);
   await phone.layers.storage.copies.save({ module: 'Contacts', records: [{ id: 'c1', name: 'Ann Lee' }] });
@@ -162,7 +162,7 @@ test('somebody whose name alone is known is waited for; who was seen can be edit
   expect(await open()).toEqual([expect.objectContaining(person), 'end']);
 });
 
-test('a value of a record that the device knows in part comes from the server, as long as that can be asked', async () => {
+test('a value that the device lacks is requested from the server while it can be reached', async () => {
   await server.act('POST Accounts', { id: 'a3', name: 'Quay', website: 'quay.example' });
   await phone.layers.storage.copies.save({ module: 'Accounts', records: [{ id: 'a3', name: 'Quay' }] });
   const parameters = { fields: 'website', isServerFirst: true };
@@ -173,7 +173,7 @@ test('a value of a record that the device knows in part comes from the server, a
   expect(await readWebsite()).toEqual([expect.objectContaining({ website: 'quay.example' }), 'end']);
 });
 
-test('a contact stays with its first account when it is linked to another one', async () => {
+test('a contact keeps its first account when it is linked to another one', async () => {
   await server.act('POST Accounts/a1/link/contacts', { id: 'c1', last_name: 'Lee' });
   const listContacts = (id: string) =>
     ask((callbacks) => app.api.relationships('read', 'Accounts', { id, link: 'contacts' }, {}, callbacks));
@@ -187,7 +187,7 @@ test('a contact stays with its first account when it is linked to another one', 
   ]);
 });
 
-test('a search marks what it has found, and nothing else in a text is markup', async () => {
+test('a search marks the matches, and escapes all other markup', async () => {
   await list();
   setOnline(false);
   const [answer] = await ask((callbacks) =>
@@ -197,7 +197,7 @@ test('a search marks what it has found, and nothing else in a text is markup', a
   expect(answer).toMatchObject({ records: [{ id: 'a2', _search: { highlighted } }] });
 });
 
-test('a write that the server has taken is told as saved, whatever the device makes of it', async () => {
+test('a write that the server has accepted is reported as saved, even if the device fails to store it', async () => {
   await phone.setFull(true);
   const values = { id: 'a3', name: 'x'.repeat(100_000) };
   const create = () => ask((callbacks) => app.api.records('create', 'Accounts', values, {}, callbacks));
@@ -206,7 +206,7 @@ test('a write that the server has taken is told as saved, whatever the device ma
   expect(await create()).toEqual([OfflineError.OutOfSpaceError.code, 'end']);
 });
 
-test('a write is answered before the device has stored it, and what is read next is new all the same', async () => {
+test('a write is answered before the device has stored it, and the next read still returns the new values', async () => {
   await server.act('POST Accounts/a1/link/contacts', { id: 'c1', last_name: 'Lee' });
   const path = { id: 'a1', link: 'contacts' };
   const here = { skipServerSync: true };
@@ -226,7 +226,7 @@ test('a write is answered before the device has stored it, and what is read next
   expect(read).toEqual([{ records: [expect.anything(), expect.anything()], next_offset: -1 }]);
 });
 
-test('what must not wait goes past the changes that do, or fails', async () => {
+test('a request that must not wait is sent before the waiting changes, or fails', async () => {
   const create = (id: string, options = {}) =>
     ask((callbacks) => app.api.records('create', 'Accounts', { id, name: id }, {}, callbacks, options));
   setOnline(false);
@@ -237,7 +237,7 @@ test('what must not wait goes past the changes that do, or fails', async () => {
   expect((await phone.readLog()).map((row) => row._tx_bean_id)).toEqual(['a3']);
 });
 
-test('a call ends once: when it is given up, and when offline mode ends before the server answers', async () => {
+test('a request ends once: when it is aborted, and when offline mode ends before the server answers', async () => {
   server.isHolding = true;
   const givenUp = ask((callbacks) => {
     const request = app.api.records('read', 'Accounts', { id: 'a1' }, {}, callbacks);

@@ -27,8 +27,8 @@ import { WriteFactory } from './write-factory';
 import { type Write, WriteQueue } from './write-queue';
 
 /**
- * The record requests as the device answers them while offline mode is on. Those for modules that it doesn't keep go to
- * the server as they are.
+ * Answers the app's requests for records while offline mode is on. Requests for modules that the device doesn't store
+ * go straight to the server.
  */
 export class OfflineApi implements RecordRequests {
   readonly #storage: OfflineStorage;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { addOwnChanges } from './own-changes';
 
-/** "a b*" is a page with the records a and b, of which b waits to be sent. */
+/** "a b*" is a page with the records a and b, of which b has unsent changes. */
 const parse = (text: string) =>
   text.split(' ').flatMap((name) => (name ? { id: name.replace('*', ''), isOwn: name.endsWith('*') } : []));
 
@@ -19,7 +19,7 @@ test.each([
   expect(addOwnChanges(parse(server), { stored, unsent })).toEqual(parse(expected));
 });
 
-test('a record goes that the user has deleted, or changed so that it no longer belongs here', () => {
+test('records leave the list when the user deletes them, or changes them so that they no longer match', () => {
   const changes = { stored: parse('a c'), unsent: new Set(['b']) };
   expect(addOwnChanges(parse('a b c'), changes)).toEqual(parse('a c'));
 });

@@ -2,15 +2,15 @@ import { compact } from 'lodash-es';
 import type { Attributes } from '../../framework/records/model';
 
 interface OwnChanges {
-  /** The same page as the device has it. */
+  /** The same page from the device. */
   stored: Attributes[];
-  /** Ids of the records whose changes wait to be sent. */
+  /** Ids of the records with unsent changes. */
   unsent: Set<string>;
 }
 
 /**
- * Puts the user's own changes into a page of the server. Which records it has and in which order is up to the server,
- * except for those that wait to be sent: they are as they are on the device, where the device has them.
+ * Merges the user's own changes into a page of the server. The server decides which records are on the page and their
+ * order, except for records with unsent changes: they are shown where and as the device has them.
  */
 export function addOwnChanges(records: Attributes[], { stored, unsent }: OwnChanges): Attributes[] {
   const own = new Map(stored.filter(({ id }) => unsent.has(String(id))).map((record) => [record.id, record]));

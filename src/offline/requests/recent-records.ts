@@ -9,10 +9,10 @@ import type { ListAnswers } from './list-answers';
 import { type ServerPage, takeWishes, toNames } from './request-wishes';
 import type { ServerCalls } from './server-calls';
 
-/** Up to this version the server's list is in an order of its own, which the device can't keep. */
+/** Up to this version, the server sorts the list in a way that the device can't reproduce. */
 const LAST_WITH_OWN_ORDER = '10';
 
-/** Reads the records that the user has seen last, here or elsewhere. */
+/** Reads the records that the user viewed last, on this device or another. */
 export class RecentRecords {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
@@ -62,7 +62,7 @@ export class RecentRecords {
     });
   }
 
-  /** A record may have been seen here since, or on another device. */
+  /** The record may have been viewed since, here or on another device. */
   async #store({ records = [] }: ServerPage, askedAt: number): Promise<boolean> {
     const isChanged = await this.#storage.copies.save({ module: '', records, askedAt });
     const known = await this.#storage.records.viewDates(records.map(({ id }) => String(id)));

@@ -13,11 +13,11 @@ import type { RecordsPlace, ServerCalls } from './server-calls';
 
 type RecordPlace = RecordsPlace & { id: string };
 
-/** Reads single records: from the device, then the server brings that up to date. */
+/** Reads single records: first from the device, then with the server's update. */
 export class RecordReads {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
-  /** Records that the server has sent in this run of the app: what they lack is empty. */
+  /** Records that the server has sent in this run of the app. Their missing fields are empty. */
   readonly #sent = new Set<string>();
 
   constructor(storage: OfflineStorage, server: ServerCalls) {
@@ -43,7 +43,7 @@ export class RecordReads {
       if (query.viewed) await this.#storage.records.noteViews([{ module, id }]);
       if (!wishes.skipServerSync) tellOfMissingConnection(options);
     }
-    // The server's version is of no use while the user's own isn't sent.
+    // Don't ask the server for a record with unsent changes: the user's own version is newer.
     if (isServerAsked && !(stored && (await this.#isUnsent(place)))) {
       await this.#refresh(request, place, { wishes, query, options });
     } else if (stored) {
@@ -54,8 +54,8 @@ export class RecordReads {
   }
 
   /**
-   * What may be shown of a record from the device, on its screen as in its form. One that is known only in part waits
-   * for the server; without one there is no more to be had. But nobody can do anything with half a name.
+   * The record from the device, if it may be shown on its screen and in its form. A record that is only known in part
+   * waits for the server. Without a connection it is shown as it is, unless part of its name is missing.
    */
   async #findShown(
     place: RecordPlace,
@@ -65,7 +65,7 @@ export class RecordReads {
     const { module, id, owner } = place;
     const { records } = this.#storage;
     const reading = owner ? records.readRelated(owner, id) : records.read(module, id);
-    // Whoever opened the database to no avail has heard of it: the server still answers.
+    // A database that can't be opened was reported already, and the server can still answer.
     const record = await (isServerAsked ? reading.catch(() => undefined) : reading);
     if (!record) return undefined;
     if (!isWholeNeeded && (this.#sent.has(id) || isKnownWell(module, record))) return record;
@@ -77,7 +77,7 @@ export class RecordReads {
     return (await this.#storage.log.findUnsent([id])).has(id);
   }
 
-  /** Asks the server, and gives its answer to those who have none yet. */
+  /** Requests the record from the server. Answers the request, or updates the screens if it was answered before. */
   async #refresh(
     request: DeviceRequest,
     place: RecordPlace,
@@ -110,7 +110,7 @@ export class RecordReads {
     }
   }
 
-  /** The record is gone, or no longer for this user. Behind a link, only the link is. */
+  /** The record was deleted, or the user may no longer see it. For a record behind a link, only the link is removed. */
   async #forget({ module, id, owner }: RecordPlace, status: number): Promise<void> {
     if (owner) await this.#storage.copies.unlink(owner, id);
     else await this.#storage.copies.remove(module, [id]);

@@ -1,21 +1,21 @@
 import type { QueryParams } from '../../framework/api/record-requests';
 import type { Offset } from '../../framework/records/offsets';
 
-/** Members of a request's parameters that are for the device alone. */
+/** Request parameters that are meant for the device only. */
 export interface RequestWishes {
-  /** Answer from the device, and leave the server alone. */
+  /** Answer from the device without asking the server. */
   skipServerSync?: boolean;
-  /** Ask the server alone. */
+  /** Ask only the server. */
   skipOfflineRead?: boolean;
-  /** Take a record from the device only when the server can't be asked: the device may know it in part. */
+  /** Use the device's record only if the server can't be reached, since it may be incomplete. */
   isServerFirst?: boolean;
-  /** Don't keep what the server answers. */
+  /** Don't store the server's answer. */
   skipOfflineSave?: boolean;
-  /** Write on the device, whether there is a connection or not. */
+  /** Write on the device, even with a connection. */
   deferSync?: boolean;
-  /** Where the server's next page starts, when the list has heard of it. */
+  /** The offset of the server's next page, if the list knows it. */
   serverNextOffset?: Offset;
-  /** Gets each page that the server sends. */
+  /** Called with each page that the server sends. */
   serverSyncSuccess?(page: ServerPage): void;
 }
 
@@ -24,7 +24,7 @@ export interface ServerPage {
   next_offset?: Offset;
 }
 
-/** Parts the parameters into what the server gets and what the device is to know. */
+/** Separates the parameters for the server from those for the device. */
 export function takeWishes(parameters: QueryParams = {}): { wishes: RequestWishes; query: QueryParams } {
   const {
     skipServerSync,
@@ -35,12 +35,12 @@ export function takeWishes(parameters: QueryParams = {}): { wishes: RequestWishe
     serverNextOffset,
     serverSyncSuccess,
     ...query
-    // The app's own code puts them there.
+    // Only the app's own code sets these.
   } = parameters as QueryParams & RequestWishes;
   return {
     wishes: {
       skipServerSync,
-      // A filter by tags can't be answered here.
+      // The device can't filter by tags.
       skipOfflineRead: Boolean(skipOfflineRead || query.tagFilters),
       isServerFirst,
       skipOfflineSave,
@@ -52,7 +52,7 @@ export function takeWishes(parameters: QueryParams = {}): { wishes: RequestWishe
   };
 }
 
-/** Names in a list, or in a text between commas. */
+/** Takes a list of names, or a text with commas between them. */
 export function toNames(names: unknown): string[] {
   if (Array.isArray(names)) return names.map(String);
   return typeof names === 'string' && names ? names.split(',') : [];

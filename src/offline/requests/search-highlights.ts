@@ -4,19 +4,22 @@ import { app } from '../../framework/app';
 import { markPart } from '../../framework/utils/text';
 import type { StoredRecord } from '../storage/offline-storage';
 
-/** Stand for any characters; "_" and "?" for a single one. */
+/** These stand for any text; "_" and "?" for a single character. */
 const WILDCARDS = /[%*_?]/g;
 
-/** Whether the user searches for nothing but wildcards. */
+/** Whether the search text consists of wildcards only. */
 export function isEmptyQuery(query = ''): boolean {
   return !query.replace(WILDCARDS, '').trim();
 }
 
-/** What a match is widened to: the whole words at its ends. */
+/** A match is extended to the whole words at its ends. */
 const WORD_START = /[^\s:;,<>]*$/;
 const WORD_END = /^[^\s:;,<>]*/;
 
-/** Where a part of a query ends that has at most single wildcards in it; nothing when the text goes on without it. */
+/**
+ * Finds the end of a part of the query, which may contain single-character wildcards. Returns undefined if the text
+ * doesn't contain it.
+ */
 function findEnd(text: string, part: string, from: number): number | undefined {
   const wanted = new RegExp(part.split(/[_?]/).map(escapeRegExp).join('.'), 'gi');
   wanted.lastIndex = from;
@@ -24,8 +27,8 @@ function findEnd(text: string, part: string, from: number): number | undefined {
 }
 
 /**
- * Where a text has what was searched for, with the whole words around it. The parts between wildcards are found one
- * after the other: a single pattern with several wildcards can take seconds.
+ * Finds the match of a query in a text, extended to whole words. Searches for the parts between wildcards one by one,
+ * because a single regular expression with several wildcards can take seconds.
  */
 export function findHit(text: string, query: string): { start: number; end: number } | undefined {
   const parts = query.trim().split(/[%*]+/).filter(Boolean);
@@ -34,7 +37,7 @@ export function findHit(text: string, query: string): { start: number; end: numb
   const start = (end ?? 0) - first.length;
   for (const part of others) end = end === undefined ? undefined : findEnd(text, part, end);
   if (!parts.length || end === undefined) return undefined;
-  // A wildcard stands for as much as possible: what comes after it is the last of its kind.
+  // A wildcard matches as much as possible, so take the last occurrence of the text after it.
   const last = others.at(-1);
   for (let next = last && findEnd(text, last, end); last && next; next = findEnd(text, last, end)) end = next;
   return {
@@ -43,7 +46,7 @@ export function findHit(text: string, query: string): { start: number; end: numb
   };
 }
 
-/** Notes where a record has what was searched for, as the server's search does. */
+/** Marks the matches in a record, as the server's search does. */
 export function highlight(record: StoredRecord, searchFields: string[], query?: string): StoredRecord {
   if (!query || isEmptyQuery(query)) return record;
   const { _module: module } = record;

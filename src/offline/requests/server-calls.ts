@@ -11,18 +11,18 @@ import type { LinkPath } from '../storage/offline-storage';
 
 type Send = (server: RecordRequests, callbacks: RequestCallbacks) => RequestHandle;
 
-/** Where records are: in their module, or behind the link of another one. */
+/** The place of records: their module, or a link of another record. */
 export interface RecordsPlace {
   module: string;
   owner?: LinkPath;
-  /** For a single one. */
+  /** Only set for a single record. */
   id?: string;
 }
 
-/** Asks the server for something small, such as its time. */
+/** Sends a small request to the server, for example for its time. */
 export type Ping = (action: string, callbacks: RequestCallbacks) => RequestHandle;
 
-/** Asks the server itself, for everything in offline mode that needs its answers. */
+/** Sends requests to the server for all parts of offline mode. */
 export class ServerCalls {
   readonly #server: RecordRequests;
   readonly #ping: Ping;
@@ -35,7 +35,7 @@ export class ServerCalls {
   }
 
   /**
-   * Sends one request and promises its answer:
+   * Sends one request and returns a promise of its answer:
    *
    *     const account = await server.ask((api, callbacks) => api.records('read', 'Accounts', { id }, {}, callbacks));
    *
@@ -46,7 +46,7 @@ export class ServerCalls {
     return this.#wait((callbacks) => send(this.#server, callbacks), signal);
   }
 
-  /** Asks for a record, or for all that are in a place. */
+  /** Requests a single record, or all records of a place. */
   askRecords<Answer>(
     { module, id, owner }: RecordsPlace,
     query: QueryParams,
@@ -60,12 +60,12 @@ export class ServerCalls {
     }, signal);
   }
 
-  /** The server's time, as it writes dates itself. */
+  /** The server's time, in the format of its dates. */
   async getTime(): Promise<string> {
     return String(await this.#wait((callbacks) => this.#ping('whattimeisit', callbacks)));
   }
 
-  /** Offline mode ends: nobody waits any longer for what the server has to say. */
+  /** Offline mode ends, so all open calls fail. */
   close(): void {
     this.#isClosed = true;
     for (const end of this.#waiting) end(OfflineError.OfflineDisabledError);
@@ -81,9 +81,9 @@ export class ServerCalls {
       return await new Promise<Answer>((resolve, reject) => {
         end = reject;
         this.#waiting.add(end);
-        // The caller names what the endpoint answers.
+        // The caller knows the type of the answer.
         const success = (answer: unknown) => resolve(answer as Answer);
-        // Whatever else ends a request, its promise must not stay open.
+        // Settle the promise even if the request ends without a result.
         const complete = () => reject(new HttpError({}, 'abort', 'abort'));
         const request = send({ success, error: reject, complete });
         signal?.addEventListener('abort', () => request.abort());

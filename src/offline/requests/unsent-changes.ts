@@ -4,7 +4,7 @@ import type { OfflineStorage } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
 import type { ListAnswers } from './list-answers';
 
-/** Reads the changes that wait to be sent as a list of records. No server knows them. */
+/** Lists the records with unsent changes. The server has no such list. */
 export class UnsentChanges {
   readonly #storage: OfflineStorage;
   readonly #answers: ListAnswers;

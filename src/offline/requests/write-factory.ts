@@ -20,13 +20,13 @@ interface Target {
   options?: RequestOptions;
 }
 
-/** Makes the record's id before the first attempt: whatever is sent again then names the same record. */
+/** Gives a new record its id before the first attempt, so that a repeated request creates the same record. */
 function withIds(values: Attributes): Identified {
   const named = Object.entries(values).map(([name, value]) => [name, withNestedIds(value)]);
   return { ...Object.fromEntries(named), id: values.id ?? generateUUID() };
 }
 
-/** Records that a form makes behind a link get theirs too. A file has one already. */
+/** Records that a form creates through a link get an id too. Files have one already. */
 function withNestedIds(value: unknown): unknown {
   const { create } = membersOf(value);
   if (!Array.isArray(create)) return value;
@@ -34,7 +34,7 @@ function withNestedIds(value: unknown): unknown {
   return { ...membersOf(value), create: records };
 }
 
-/** Files that wait here to be sent have to go before the record that lists them. */
+/** Files that wait on the device must be sent before the record that lists them. */
 function namesWaitingFile(values: Attributes): boolean {
   return Object.values(values).some((value) => {
     const { create } = membersOf(value);
@@ -42,7 +42,7 @@ function namesWaitingFile(values: Attributes): boolean {
   });
 }
 
-/** Makes the writes for the queue: what each changes on the device and on the server. */
+/** Creates the writes for the queue: what each changes on the device and on the server. */
 export class WriteFactory {
   readonly #storage: OfflineStorage;
 
@@ -50,7 +50,7 @@ export class WriteFactory {
     this.#storage = storage;
   }
 
-  /** Without an id there is no record yet. */
+  /** Without an id, the record is new. */
   ofRecord(method: WriteMethod, module: string, values: Attributes, target: Target): Write {
     const { id } = values;
     if (method === 'create' || !id) return this.#create(module, values, target);
@@ -113,7 +113,7 @@ export class WriteFactory {
     };
   }
 
-  /** Makes a record through the link of another one. */
+  /** Creates a record through a link of another one. */
   createRelated(path: LinkPath, relatedModule: string, given: Attributes, { query, options }: Target): Write {
     const values = withIds(given);
     const target = { id: path.id, link: path.link, related: values };
@@ -130,7 +130,7 @@ export class WriteFactory {
     };
   }
 
-  /** Links two records, changes one of them with what the link says of it, or ends the link. */
+  /** Links two records, changes the fields of their link, or unlinks them. */
   ofLink(
     method: WriteMethod,
     { owner: path, relatedModule, relatedId }: { owner: LinkPath; relatedModule: string; relatedId: string },
@@ -157,7 +157,7 @@ export class WriteFactory {
     };
   }
 
-  /** Stores the server's record and has the pull read it again: an answer doesn't have every field. */
+  /** Stores the record from an answer, and marks it for the pull, because the answer may lack some fields. */
   async #keep(module: string, record: Attributes): Promise<void> {
     const { copies, marks } = this.#storage;
     const id = String(record.id);
@@ -172,7 +172,7 @@ export class WriteFactory {
     app.events.trigger('offline:data:updated', { isCollection: false, action: 'update', module });
   }
 
-  /** Stores both records of an answer about a link, and the link when they have one. */
+  /** Stores both records of an answer about a link, and the link itself if it still exists. */
   async #keepPair(
     owner: LinkPath | undefined,
     relatedModule: string,

@@ -11,33 +11,30 @@ import type { ServerCalls } from './server-calls';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
-    /** A change was written here, and can be sent. */
+    /** A change was stored on the device and can be sent. */
     'offline:data:sync:success': [result: unknown];
   }
 }
 
-/** A change on its way to the server or, when that can't take it now, to the log. */
+/** A change that is sent to the server or, if that isn't possible now, written to the log. */
 export interface Write {
   send(server: RecordRequests, callbacks: RequestCallbacks): RequestHandle;
   /**
-   * Brings the device up to date with what the server has answered. It hands everything to the storage at once: what is
-   * read from then on waits its turn behind it.
+   * Stores the server's answer on the device. It must pass everything to the storage synchronously, so that later reads
+   * are queued after it.
    */
   keep(answer: Record<string, unknown>): Promise<unknown>;
-  /** Does it here, and notes it in the log. */
+  /** Makes the change on the device, and logs it. */
   writeHere(): Promise<unknown>;
-  /** It can't go to the server as it is. */
+  /** The change can't be sent to the server in this form. */
   isOnlyForDevice?: boolean;
 }
 
-/**
- * Takes the user's changes. While the log is empty the server gets them at once; otherwise they wait their turn behind
- * the earlier ones.
- */
+/** Takes the user's changes. If no changes wait, they are sent at once. Otherwise they are added to the log. */
 export class WriteQueue {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
-  /** The server gets changes in the order in which they were made, so one waits for the answer to the one before. */
+  /** The server must get changes in their order, so each one waits for the answer to the previous one. */
   readonly #queue = new SerialQueue();
 
   constructor(storage: OfflineStorage, server: ServerCalls) {
@@ -53,13 +50,13 @@ export class WriteQueue {
         return await this.#send(request, write);
       } catch (error) {
         if (request.aborted || !isConnectivityError(error)) throw error;
-        // The end of a session would end this as well.
+        // Store the change first: reporting an expired sign-in ends the session, which would stop the write too.
         return await this.#writeHere(write).finally(() => reportLater(error));
       }
     });
   }
 
-  /** For what can't wait, such as a mail: it goes past the changes that do, or it fails. */
+  /** For requests that can't wait, such as sending a mail. They are sent before the waiting changes, or fail. */
   sendNow(request: DeviceRequest, write: Write): Promise<unknown> {
     return this.#queue.run(async () => {
       if (request.aborted) return undefined;
@@ -74,7 +71,7 @@ export class WriteQueue {
       request.signal,
     );
     const keeping = write.keep(membersOf(answer));
-    // The server has the change, whatever the device makes of its answer.
+    // The server has the change, so it counts as saved even if the device can't store the answer.
     request.succeed(answer);
     await keeping.catch((error) => logError('An answer was not stored. ', error));
   }

@@ -6,8 +6,8 @@ import type { OfflineLayers } from '../offline-layers';
 const PATIENCE = 10_000;
 
 /**
- * Decides when the records on the device may go. Changes that wait to be sent are lost only when somebody has agreed:
- * the user who has made them, or the next one to sign in, who doesn't learn what they are.
+ * Decides when the records on the device may be deleted. Unsent changes are only lost with the consent of the user who
+ * made them, or of the next user who signs in. That user isn't shown what the changes are.
  */
 export class DatabaseKeeper {
   readonly #layers: Pick<OfflineLayers, 'storage' | 'push'>;
@@ -16,7 +16,7 @@ export class DatabaseKeeper {
     this.#layers = layers;
   }
 
-  /** The user wants to sign out. False when they stay, because changes could not be sent. */
+  /** Called before the user signs out. Returns false if changes can't be sent and the user decides to stay. */
   async confirmSignOut(): Promise<boolean> {
     await this.send();
     const count = await this.#count();
@@ -28,7 +28,10 @@ export class DatabaseKeeper {
     });
   }
 
-  /** Makes room for the user who has signed in. False when they leave the changes of another one alone. */
+  /**
+   * Deletes the data of another user after a sign-in. Returns false if the new user decides to keep that user's
+   * changes.
+   */
   async takeOver(): Promise<boolean> {
     const { setup } = this.#layers.storage;
     if (!(await setup.hasForeignChanges())) return true;
@@ -39,12 +42,12 @@ export class DatabaseKeeper {
     return isAgreed && setup.drop({ withChanges: true });
   }
 
-  /** Whether changes wait that the server doesn't have. When nobody can tell, there may be some. */
+  /** Whether there are unsent changes. If they can't be counted, assume that there are some. */
   async hasUnsentChanges(): Promise<boolean> {
     return (await this.#count()) !== 0;
   }
 
-  /** Sends what can be sent now. */
+  /** Sends the changes that can be sent now. */
   async send(): Promise<void> {
     if (!isOnline() || !(await this.hasUnsentChanges())) return;
     const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE));

@@ -3,7 +3,7 @@ import { NOBODY_ASKED } from '../requests/failures';
 
 export { openOfflineSession } from './offline-session';
 
-/** The work of offline mode: storage, requests and synchronization. */
+/** The main code of offline mode: storage, requests and synchronization. */
 const offline = {
   start() {
     app.error.statusCodes[NOBODY_ASKED] = (_error, record) => {

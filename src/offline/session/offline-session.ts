@@ -21,7 +21,7 @@ declare module '../../framework/event-hub' {
 
 const ENCRYPTED_KEY = 'offline:encrypted';
 
-/** Opens the records on the device. Nobody uses them before `enter`. */
+/** Opens the records on the device. The app doesn't use them before `enter`. */
 export async function openOfflineSession(): Promise<OfflineSession> {
   const { appId, env } = app.config;
   logProd('Initializing offline storage');
@@ -33,15 +33,15 @@ export async function openOfflineSession(): Promise<OfflineSession> {
   }
 }
 
-/** Offline mode while it is on: the device stands between the app and the server. */
+/** A session of offline mode: while it runs, the device answers requests between the app and the server. */
 export class OfflineSession {
   readonly #database: SqlDatabase;
   readonly #layers: OfflineLayers;
   readonly #monitor: StatusMonitor;
   readonly #bulkLoader: BulkLoader;
-  /** Decides whether what is stored may go. */
+  /** Decides whether the stored data may be deleted. */
   readonly keeper: DatabaseKeeper;
-  /** Takes the device out of the way again. */
+  /** Sends the app's requests directly to the server again. */
   #leave?: () => void;
 
   constructor(database: SqlDatabase) {
@@ -59,7 +59,7 @@ export class OfflineSession {
     this.keeper = new DatabaseKeeper(this.#layers);
   }
 
-  /** Makes the tables fit the metadata, and encrypts them when that hasn't been done yet. */
+  /** Updates the tables to the metadata, and encrypts them if they aren't yet. */
   async prepare(): Promise<void> {
     logProd('Preparing offline database');
     addCrashReportBreadcrumb('offline.preparedb');
@@ -77,7 +77,7 @@ export class OfflineSession {
     const isWanted = app.config.offline.dbEncryptionEnabled && !app.cache.has(ENCRYPTED_KEY);
     if (!isWanted || !this.#database.canEncrypt) return;
     app.events.trigger('offline:encryption:start');
-    // The user sees first why the app doesn't answer.
+    // Give the browser time to draw the message that explains the wait.
     await new Promise((resolve) => setTimeout(resolve));
     try {
       await this.#database.encrypt();
@@ -90,7 +90,7 @@ export class OfflineSession {
     app.events.trigger('offline:encryption:complete');
   }
 
-  /** From now on the device answers, and exchanges changes with the server. */
+  /** Starts to answer requests from the device, and to exchange changes with the server. */
   enter(mode: OfflineMode): void {
     const { api, data } = app;
     const { beanModel, beanCollection, mixedBeanCollection } = data;
@@ -113,7 +113,7 @@ export class OfflineSession {
     app.augment('bulkLoader', this.#bulkLoader);
     app.augment('offlineCleanUp', new OfflineCleanUp(this.#layers.storage.space));
     this.#bulkLoader.start();
-    // The count of all records would keep those of the first screen waiting.
+    // Counting all records at once would delay those of the first screen.
     app.events.once('offline:api:read:success', this.#cleanUp);
     app.events.on('network:changed', this.#catchUp);
     this.#leave = () => {
@@ -128,26 +128,26 @@ export class OfflineSession {
     };
   }
 
-  /** A connection that comes back is used at once. */
+  /** Sync as soon as the connection is back. */
   readonly #catchUp = (): void => {
     this.#layers.push.endRest();
     this.#layers.syncManager.sync();
   };
 
-  /** The user is back: what the server has refused is told again. */
+  /** Shows refused changes again when the user comes back. */
   remind(): void {
     this.#monitor.showAlert({ isRepeated: true });
     this.#cleanUp();
   }
 
-  /** Makes room for what is still to come, but never while it is coming. */
+  /** Makes room for further records, but never during a download. */
   readonly #cleanUp = (): void => {
     if (this.#bulkLoader.getState().state === 'idle') app.offlineCleanUp?.cleanUp();
   };
 
   /**
-   * Ends offline mode. What was stored stays, unless it is to be dropped; then too while changes wait, unless they are
-   * to go with it. Tells whether it is still there.
+   * Ends offline mode. The stored data stays, unless `dropStorage` is set. Unsent changes prevent that, unless
+   * `withChanges` is set. Returns whether the data still exists.
    */
   async close({ dropStorage = false, withChanges = false } = {}): Promise<boolean> {
     this.#layers.syncManager.stop();

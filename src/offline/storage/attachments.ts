@@ -4,9 +4,7 @@ import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { deleteFileEntries, linkTempFilesWithRecord } from '../sql/file-statements';
 import type { ModuleTable } from '../sql/module-table';
 
-/**
- * The list of a record's files, with the files added and removed that a form has added and removed through the link.
- */
+/** The list of a record's files after a form has added and removed some through the list's link. */
 export function listAttachments(table: ModuleTable, values: Attributes, stored?: SqlRow): Attributes {
   const { field = '', link = '' } = table.attachments ?? {};
   const delta = values[link];

@@ -140,8 +140,8 @@ function toUpdate(row: RecordRow): RecordRow {
 }
 
 /**
- * A link is dropped when either of its records is deleted. Records created or changed through it stay visible to the
- * user.
+ * A link is dropped when either of its records is deleted. New values and new records that were sent through the link
+ * stay in the list of failed changes.
  */
 async function leave(update: LogUpdate, row: LogRow): Promise<StoredRecord | undefined> {
   const { _tx_bean_module: module, _tx_bean_id: id } = row;

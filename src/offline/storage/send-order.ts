@@ -4,11 +4,11 @@ import type { OfflineModel } from '../sql/offline-model';
 import { isAbout, WaitingChanges } from './waiting-changes';
 
 /**
- * Tells which changes can be sent, and which need an earlier one that can't. Give it the rows in their order. Only what
- * depends on a change waits for it:
+ * Decides which changes can be sent, and which depend on an earlier one that can't. Pass it the rows in their order.
+ * Only these changes have to wait:
  *
- * - whatever names a new record that the server doesn't have,
- * - behind a change that is left for later: newer values of the same fields, news of the same link, and the deletion of
+ * - changes that name a new record which the server doesn't have,
+ * - changes that depend on a skipped one: newer values of the same fields, changes of the same link, and the deletion of
  *   a record that it names.
  */
 export class SendOrder {

@@ -6,9 +6,9 @@ import type { ChangeLog } from '../storage/offline-storage';
 import type { PushOutcome } from '../storage/push-outcome';
 
 /*
- * Mails that are to be sent never wait in the log. Earlier versions put them there when the connection dropped, and told
- * the user that they were sent. Their people and files are rows of their own: sent like that, a mail would go to nobody.
- * So it becomes a draft, unless the server has sent it at the first attempt.
+ * Mails to be sent never wait in the log now. Earlier versions logged them when the connection dropped, and told the
+ * user that they were sent. Their recipients and files are separate rows, so such a mail would go out without
+ * recipients. Save it as a draft instead, unless the server sent it at the first attempt.
  */
 
 function isHeldMail(row: LogRow): boolean {
@@ -17,12 +17,15 @@ function isHeldMail(row: LogRow): boolean {
   );
 }
 
-/** The values that the server gets of a waiting change. */
+/** The values of a waiting change to send to the server. */
 export function keepAsDraft(row: LogRow, values: Attributes): Attributes {
   return isHeldMail(row) ? { ...values, state: 'Draft' } : values;
 }
 
-/** Tells the user of a mail that is a draft now. One that has gone stays so, whatever else of it waits. */
+/**
+ * Tells the user about a mail that was saved as a draft. A mail that was sent stays sent, even if other changes of it
+ * wait.
+ */
 export async function settleMail(log: ChangeLog, row: LogRow, outcome: PushOutcome): Promise<void> {
   if (row._tx_bean_module !== 'Emails' || isLinkRow(row)) return;
   if (outcome.kind === 'accepted' && isHeldMail(row)) {

@@ -7,7 +7,7 @@ import { judgeRefusal } from './judge-answer';
 
 beforeAll(() => startApp());
 
-/** What something on the way to the CRM says in its place. */
+/** An answer from a proxy or the like instead of the CRM. */
 const failBefore = (status: number, textStatus?: Failure) =>
   new HttpError({ xhr: { status, responseText: '<h1>Welcome</h1>' } }, textStatus);
 

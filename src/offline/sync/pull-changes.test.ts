@@ -8,7 +8,7 @@ import { PullChanges } from './pull-changes';
 const LATER = '2024-05-02T08:00:00+00:00';
 
 let device: TestStorage;
-/** The name that the account has on the server, and what happens while it is read. */
+/** The account's name on the server, and a callback that runs while it is read. */
 let name: string;
 let onRead: () => Promise<void>;
 
@@ -36,7 +36,7 @@ async function answer(module: string, { filter, fields }: QueryParams): Promise<
   return [record];
 }
 
-/** As at a start of the app. */
+/** Starts a new pull, as after a restart of the app. */
 function pull(): Promise<void> {
   const server = new ServerCalls(app.api.recordRequests, (_action, callbacks) => {
     const request = { uid: 1, aborted: false, abort() {} };
@@ -49,7 +49,7 @@ function pull(): Promise<void> {
 
 const readName = async () => (await device.storage.records.read('Accounts', 'a1'))?.name;
 
-test('wherever it fails, the next one brings what it has not', async () => {
+test('after a failure at any point, the next pull reads what is missing', async () => {
   const { transaction } = device.database;
   let failures = 0;
   for (let hasFailed = true; hasFailed; failures += 1) {
@@ -71,7 +71,7 @@ test('wherever it fails, the next one brings what it has not', async () => {
   expect(failures).toBeGreaterThan(5);
 });
 
-test('a record that is changed while it is read is read again', async () => {
+test('a record that changes while it is read is read again', async () => {
   onRead = async () => {
     onRead = async () => {};
     name = 'Oars';

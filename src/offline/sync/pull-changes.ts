@@ -10,7 +10,7 @@ import { type ExecutorOptions, SyncExecutor } from './sync-executor';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
-    /** The device is up to date with what others have changed. */
+    /** The device has the latest changes of other users. */
     'offline:wins:completed': [
       result: Pick<PullStatus, 'winsCompletedTime' | 'winsInterruptedTimes' | 'syncedRecords'>,
     ];
@@ -18,7 +18,7 @@ declare module '../../framework/event-hub' {
 }
 
 export interface PullOptions extends ExecutorOptions {
-  /** As many changed records are looked at in each module. */
+  /** The maximum number of changed records to check per module. */
   preSyncMaxRecords: number;
   syncPageSize: number;
 }
@@ -26,13 +26,13 @@ export interface PullOptions extends ExecutorOptions {
 const PRE_SYNC = 1;
 const SYNC = 2;
 
-/** How far the pull has come: a restart of the app goes on from there. */
+/** The progress of the pull. It continues from there after a restart of the app. */
 interface PullStatus {
   /** 1 while changed records are being marked, 2 while they are being read. */
   phase: typeof PRE_SYNC | typeof SYNC;
-  /** The modules whose records are marked. */
+  /** The modules whose changed records are marked. */
   preSyncedModules: string[];
-  /** The window of server time whose changes are pulled. Its end belongs to the next one. */
+  /** The period of server time whose changes are pulled. Its end is part of the next period. */
   minDate: string | null;
   maxDate: string | null;
   winsStartedTime: number | null;
@@ -46,12 +46,12 @@ interface PullStatus {
 const STATUS_KEY = 'sync:wins:status';
 
 /**
- * A window begins this long before the last one has ended, in milliseconds. A change may be written later than it is
- * dated, and an answer that was asked for before a change may be stored after the pull has dealt with it.
+ * Each period starts this long before the end of the last one, in milliseconds. The server may write a change later
+ * than its date says, and an answer from before a change may be stored after the pull has handled the change.
  */
 const OVERLAP = 60_000;
 
-/** Brings in what others have changed on the server: in the records that are here, and no others. */
+/** Updates the stored records with the changes of other users. It adds no new records. */
 export class PullChanges extends SyncExecutor<PullOptions> {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
@@ -80,7 +80,7 @@ export class PullChanges extends SyncExecutor<PullOptions> {
     this.#isStopped = true;
   }
 
-  /** Makes way for the download of many records. */
+  /** Pauses during the download of many records. */
   pause(): void {
     this.#isPaused = true;
     this.stop();
@@ -90,7 +90,7 @@ export class PullChanges extends SyncExecutor<PullOptions> {
     this.#isPaused = false;
   }
 
-  /** There are no records to keep fresh any more; the next ones may be somebody else's. */
+  /** The stored records were deleted. The next ones may belong to another user. */
   reset(): void {
     this.#cache.cut(STATUS_KEY);
   }
@@ -159,8 +159,8 @@ export class PullChanges extends SyncExecutor<PullOptions> {
   }
 
   /**
-   * Only the newest changes are looked at. The other records come when somebody opens them. All are asked for at once:
-   * a record that is changed again leaves the window, and the next page would begin one too late.
+   * Only checks the newest changes; other records are updated when the user opens them. Requests all of them at once:
+   * if a record changes again between two pages, it leaves the period, and the next page would skip a record.
    */
   async #markModule(module: string): Promise<void> {
     const { minDate, maxDate } = this.#status;
@@ -196,7 +196,7 @@ export class PullChanges extends SyncExecutor<PullOptions> {
     }
   }
 
-  /** Reads every stored field of the records. Those that are gone by now go here too. */
+  /** Reads all stored fields of the records, and removes those that the server has deleted. */
   async #readMarked(module: string, ids: string[]): Promise<void> {
     const { fields, collectionFields } = this.#storage.records.getStoredFields(module);
     const { records = [] } = await this.#ask(module, {

@@ -22,7 +22,7 @@ beforeEach(async () => {
 
 const rename = (id: string, name: string) => phone.layers.storage.changes.update('Accounts', { id, name });
 
-/** What still waits: the record, and what is noted of it. */
+/** The record that still waits, and the error noted for it. */
 const listWaiting = async () =>
   (await phone.readLog()).map(({ _tx_bean_id, _tx_error }) => [_tx_bean_id, _tx_error]);
 
@@ -32,11 +32,11 @@ async function sync(): Promise<void> {
   await settle();
 }
 
-test('a change that alone gets no answer holds back no other, and is sent when it can be', async () => {
+test('a change that gets no answer does not block others, and is sent when possible', async () => {
   for (const id of ['a1', 'a2', 'a3']) await rename(id, 'Mill');
   server.blockedId = 'a1';
   await sync();
-  // It could be the connection.
+  // The connection may be the cause.
   expect(await listWaiting()).toEqual([
     ['a1', null],
     ['a2', null],
@@ -54,7 +54,7 @@ test.each<[status: number, waiting: unknown[]]>([
   [403, [['c1', '403']]],
   [413, []],
 ])(
-  'after an upload that ends with %i the photo is here as long as it may be wanted',
+  'after an upload that ends with %i the photo stays on the device while it may be needed',
   async (status, waiting) => {
     await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
     await phone.layers.storage.copies.save({ module: 'Contacts', records: [{ id: 'c1', last_name: 'Lee' }] });
@@ -69,7 +69,7 @@ test.each<[status: number, waiting: unknown[]]>([
   },
 );
 
-test('the first record of a series brings its guests along, unless one of them is gone', async () => {
+test('the first record of a series is sent with its guests, unless one of them was deleted', async () => {
   await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
   const { changes } = phone.layers.storage;
   const series = { name: 'Tasting', repeat_type: 'Weekly' };
@@ -86,7 +86,7 @@ test('the first record of a series brings its guests along, unless one of them i
   expect(await listWaiting()).toEqual([]);
 });
 
-test('a record that somebody else has deleted leaves every screen, and the user learns what was lost', async () => {
+test('a record that a colleague has deleted leaves every screen, and the user is told what was lost', async () => {
   const show = vi.spyOn(app.alert, 'show');
   const onChange = vi.fn();
   app.events.on('offline:data:updated', onChange);

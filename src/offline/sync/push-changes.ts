@@ -27,14 +27,14 @@ function getMethod({ _tx_action: action }: LogRow): RequestMethod {
 }
 
 /**
- * Sends the changes that wait in the log, one after the other, in the order in which they were made. One that can't be
- * sent holds back only those that need it.
+ * Sends the changes in the log one by one, in their order. A change that can't be sent only blocks those that depend on
+ * it.
  */
 export class PushChanges extends SyncExecutor {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
   readonly #files: UploadFiles;
-  /** Changes that got no answer. Perhaps the connection was lost, perhaps they are to blame: others go first now. */
+  /** Changes that got no answer. The cause may be the connection or the change itself, so send the others first. */
   readonly #unanswered = new Set<string>();
   #isStopped = false;
 
@@ -51,7 +51,7 @@ export class PushChanges extends SyncExecutor {
 
   protected async run(): Promise<void> {
     this.#isStopped = false;
-    /** Tried in vain, and left for the next run. */
+    /** Changes that failed in this run, and are skipped until the next one. */
     const left = new Set<string>();
     let hasServerAnswered = false;
     while (!this.#isStopped) {
@@ -65,7 +65,7 @@ export class PushChanges extends SyncExecutor {
       if (lost) announceLoss(lost);
       if (endsRun(outcome)) throw error;
       hasServerAnswered ||= outcome.kind !== 'unanswered';
-      // The record changes faster than this can be sent.
+      // The record changes on the server faster than this change can be sent.
       const isRepeated = outcome.kind === 'conflict' && row._tx_error === CONFLICT;
       if (isRepeated || outcome.kind === 'unanswered') left.add(row._tx_uid);
     }
@@ -76,7 +76,9 @@ export class PushChanges extends SyncExecutor {
     return (await log.next(new Set([...left, ...this.#unanswered]))) ?? log.next(left);
   }
 
-  /** A change that gets no answer a second time is to blame when the server has answered others in between. */
+  /**
+   * If a change gets no answer twice, and the server has answered others in between, the change itself is the cause.
+   */
   #judgeSilence({ _tx_uid: txId }: LogRow, outcome: PushOutcome, isServerThere: boolean): PushOutcome {
     const isRepeated = this.#unanswered.delete(txId);
     if (outcome.kind !== 'later') return outcome;
@@ -104,7 +106,10 @@ export class PushChanges extends SyncExecutor {
     return outcome;
   }
 
-  /** The first appointment of a series brings its guests along: the server invites them to the others only then. */
+  /**
+   * Sends the first appointment of a series together with its guests. Otherwise the server doesn't invite them to the
+   * other appointments.
+   */
   async #sendWithGuests(row: RecordRow, values: Attributes, options: RequestOptions): Promise<PushOutcome> {
     const send = (all: Attributes) =>
       row._tx_related_id ? this.#sendThroughLink(row, all, options) : this.#sendRecord(row, all, options);
@@ -114,7 +119,7 @@ export class PushChanges extends SyncExecutor {
     try {
       return await send({ ...values, ...guests });
     } catch (error) {
-      // A guest who is gone must not cost the user the series.
+      // If a guest was deleted, send the series without guests.
       if (error instanceof HttpError && error.isGone) return send(values);
       throw error;
     }
@@ -170,22 +175,22 @@ function getNewValues(row: LogRow): Attributes {
 }
 
 /**
- * Tells the server which version of the record the change was made in, so that it can refuse to lose another one. A
- * record may have left the device before it was changed; the device's clock says nothing of versions.
+ * Adds the date of the version that the user changed, so that the server can detect a conflict. If the device no longer
+ * has the record, there is no date: the device's own clock says nothing about versions.
  */
 function withKnownDate(row: RecordRow, record?: Attributes): RequestOptions {
   const date = record?.date_modified;
   return row._tx_action === CREATE || !date ? {} : { headers: { 'X-TIMESTAMP': String(date) } };
 }
 
-/** Somebody else has deleted the record: whatever shows it shows that, and the user learns of the change that is gone. */
+/** A colleague has deleted the record. Updates the screens that show it, and tells the user which change was lost. */
 function announceLoss(record: StoredRecord): void {
   const { id, _module: module } = record;
   app.events.trigger('offline:data:updated', { action: 'delete', module, id, status: 404, data: { id } });
   tellOfLostRecord(record);
 }
 
-/** An invalid value is no reason to let the other changes wait. Any other refusal may be for all of them. */
+/** After an invalid value, the other changes can still be sent. Any other refusal may affect all of them. */
 function endsRun(outcome: PushOutcome): boolean {
   return outcome.kind === 'later' || (outcome.kind === 'refused' && outcome.status !== INVALID);
 }

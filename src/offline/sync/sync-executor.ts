@@ -4,14 +4,14 @@ export interface ExecutorOptions {
   enabled: boolean;
   /** Seconds from the end of one run to the start of the next. */
   interval: number;
-  /** The lowest goes first. */
+  /** Lower numbers run first. */
   priority: number;
 }
 
-/** One part of the exchange with the server, which runs by itself from time to time. */
+/** One part of the sync with the server. It runs at regular intervals. */
 export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOptions> {
   readonly options: Options;
-  /** The run that is on its way. */
+  /** The current run. */
   #run?: Promise<void>;
   #lastSyncTime: number | null = null;
 
@@ -19,10 +19,10 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
     this.options = options;
   }
 
-  /** Fails with what ends the whole exchange for now. */
+  /** Throws an error to end the whole sync for now. */
   protected abstract run(): Promise<void>;
 
-  /** Ends the run as soon as what is on its way has arrived. */
+  /** Ends the run after the current request. */
   abstract stop(): void;
 
   isWorking(): boolean {
@@ -35,13 +35,13 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
 
   shouldRun(): boolean {
     const { enabled, interval } = this.options;
-    // The clock may have been set back meanwhile.
+    // The clock may have been set back in the meantime.
     const rest = this.#lastSyncTime === null ? Infinity : Math.abs(Date.now() - this.#lastSyncTime);
     const isRested = rest >= interval * 1000;
     return enabled && app.api.isAuthenticated() && !this.isWorking() && isRested;
   }
 
-  /** Does nothing when it is too early, or when the last run still goes on. */
+  /** Does nothing if the interval isn't over, or if a run is still going on. */
   async sync(): Promise<void> {
     if (!this.shouldRun()) return;
     this.#run = this.run();
@@ -53,14 +53,14 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
     }
   }
 
-  /** Somebody waits for it: runs at once, or after the run that is on its way. */
+  /** Runs at once, or right after the current run. */
   async syncNow(): Promise<void> {
     await this.#run?.catch(() => {});
     this.endRest();
     await this.sync();
   }
 
-  /** The next run may begin at once. */
+  /** Allows the next run to start at once. */
   endRest(): void {
     this.#lastSyncTime = null;
   }

@@ -9,12 +9,12 @@ import type { SyncExecutor } from './sync-executor';
 
 const DEFAULT_TIMEOUT = 10;
 
-/** Exchanges changes with the server: from time to time, and soon after each change that is made here. */
+/** Syncs with the server: at regular intervals, and soon after each change on the device. */
 export class SyncManager {
   readonly #executors: SyncExecutor[];
   #timer?: ReturnType<typeof setInterval>;
   #isStopped = true;
-  /** When an exchange last ended, in milliseconds. */
+  /** When the last sync ended, in milliseconds. */
   lastSyncTs: number | null = null;
 
   constructor(executors: SyncExecutor[]) {
@@ -40,7 +40,7 @@ export class SyncManager {
     return this.#executors.some((executor) => executor.isWorking());
   }
 
-  /** One exchange: each part that is due, until one fails. Failures are told here. */
+  /** Runs each part that is due, until one fails. Failures are reported here. */
   async sync(): Promise<void> {
     const { debug, syncManager } = app.config.offline;
     if (this.#isStopped || !isOnline() || !debug.syncManagerEnabled || !syncManager.enabled) return;
@@ -58,13 +58,13 @@ export class SyncManager {
   };
 }
 
-/** A lost connection is no news, and the next exchange tries again. */
+/** Don't report a lost connection: the next sync tries again. */
 function report(error: unknown): void {
   if (error instanceof HttpError) {
     reportLater(error);
     if (!isConnectivityError(error)) logError('An exchange with the server has failed. ', error);
   } else if (error === OfflineError.OfflineDisabledError) {
-    // Whoever has ended offline mode knows.
+    // Offline mode was ended on purpose.
   } else if (error instanceof OfflineError) {
     const failure = new OfflineError(
       'synchronization_error',

@@ -14,21 +14,21 @@ import { judgeRefusal } from './judge-answer';
 const CONFLICT = '409';
 const MOST_FILES = 1000;
 
-/** Too large, of a wrong type, or invalid. Some refusals come in an answer that counts as a success. */
+/** Too large, of a wrong type, or invalid. Some refusals have the status of a success. */
 const FILE_REFUSALS = [200, 400, 413, 415, 422];
 const FILE_TYPES = ['file', 'image'];
 const UPLOAD = { deleteIfFails: false, htmlJsonFormat: false, iframe: false };
 
-/** What is left to send of a change when its files have arrived. */
+/** The rest of a change to send after its files were uploaded. */
 export interface Rest {
   values: Attributes;
-  /** The record as the server had it after the last file. */
+  /** The server's version of the record after the last upload. */
   record?: Attributes;
-  /** Files that the record will list: nobody needs them here once the server has it. */
+  /** Files that the record will list. They can be deleted here once the server has the record. */
   fileNames: string[];
 }
 
-/** Sends the files of waiting changes. */
+/** Uploads the files of waiting changes. */
 export class UploadFiles {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
@@ -38,7 +38,7 @@ export class UploadFiles {
     this.#server = server;
   }
 
-  /** A file's name is never sent as a value: the server would show a file that it doesn't have. */
+  /** Never send a file's name as a value: the server would list a file that it doesn't have. */
   async send(row: RecordRow, values: Attributes): Promise<Rest> {
     const { _tx_bean_module: module } = row;
     const fields = Object.keys(values).filter((name) => {
@@ -70,14 +70,14 @@ export class UploadFiles {
       return membersOf(membersOf(answer).record);
     } catch (error) {
       if (!isAboutFile(error)) throw error;
-      // The server doesn't want the file. It goes from here as well, and the user can choose another one.
+      // The server has refused the file. Remove it here too, so that the user can choose another one.
       await this.#storage.log.undo(row._tx_uid);
       showFileUploadAlertLater({ module, id, field, fileName: String(value ?? ''), error });
       return undefined;
     }
   }
 
-  /** Sends new files ahead, and gives the change of the link by which the record gets them. */
+  /** Uploads new files first, and returns the change of the link that adds them to the record. */
   async #sendAttachments(row: RecordRow, values: Attributes): Promise<Rest> {
     const [list] = getMultiAttachmentFields(row._tx_bean_module);
     if (!list || !(list.name in values)) return { values, fileNames: [] };
@@ -101,7 +101,7 @@ export class UploadFiles {
     return { values: { ...rest, [list.link || list.name]: change }, fileNames };
   }
 
-  /** Puts a file where the server finds it when the record names it; nothing when the file is gone. */
+  /** Uploads a file before the record that names it. Returns undefined if the file was deleted. */
   async #sendAhead({ fsEntry, ...file }: Attributes, fileName: string): Promise<Attributes | undefined> {
     const waiting = await this.#storage.files.find(fileName);
     if (!waiting) return undefined;
@@ -111,11 +111,11 @@ export class UploadFiles {
       server.file('create', path, { fieldName: 'filename', fileData }, callbacks, UPLOAD),
     );
     const { id: filename_guid, ...record } = membersOf(membersOf(answer).record);
-    // Its own id stays: when this has to be sent again, the server can tell.
+    // Keep the file's id, so that the server recognizes it when the change is sent again.
     return { ...record, id: getGuid(file), filename_guid, name: record.name || record.filename };
   }
 
-  /** The files that the record has on the server: the answer to a first attempt may have been lost. */
+  /** The files that the server already has for the record: the answer to an earlier attempt may have been lost. */
   async #listKnown({ _tx_bean_module: module, _tx_bean_id: id }: RecordRow, link: string): Promise<string[]> {
     const answer = await this.#server.ask((server, callbacks) =>
       server.relationships('read', module, { id, link }, { fields: 'id', max_num: MOST_FILES }, callbacks),
@@ -124,7 +124,7 @@ export class UploadFiles {
   }
 }
 
-/** Whether the file itself was refused. After any other failure it may still be wanted: it can be the only copy. */
+/** Whether the server refused the file itself. After any other failure, keep it: it may be the only copy. */
 function isAboutFile(error: unknown): boolean {
   const outcome = judgeRefusal(error);
   return outcome.kind === 'refused' && FILE_REFUSALS.includes(outcome.status);
