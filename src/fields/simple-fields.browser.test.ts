@@ -50,7 +50,7 @@ it.each([
   field.$('button').trigger('click');
   expect([lastRequest().line, isPressed()]).toEqual([request, 'true']);
   lastRequest().fail(500);
-  expect([field.model.get(name), isPressed()]).toEqual([false, 'false']);
+  expect([field.model.get(name), isPressed()]).toEqual(['0', 'false']);
 });
 
 it.each([

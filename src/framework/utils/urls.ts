@@ -37,7 +37,8 @@ export function resolveUrl(url: string, base: string): string {
 /** Address of the server's own web pages, with the place to open there. The site's address can have a query. */
 export function buildWebPageUrl(route = '', { isDesktop = true } = {}): string {
   const { siteUrl } = app.config;
-  const url = new URL(isWebAddress(siteUrl) ? siteUrl : resolveUrl(siteUrl, location.href));
+  const getPage = () => location.origin + location.pathname;
+  const url = new URL(isWebAddress(siteUrl) ? siteUrl : resolveUrl(siteUrl, getPage()));
   // Otherwise the server leads phones back to the app.
   if (isDesktop) url.searchParams.set('mobile', '0');
   url.hash = route;
