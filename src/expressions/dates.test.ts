@@ -21,7 +21,7 @@ test.each([
   ['01/05/2023 10:30 pm', 'm/d/Y h:i a'],
   ['2023', false],
   ['01/2023', false],
-])('"%s" seems to be written as %s', (text, format) => {
+])('detects the format of "%s" as %s', (text, format) => {
   expect(guessFormat(text)).toBe(format);
 });
 
@@ -36,7 +36,7 @@ test.each([
   expect(parseDate(text)).toEqual(new Date(year, month, ...rest));
 });
 
-test('what is no date is refused', () => {
+test('rejects text that is not a date', () => {
   expect(['13/05/2023', '2023-05-00', 'soon', undefined].map((text) => parseDate(text))).toEqual(
     Array(4).fill(false),
   );

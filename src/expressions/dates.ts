@@ -1,13 +1,13 @@
 /*
- * Dates as the server's formulas write them, month first, whatever the user's format is. A format has a letter for
- * each part: "m/d/Y h:ia".
+ * Dates in the server's formulas. They are written month first, whatever the user's format is. A format has a letter
+ * for each part: "m/d/Y h:ia".
  */
 
 const SEPARATORS = ':/-. aAT';
 
 /**
- * Reads a text in a format, by default in the one that it seems to have; days beyond the end of a month fall into
- * the next. What can't be read gives false.
+ * Parses a date in the given format, or in the format that the text seems to have. Days past the end of a month roll
+ * over into the next month. Returns false if the text isn't a date.
  */
 export function parseDate(value: unknown, format = guessFormat(value)): Date | false {
   if (value instanceof Date) return value;
@@ -16,12 +16,12 @@ export function parseDate(value: unknown, format = guessFormat(value)): Date | f
   const parts = readParts(value.trim(), format.trim());
   const { m: month = 1, d: day = 1, Y: year = 1970, H: hours = 0, i: minutes = 0 } = parts;
   if (!(month >= 1 && month <= 12 && day >= 1 && day <= 31 && year > 0)) return false;
-  // Made at once: part by part, 29 February would fall into a year that has none.
+  // Set all parts in one call. Setting them one by one would move 29 February into March in most years.
   const date = new Date(year, month - 1, day, hours, minutes);
   return !Number.isNaN(date.getTime()) && date;
 }
 
-/** Each part ends at the separator that follows its letter in the format. */
+/** Splits the text. Each part ends at the separator that follows its letter in the format. */
 function readParts(text: string, format: string): Record<string, number> {
   const parts: Record<string, number> = {};
   let rest = text;
@@ -46,7 +46,7 @@ function toHourOfDay(hour: number, rest: string): number {
   return /am$/i.test(rest) && hour === 12 ? 0 : hour;
 }
 
-/** The format that a text seems to be written in, or false. */
+/** Guesses the format of a date. Returns false if the text doesn't look like one. */
 export function guessFormat(value: unknown): string | false {
   if (typeof value !== 'string') return false;
   const [, date = '', between = '', time = ''] = /^([^ ]*)( )(.*)$/s.exec(value) ??

@@ -4,10 +4,10 @@ import { ExpressionParser } from './expression-parser.ts';
 import { toExpression } from './field-values.ts';
 import type { Value } from './values.ts';
 
-/** Fields by name, as plain values. */
+/** Plain field values by name. */
 export type FieldValues = Record<string, unknown>;
 
-/** A record that consists of nothing but its values. */
+/** A record that only consists of these values. */
 export class ValuesContext extends ExpressionContext {
   readonly #values: FieldValues;
 
@@ -25,7 +25,7 @@ export class ValuesContext extends ExpressionContext {
   }
 }
 
-/** What a formula makes of the values of a record. It needs no app around it. */
+/** Evaluates a formula with the values of a record. Works without the app. */
 export function evaluateFormula(text: string, values: FieldValues = {}): Value {
   return new ExpressionParser().evaluate(text, new ValuesContext(values)).evaluate();
 }

@@ -6,8 +6,8 @@ import type { Rollup } from './rollup.ts';
 import type { DateValue, Value } from './values.ts';
 
 /**
- * What an expression can learn of the world around it: the fields of its record, related records, and what the
- * server is set up with. This one knows nothing; contexts that do extend it.
+ * Gives an expression access to the fields of its record, to related records, and to the server's settings. This base
+ * class knows nothing; subclasses add the data.
  */
 export class ExpressionContext {
   getValue(_field: string): Expression {
@@ -18,7 +18,7 @@ export class ExpressionContext {
     return false;
   }
 
-  /** The field of the record that a link points to. */
+  /** Returns a field of the record that a link points to. */
   getRelatedValue(link: string, field: string): Expression {
     const args = [link, field].map((text) => new ValueExpression('string', text));
     return new FunctionCall('related', related, args, this);
@@ -32,12 +32,12 @@ export class ExpressionContext {
     return '';
   }
 
-  /** The texts of a list of choices by key, in its order; an unknown one is empty. */
+  /** Returns the texts of a dropdown list by key, in order. An unknown list is empty. */
   getAppListStrings(_name: string): ReadonlyMap<string, string> {
     return new Map();
   }
 
-  /** A text of a module, or of the app when the module's name is empty. */
+  /** Returns a text of a module, or of the app if the module name is empty. */
   getLabel(label: string, _module: string): string {
     return label;
   }
@@ -50,12 +50,12 @@ export class ExpressionContext {
     return 1;
   }
 
-  /** Letters for salutation, first name, last name and title, in the order in which the user reads them. */
+  /** Returns letters for salutation, first name, last name and title, in the user's order. */
   getNameFormat(): string {
     return 's f l';
   }
 
-  /** A value as the user reads it. What has no result, such as the logarithm of 0, is nothing to read. */
+  /** Formats a value for the user. A value without a result, such as the logarithm of 0, becomes an empty text. */
   toText(value: Value): string {
     if (typeof value === 'number' && !Number.isFinite(value)) return '';
     return value instanceof Date ? this.formatUserDate(value) : String(value ?? '');

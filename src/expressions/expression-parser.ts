@@ -9,28 +9,28 @@ import { splitArguments } from './split-arguments.ts';
 import type { Token } from './tokens.ts';
 import { ExpressionError } from './values.ts';
 
-/** Functions inside functions beyond this depth are no formula that anybody wrote. */
+/** The maximum nesting depth. No real formula nests its functions this deep. */
 const DEEPEST_CALL = 100;
 
 const FIELD = /^\$(\w+)$/;
 const RELATED_FIELD = /^\$(\w+)\.(\w+)$/;
 const CALL = /^([\w-]+)\((.*)\)$/s;
 
-/** Reads the server's formulas: `ifElse(equal($status, "Closed"), 0, multiply($quantity, $price))`. */
+/** Parses the server's formulas: `ifElse(equal($status, "Closed"), 0, multiply($quantity, $price))`. */
 export class ExpressionParser {
-  /** The names behind every "$", in the order of the text; of a related field, the link. */
+  /** Returns the names after each "$", in order. For a related field, this is the link. */
   getFieldsFromExpression(text: string): string[] {
     return Array.from(text.matchAll(/\$(\w+)/g), ([, name = '']) => name);
   }
 
-  /** Whether the text looks like an expression by itself; throws when it doesn't. */
+  /** Checks whether the text looks like an expression. Throws if it doesn't. */
   validate(text: unknown): true {
     const expression = demandText(text);
     if (toConstant(expression) || CALL.test(expression)) return true;
     throw new ExpressionError(`Syntax Error (Expression Format Incorrect '${expression}' )`);
   }
 
-  /** The expression with its context; its `evaluate` gives the value. */
+  /** Parses the expression and binds it to its context. Call `evaluate` on the result to get the value. */
   evaluate(text: unknown, context?: ExpressionContext): Expression {
     return this.#read(demandText(text), context, 0);
   }
@@ -45,7 +45,7 @@ export class ExpressionParser {
       : false;
   }
 
-  /** Takes the text apart without looking up functions or fields. */
+  /** Splits the text into tokens without looking up functions or fields. */
   tokenize(text: string, depth = 0): Token {
     const constant = toConstant(text);
     if (constant) return { type: 'constant', returnType: constant.type, value: constant.evaluate() };
@@ -64,18 +64,18 @@ export class ExpressionParser {
     return call;
   }
 
-  /** For extensions: no formula of a server has ranges of fields in it. */
+  /** Extensions use this. The server's formulas don't contain ranges of fields. */
   _performRangeReplace(text: string, context: ExpressionContext): string {
     return writeOutRanges(text, context);
   }
 
-  /** What the server has to be asked of related records before the formula can be worked out. */
+  /** Returns the related values that the app has to request from the server before it can evaluate the formula. */
   getRelatedFieldsFromFormula(text: string, target?: string): RelatedFieldRequest[] {
     const found: RelatedFieldRequest[] = [];
     try {
       for (const request of getRelatedFields(this.tokenize(text), target)) found.push(request);
     } catch {
-      // A formula that can't be read asks for nothing more. Working it out tells what is wrong with it.
+      // An invalid formula needs no more values. Evaluating it reports the error.
     }
     return found;
   }

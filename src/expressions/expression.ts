@@ -1,7 +1,7 @@
 import { guessFormat } from './dates.ts';
 import { isNumeric, type Value } from './values.ts';
 
-/** What a part of an expression stands for. A generic one can be anything; "relate" asks for the name of a link. */
+/** The type of an expression. A generic one can be anything. "relate" expects the name of a link. */
 export type ExpressionType =
   'number' | 'string' | 'date' | 'time' | 'boolean' | 'enum' | 'relate' | 'generic';
 
@@ -12,7 +12,7 @@ export abstract class Expression {
   abstract evaluate(): Value;
 }
 
-/** A value as it stands: a literal of the text, or what a field holds. */
+/** A fixed value: a literal in the text, or the value of a field. */
 export class ValueExpression extends Expression {
   readonly type: ExpressionType;
   readonly #value: Value;
@@ -28,7 +28,7 @@ export class ValueExpression extends Expression {
   }
 }
 
-/** Whether a value can stand where a type is asked for. */
+/** Whether a value fits a type. */
 const FITS: Record<ExpressionType, (value: Value) => boolean> = {
   string: (value) => typeof value === 'string' || typeof value === 'number',
   number: (value) => typeof value === 'number' || isNumeric(value),
@@ -37,7 +37,7 @@ const FITS: Record<ExpressionType, (value: Value) => boolean> = {
   time: (value) => isDateText(value) || (value instanceof Date && value.kind === 'datetime'),
   relate: () => true,
   generic: () => true,
-  // Only what is made as a list is one.
+  // Only an expression that was created as a list is one.
   enum: () => false,
 };
 
@@ -45,7 +45,7 @@ function isDateText(value: Value): boolean {
   return value === undefined || value === '' || guessFormat(value) !== false;
 }
 
-/** Whether an argument can stand where a type is asked for; when its own type doesn't tell, its value does. */
+/** Whether an argument fits a type. If its own type doesn't tell, this checks its value. */
 export function isOfType(argument: Expression | undefined, type: ExpressionType): boolean {
   if (!argument) return false;
   if (argument.type === type || argument.type === 'generic' || type === 'generic') return true;

@@ -1,12 +1,12 @@
 import type { ExpressionContext } from './expression-context.ts';
 import { ExpressionError } from './values.ts';
 
-/** A text in quotes, a range, or a "%" that begins none. */
+/** Matches a quoted text, a range, or a "%" that doesn't start a range. */
 const PARTS = /"(?:[^"\\]|\\.)*"?|%([^[\]]*)\[([^\],]*)(?:,([^\]]*))?\]|%/gs;
 
 /**
- * Writes out ranges of numbered fields, as far as the context has such fields: `%price_[1,3]` is
- * `$price_1,$price_2,$price_3`. Without an end a range goes on until a field is missing.
+ * Expands ranges of numbered fields, as far as the context has these fields: `%price_[1,3]` becomes
+ * `$price_1,$price_2,$price_3`. A range without an end continues until a field is missing.
  */
 export function writeOutRanges(text: string, context: ExpressionContext): string {
   return text.replace(PARTS, (part, prefix, from, to) => {

@@ -13,8 +13,8 @@ const DATE_KINDS = new Map<string, DateKind>([
 ]);
 
 /**
- * What a field holds, as a part of an expression. A text stays one even when it looks like a number: a postal code
- * keeps its zeros. Functions that ask for a number read it as one.
+ * Turns a field's value into an expression. Text stays text even if it looks like a number, so a postal code keeps its
+ * leading zeros. Functions that expect a number convert it.
  */
 export function toExpression(value: unknown, fieldType = ''): Expression {
   if (typeof value === 'number') return new ValueExpression('number', value);
@@ -30,7 +30,7 @@ export function toExpression(value: unknown, fieldType = ''): Expression {
 }
 
 function toDate(text: string, kind: DateKind): Expression {
-  // A day is the same everywhere, whatever time and zone a server adds.
+  // A date is the same everywhere, so this drops any time and time zone that the server adds.
   const date: DateValue = dayjs(kind === 'date' ? text.slice(0, 10) : text).toDate();
   if (Number.isNaN(date.getTime())) return new ValueExpression('string', text);
   date.kind = kind;

@@ -2,18 +2,18 @@ import { Expression, type ExpressionType, isOfType } from './expression.ts';
 import type { ExpressionContext } from './expression-context.ts';
 import { ExpressionError, readNumber, type Value } from './values.ts';
 
-/** One function of the language: a row of the tables in `functions/`. */
+/** Defines one function of the language. The tables in `functions/` contain one row for each. */
 export type FunctionDefinition = {
-  /** What it yields ... */
+  /** The type of the result. */
   type: ExpressionType;
-  /** ... and takes: the same type everywhere, or one for each place. By default what it yields. */
+  /** The types of the arguments: one for all, or one for each position. The default is the type of the result. */
   takes?: ExpressionType | ExpressionType[];
-  /** How many arguments it takes; by default one for each of its types, or any number. */
+  /** The number of arguments. The default is one for each type in the list, or any number. */
   count?: number;
   aliases?: string[];
 } & (
   | { compute: (values: Value[], context: ExpressionContext) => Value }
-  /** For functions that don't evaluate all of their arguments, or need to know what these are. */
+  /** For functions that don't evaluate all arguments, or need the expressions themselves. */
   | { decide: (args: Expression[]) => Value }
 );
 
@@ -26,7 +26,7 @@ export class FunctionCall extends Expression {
   readonly #args: Expression[];
   readonly #context: ExpressionContext;
 
-  /** The name heads the message when the arguments are not those that the function takes. */
+  /** Error messages start with the name if the arguments don't fit the function. */
   constructor(name: string, definition: FunctionDefinition, args: Expression[], context: ExpressionContext) {
     super();
     const problem = findProblem(definition, args);
@@ -47,7 +47,7 @@ export class FunctionCall extends Expression {
     return definition.compute(values, this.#context);
   }
 
-  /** The value as the type that the function asks for. */
+  /** Converts the value to the type that the function expects. */
   #convert(argument: Expression, type: ExpressionType | undefined): Value {
     const value = argument.evaluate();
     if (argument.type === type) return value;

@@ -8,7 +8,7 @@ import { relatedRecordFunctions } from './functions/related-records.ts';
 import { textFunctions } from './functions/texts.ts';
 
 interface MapEntry {
-  /** The name that messages call the function by, whichever was written. */
+  /** The name for error messages, whichever alias the formula uses. */
   name: string;
   definition: FunctionDefinition;
 }
@@ -23,7 +23,7 @@ const tables: FunctionTable[] = [
   relatedRecordFunctions,
 ];
 
-/** Every function of the language by each of its names. */
+/** All functions of the language, by each of their names. */
 export const FunctionMap: ReadonlyMap<string, MapEntry> = new Map(
   tables
     .flatMap((table) => Object.entries(table))

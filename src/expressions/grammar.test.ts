@@ -45,11 +45,11 @@ test.each([
   ['div(4)', 'divide: Requires exactly 2 parameter(s)'],
   ['not(true, true)', 'not: Requires exactly 1 parameter'],
   ['now(1)', 'now: Requires exactly 0 parameter(s)'],
-])('%s is refused', (formula, message) => {
+])('rejects %s', (formula, message) => {
   expect(() => evaluateFormula(formula)).toThrow(message);
 });
 
-test('functions can be nested, but not without end', () => {
+test('allows nested functions up to a limit', () => {
   const nest = (depth: number) => `${'abs('.repeat(depth)}1${')'.repeat(depth)}`;
   expect(evaluateFormula(nest(100))).toBe(1);
   expect(() => evaluateFormula(nest(10_000))).toThrow('nested more than 100 deep');
@@ -65,7 +65,7 @@ test('a formula without a record has no fields, and must be a text', () => {
   expect(parser.validate('anything(at all)')).toBe(true);
 });
 
-test('a text is taken apart without looking at what it means', () => {
+test('splits a text into tokens without interpreting them', () => {
   expect(parser.tokenize('unknown($a, $b.c, concat("x",))')).toEqual({
     type: 'function',
     name: 'unknown',
@@ -132,11 +132,11 @@ test.each([
       },
     ],
   ],
-])('%s asks for related values', (formula, requests) => {
+])('%s requests related values', (formula, requests) => {
   expect(parser.getRelatedFieldsFromFormula(formula, 'total')).toEqual(requests);
 });
 
-test('ranges of numbered fields are written out', () => {
+test('expands ranges of numbered fields', () => {
   const context = new ValuesContext({ a1: 5, a2: 5, a4: 5, last: '4' });
   const write = (text: string) => parser._performRangeReplace(text, context);
   expect(write('add(%a[1], "%a[1]")')).toBe('add($a1,$a2, "%a[1]")');

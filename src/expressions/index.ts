@@ -1,4 +1,4 @@
-/** The language of the server's formulas. It knows no screens, and nothing of the app. */
+/** The language of the server's formulas. This folder doesn't depend on the app or its screens. */
 export { evaluateFormula } from './evaluate-formula.ts';
 export type { Expression } from './expression.ts';
 export { ExpressionContext } from './expression-context.ts';

@@ -11,7 +11,7 @@ const CONSTANTS = new Map([
 const DATE = /^(0\d|1[0-2])\/([0-2]\d|3[01])\/([0-3]\d{3})$/;
 const TIME = /^([01]\d|2[0-4]):([0-5]\d):([0-5]\d)$/;
 
-/** The value that a text stands for by itself; nothing when it has to be worked out. */
+/** Returns the value of a literal, or nothing if the text has to be evaluated. */
 export function toConstant(text: string): ValueExpression | undefined {
   const number = CONSTANTS.get(text) ?? toDecimal(text)?.toNumber();
   if (number !== undefined && Number.isFinite(number)) return new ValueExpression('number', number);

@@ -1,7 +1,7 @@
 import type { Token } from './tokens.ts';
 import type { Value } from './values.ts';
 
-/** One thing that a formula needs to know of related records. The server is asked for it in these words. */
+/** A related value that a formula needs, in the format of the request to the server. */
 export interface RelatedFieldRequest {
   type: string;
   link: string | undefined;
@@ -11,7 +11,7 @@ export interface RelatedFieldRequest {
   conditionFields?: Value;
   conditionValues?: Value;
   target?: string;
-  /** The related record, where the field that names it tells. */
+  /** The id of the related record, if the record's own field contains it. */
   relId?: string;
   relModule?: string;
 }
@@ -65,7 +65,7 @@ const REQUESTS = new Map<string, Describe>([
   ],
 ]);
 
-/** What an expression needs to know, in the order of its text. */
+/** Yields the related values that an expression needs, in the order of its text. */
 export function* getRelatedFields(token: Token, target?: string): Generator<RelatedFieldRequest> {
   if (token.type === 'variable' && token.relate) {
     yield { type: 'related', link: token.name, relate: token.relate };

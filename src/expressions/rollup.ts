@@ -2,7 +2,7 @@ import dayjs from 'dayjs';
 import { calculate } from '../framework/utils/decimals.ts';
 import type { Value } from './values.ts';
 
-/** Ways to make one value of many related records. */
+/** The ways to combine the values of many related records. */
 export type RollupKind =
   | 'count'
   | 'countConditional'
@@ -13,17 +13,17 @@ export type RollupKind =
   | 'rollupConditionalSum'
   | 'maxRelatedDate';
 
-/** What a formula asks of the records behind a link. */
+/** A combined value that a formula needs from the records behind a link. */
 export interface Rollup {
   kind: RollupKind;
   link: string;
   field?: string;
-  /** Only records count whose condition field has one of the values. */
+  /** Only records whose condition field has one of these values count. */
   conditionField?: string;
   conditionValues?: Value[];
 }
 
-/** Makes one value of those of the related records; of none, the text "0". */
+/** Combines the values of the related records. Without any records, the result is the text "0". */
 export function combineValues(kind: RollupKind, values: unknown[], precision = 6): Value {
   if (kind === 'maxRelatedDate') return findLatest(values);
   if (!values.length) return '0';
@@ -32,7 +32,7 @@ export function combineValues(kind: RollupKind, values: unknown[], precision = 6
   return kind === 'rollupAve' ? calculate('div', sum, values.length, precision, true) : sum;
 }
 
-/** Decimals are left out, as the server does it. */
+/** Drops the decimals, as the server does. */
 function findOutermost(kind: 'rollupMax' | 'rollupMin', values: unknown[]): Value {
   const numbers = values.map((value) => Number.parseInt(String(value), 10)).filter(Number.isFinite);
   if (!numbers.length) return undefined;

@@ -6,8 +6,8 @@ interface Piece {
 }
 
 /**
- * Gives the arguments of a function one by one, so that whoever reads them finds a mistake in the first before one
- * in the second. Strings count at the outermost level only: inner functions get their arguments split in turn.
+ * Yields the arguments of a function one by one, so that the caller reports an error in the first argument before one
+ * in the second. Only checks strings at the outermost level. Inner functions split their own arguments.
  */
 export function* splitArguments(name: string, list: string, checksVariables: boolean): Generator<Piece> {
   let start = 0;
@@ -39,7 +39,7 @@ export function* splitArguments(name: string, list: string, checksVariables: boo
   if (depth !== 0) throw new ExpressionError('Syntax Error (Incorrectly Matched Parantheses)');
 }
 
-/** Between the end of a string and the next comma there can only be blanks. */
+/** Only spaces can follow a string before the next comma. */
 function checkAfterString(name: string, list: string, start: number): void {
   const comma = list.indexOf(',', start);
   const end = comma < 0 ? list.length - 1 : comma;

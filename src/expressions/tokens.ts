@@ -1,7 +1,7 @@
 import type { ExpressionType } from './expression.ts';
 import type { Value } from './values.ts';
 
-/** An expression taken apart without looking at what it means. */
+/** A parsed expression whose functions and fields aren't resolved yet. */
 export type Token =
   | { type: 'constant'; returnType: ExpressionType; value: Value }
   | { type: 'variable'; name: string; relate?: string }

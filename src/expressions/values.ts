@@ -1,14 +1,14 @@
 import { toDecimal } from '../framework/utils/decimals.ts';
 
-/** A moment, or a whole day when its kind says so. */
+/** A date and time, or a whole day if its kind says so. */
 export interface DateValue extends Date {
   kind?: 'date' | 'datetime';
 }
 
-/** What an expression yields. True and false are the texts "true" and "false". */
+/** The result of an expression. True and false are the texts "true" and "false". */
 export type Value = undefined | number | string | DateValue | Value[];
 
-/** Something an expression can't be made or computed from. Its message names the function. */
+/** An expression is invalid or can't be evaluated. The message names the function. */
 export class ExpressionError extends Error {
   override name = 'ExpressionError';
 }
@@ -17,18 +17,21 @@ export function toBoolean(condition: unknown): 'true' | 'false' {
   return condition ? 'true' : 'false';
 }
 
-/** The language's test of truth: of texts, only "1" and "true" are true. */
+/** Whether a value counts as true. Among texts, only "1" and "true" do. */
 export function isTruthy(value: Value): boolean {
   return typeof value === 'string' ? value === '1' || value === 'true' : Boolean(value);
 }
 
-/** Whether the value is a number, or a text that is one once its group separators are gone. */
+/** Whether the value is a number, or a text that is one without its group separators. */
 export function isNumeric(value: Value): boolean {
   const number = toDecimal(typeof value === 'string' ? value.replaceAll(',', '') : value);
   return number !== undefined && Number.isFinite(number.toNumber());
 }
 
-/** Texts equal the numbers that they read as; lists and dates are compared by their texts, or are the same. */
+/**
+ * Compares loosely: a text equals the number that it contains. A list equals itself or a text that reads the same. A
+ * date also equals another date with the same time.
+ */
 export function isEqualLoosely(a: Value, b: Value): boolean {
   if (a instanceof Date && b instanceof Date) return a.getTime() === b.getTime();
   if (a === undefined || b === undefined || typeof a === typeof b) return a === b;
@@ -45,8 +48,8 @@ export function toList(value: Value): Value[] {
 }
 
 /**
- * The number that a text begins with. Group separators are skipped; without a decimal point it is a whole number,
- * which can be hexadecimal.
+ * Reads the number at the start of a text and skips group separators. Without a decimal point it is an integer, which
+ * can be hexadecimal.
  */
 export function readNumber(value: Value): number {
   const text = String(value ?? '').replaceAll(',', '');

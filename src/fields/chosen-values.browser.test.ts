@@ -25,7 +25,7 @@ beforeEach(() => {
   });
 });
 
-/** Taps the field, and chooses these records. */
+/** Taps the field and selects these records. */
 async function choose(field: TarvoField, module: string, ...records: Attributes[]): Promise<void> {
   vi.mocked(pick).mockResolvedValueOnce(records.map((values) => app.data.createBean(module, values)));
   field.$('.field__pick, .field--selectable__add').trigger('click');
@@ -47,7 +47,7 @@ test.each<[string, isAgreed: boolean | undefined, Partial<FieldDefinition>, Attr
   ['fills nothing else when the user disagrees', false, POPULATED, REFERENCE],
   ['fills other fields without a question', undefined, { ...POPULATED, auto_populate: true }, COPIED],
   ['has nothing to fill', undefined, ACCOUNT, REFERENCE],
-])('a chosen account %s', async (_case, isAgreed, def, expected) => {
+])('a selected account %s', async (_case, isAgreed, def, expected) => {
   const showConfirm = vi.fn(async () => isAgreed);
   Object.assign(app, { dialogs: { showConfirm } });
   app.user.getAcls = () => ({ Accounts: { fields: { secret: { write: 'no' } } } });
@@ -58,7 +58,7 @@ test.each<[string, isAgreed: boolean | undefined, Partial<FieldDefinition>, Attr
   expect(showConfirm).toHaveBeenCalledTimes(isAgreed === undefined ? 0 : 1);
 });
 
-test('an account without a name shows as erased, until it is taken back', async () => {
+test('shows an account without a name as erased until the user removes it', async () => {
   const field = openField('edit', ACCOUNT);
   await choose(field, 'Accounts', { id: 'a2', name: '', _erased_fields: ['name'] });
   expect(field.$('.placeholder:not(.hide)').text()).toBe('LBL_VALUE_ERASED');
@@ -67,7 +67,7 @@ test('an account without a name shows as erased, until it is taken back', async 
   expect(field.$('.placeholder')).toHaveLength(0);
 });
 
-test('a choice reaches the record although the form was drawn anew meanwhile', async () => {
+test('saves a selection even if the form was redrawn in the meantime', async () => {
   const field = openField('edit', ACCOUNT);
   const { model, view, def } = field;
   const choosing = choose(field, 'Accounts', { id: 'a2', name: 'Mill' });
@@ -78,7 +78,7 @@ test('a choice reaches the record although the form was drawn anew meanwhile', a
   expect(model.get('account_id')).toBe('a2');
 });
 
-test('the parent can be of the modules that the list names and the user may read', async () => {
+test('offers parents from the modules that the list names and the user may read', async () => {
   app.lang.getAppListKeys = () => ['Calls', 'Accounts', 'Contacts', 'Quotes'];
   app.lang.getAppListStrings = () => ({ Calls: 'Call', Accounts: 'Account', Contacts: 'Client' });
   app.acl.hasAccess = (_action: string, module: string) => module !== 'Contacts';
@@ -95,7 +95,7 @@ test('the parent can be of the modules that the list names and the user may read
   });
 });
 
-test('guests are invited once, and listed by name; one of a module without a link stays away', async () => {
+test('adds each guest once, lists them by name, and skips modules without a link', async () => {
   const people = { name: 'people', type: 'collection', links: ['contacts', 'calls'] };
   const field = openField('edit', { ...people, type: 'invitees' }, {}, { others: [people] });
   const getNames = () =>
@@ -112,7 +112,7 @@ test('guests are invited once, and listed by name; one of a module without a lin
   expect(field.model.toJSON({ fields: ['people'] })).toMatchObject({ contacts: { add: [{ id: 'c1' }] } });
 });
 
-test('teams are added in front, and stay in their places while one becomes the primary one', async () => {
+test('adds new teams at the top and keeps their order when another team becomes primary', async () => {
   const west = { id: 5, name: 'West', primary: true };
   const field = openField('edit', { name: 'teams', type: 'teamset' }, { teams: [west] });
   await choose(field, 'Teams', { id: '5', name: 'West' }, { id: '6', name: 'Ann', name_2: 'Lee' });
@@ -129,7 +129,7 @@ test('teams are added in front, and stay in their places while one becomes the p
   expect(field.model.get('teams')).toEqual([{ id: '6', name: 'Ann', name_2: 'Lee', primary: true }]);
 });
 
-test('tags are kept in order, without two that read the same', async () => {
+test('keeps tags in order and drops duplicates', async () => {
   const tags = [
     { id: 't2', name: 'VIP' },
     { id: 't1', name: 'Fair' },
@@ -143,7 +143,7 @@ test('tags are kept in order, without two that read the same', async () => {
   await expect.poll(getNames).toEqual(['Big', 'VIP']);
 });
 
-test('further options join those that are chosen, which are not offered again', async () => {
+test('adds more options to the selected ones, and offers only unselected ones', async () => {
   const options = { '': '', a: 'Art', b: 'Books', c: 'Cars' };
   const field = openField('edit', { name: 'likes', type: 'multienum', options }, { likes: '^b^,^a^' });
   await choose(field, '', { value: 'c' });
@@ -152,7 +152,7 @@ test('further options join those that are chosen, which are not offered again', 
   expect(field.model.get('likes')).toEqual(['a', 'c']);
 });
 
-test('options that only the server knows are loaded once, for the first field that needs them', async () => {
+test('loads options from the server once, for the first field that needs them', async () => {
   const likes = { name: 'likes', type: 'multienum' };
   const field = openField('edit', likes, { likes: ['a'] });
   expect(lastRequest().line).toBe('read Accounts/enum/likes');

@@ -66,7 +66,7 @@ it.each([
   ['int', 60],
   ['float', '0.12345'],
   ['currency', 1234.567],
-])('a %s is %j again when it is entered as it was at first', (type, value) => {
+])('a %s is %j again when the user enters the original text', (type, value) => {
   setUpFields();
   const field = openField('edit', { type }, { name: value });
   field.context.set('_modelBackup', { name: value });

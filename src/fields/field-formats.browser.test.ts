@@ -85,7 +85,7 @@ it.each<[typeof TarvoField, unknown, string, Partial<FieldSettings>?]>([
   expect(fieldClass.listText?.(value, { name: 'value', ...field }, record)).toBe(text);
 });
 
-it('says of a change of today at what time it was', () => {
+it('shows the time of a change that was made today', () => {
   const now = new Date('2026-03-05T20:00:00');
   expect(formatRecent('2026-03-05T14:05:00', now)).toBe('02:05pm');
   expect(formatRecent('2026-03-04T14:05:00', now)).toBe('04.03.2026');

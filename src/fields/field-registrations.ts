@@ -44,7 +44,7 @@ declare module '../ui/component-registry' {
   }
 }
 
-/** The class of each field type. One without a type takes the place of the class that it extends. */
+/** The class of each field type. An entry without a type replaces the class that it extends. */
 const FIELDS: Registration[] = [
   { baseType: 'text', cmp: TarvoField },
   { baseType: 'actionbutton', cmp: ActionButtonField },
@@ -86,7 +86,7 @@ const FIELDS: Registration[] = [
   { baseType: 'recurrence', cmp: RecurrenceField },
 ];
 
-/** Enters the field types, and the field that serves every type without a class. */
+/** Registers the field types and the default field for types without a class. */
 export function registerFields(): void {
   app.view.TarvoField = TarvoField;
   for (const field of FIELDS) app.componentRegistry.registerComponent(field);

@@ -32,7 +32,7 @@ const getText = ({ $el }: TarvoField) =>
   $el.find('[hidden]').remove().end().text().replace(/\s+/g, ' ').trim();
 
 interface Place extends Partial<FieldDefinition> {
-  /** What a list says of the value, where that isn't the same, and of none. */
+  /** The text in a list, if it differs, and the text for an empty value. */
   inList?: string;
   whenEmpty?: string;
 }
@@ -59,7 +59,7 @@ test.each<[type: string, value: unknown, text: string, place?: Place]>([
   ['parent', 'Mill', 'Mill'],
   ['tag', [{ id: 't1', name: 'VIP' }], 'VIP'],
   ['teamset', [{ id: '1', name: 'West' }], 'West'],
-])('a field of the type %s shows %j as "%s" to those who may see it', (type, value, text, place = {}) => {
+])('a %s field shows %j as "%s" to users who may see it', (type, value, text, place = {}) => {
   const { inList = text, whenEmpty = '', ...def } = place;
   const open = (view: string, rights: Record<string, string> = {}, values: Attributes = { name: value }) => {
     app.user.getAcls = () => ({ Accounts: { fields: { name: rights } } });

@@ -1,4 +1,4 @@
-/** Whether a flag is set. Servers write a set one as true, 1 or "1". */
+/** Whether a flag is set. Servers send true, 1 or "1" for this. */
 export function isOn(flag: unknown): boolean {
   return flag === true || flag === 1 || flag === '1';
 }

@@ -7,14 +7,14 @@ import { openField, setUpFields } from './test-field';
 
 beforeEach(() => setUpFields());
 
-/** Has a rule say something of a field. */
+/** Applies a rule to a field. */
 function rule({ view, model, name }: TarvoField, notes: FieldNotes, target = name): void {
   view.fieldStates ??= new FieldStates();
   view.fieldStates.note(model, target, notes);
   view.onFieldStatesChange(model, [target]);
 }
 
-test('a rule locks, hides and demands a field, and lifts nothing else', () => {
+test("a rule can lock, hide and require a field, but can't unlock a read-only one", () => {
   const field = openField('edit', { required: false });
   const readState = () => [field.isDisabled(), field.$el.css('display') === 'none', field.isRequired()];
   rule(field, { isLocked: true, isVisible: false });
@@ -29,7 +29,7 @@ test('a rule locks, hides and demands a field, and lifts nothing else', () => {
   expect(fixed.isDisabled()).toBe(true);
 });
 
-test('what is being typed stays when a rule changes the field', async () => {
+test('keeps the text that the user is typing when a rule changes the field', async () => {
   const field = openField('edit');
   const input = field.$('input').get(0);
   field.$('input').trigger('focus').trigger('select');
@@ -41,7 +41,7 @@ test('what is being typed stays when a rule changes the field', async () => {
   expect(field.$('.field--required')).toHaveLength(1);
 });
 
-test.each(['enum', 'radioenum'])('a field of type %s offers what a rule leaves of its options', (type) => {
+test.each(['enum', 'radioenum'])('a field of type %s offers only the options that a rule allows', (type) => {
   const field = openField('edit', { type, options: { a: 'Art', b: 'Books' } }, { name: 'b' });
   rule(field, { options: [['b', 'Our books']] });
   expect(field.$el.text()).toContain('Our books');

@@ -36,7 +36,7 @@ it.each([
   ['', true],
   [false, false],
   [null, false],
-])('a caption that belongs to a value is there while that is %j: %s', (total, isShown) => {
+])('shows the heading of a value when the value is %j: %s', (total, isShown) => {
   const field = openField('detail', { type: 'label', css_class: 'label_total' }, { total });
   expect(field.$el.css('display') !== 'none').toBe(isShown);
 });
@@ -44,7 +44,7 @@ it.each([
 it.each([
   ['favorite', 'my_favorite', 'favorite Accounts/a1'],
   ['follow', 'following', 'follow Accounts/a1'],
-])('a tap on a %s field sets the mark, which goes when the server refuses it', (type, name, request) => {
+])('a tap on a %s field sets the mark, and a failed request removes it again', (type, name, request) => {
   const field = openField('detail', { type, name }, { [name]: '0' });
   const isPressed = () => field.$('button').attr('aria-pressed');
   field.$('button').trigger('click');
@@ -64,7 +64,7 @@ it.each([
   expect(call).toHaveBeenCalledWith(...passed);
 });
 
-it('leaves no blanks around a number', () => {
+it('removes spaces around a number', () => {
   const field = openField('edit', { type: 'phone' }, { name: '+351 21' });
   field.$('input').val(' +351 21 ').trigger('change');
   expect([field.$('input').val(), field.model.get('name')]).toEqual(['+351 21', '+351 21']);
@@ -80,7 +80,7 @@ it.each([
   expect(openField('detail', { type: 'url' }, { name: value }).$('a').attr('href')).toBe(address);
 });
 
-it('opens the page for the platform and version outside of the app', () => {
+it('opens the page for this platform and version in the browser', () => {
   Object.assign(app.platform, { ios: true });
   Object.assign(app.config, { appVersion: '61.0.0' });
   const name = 'https://help.example/{{platform}}/{{version}}';

@@ -17,7 +17,7 @@ const CURRENCIES = {
   old: { symbol: 'F', iso4217: 'FRF', conversion_rate: 6, status: 'Inactive' },
 };
 
-/** Puts on the app what fields need, for a user with these preferences. */
+/** Sets up the parts of the app that fields need, for a user with these preferences. */
 export function setUpFields(preferences: Record<string, unknown> = {}): void {
   setUpApp();
   registerFields();
@@ -43,13 +43,13 @@ class EditView extends TarvoView {
 }
 
 interface FieldPlace {
-  /** The screen makes a new record. */
+  /** The screen creates a new record. */
   isCreate?: boolean;
-  /** Definitions of the record's other fields; also of the opened one, where the screen has its own. */
+  /** Definitions of the record's other fields, and of the tested field if the screen defines it differently. */
   others?: FieldDefinition[];
 }
 
-/** Draws a field of a record with these values on a screen, which is "edit" or one to read. */
+/** Draws a field of a record with these values, on an "edit" screen or a read-only one. */
 export function openField(
   viewName: string,
   def: Partial<FieldDefinition> = {},

@@ -68,14 +68,14 @@ function isInOrder(first: Value, second: Value): 'true' | 'false' {
   return toBoolean(earlier && later && earlier < later);
 }
 
-/** Whole days of the calendar: those on which clocks change are as long as the others. */
+/** Counts whole calendar days. A day with a clock change counts like any other. */
 function countDays(date: Date): number {
   const hours = dayjs(date).startOf('day').diff(dayjs().startOf('day'), 'hour');
-  // Not -0.
+  // Adding 0 turns -0 into 0.
   return Math.round(hours / DAY) + 0;
 }
 
-/** A date without a time is counted from the start of today. */
+/** Counts from the start of today if the date has no time. */
 function countHours(value: Value): Value {
   const date = parseDate(value);
   if (!date) return '';

@@ -3,11 +3,11 @@ import type { FunctionTable } from '../function-call.ts';
 import { ExpressionError, isTruthy, toBoolean, type Value } from '../values.ts';
 
 /**
- * What the server's forecasts are set up with: `sales_stage_won`, `sales_stage_lost`, `commit_stages_included`, and the
- * ranges of probability of each commit stage, in the set that `forecast_ranges` names.
+ * The server's forecast settings: `sales_stage_won`, `sales_stage_lost`, `commit_stages_included`, and the probability
+ * range of each commit stage, in the set that `forecast_ranges` names.
  */
 export interface ForecastsConfig {
-  /** The module whose records are added up. */
+  /** The module whose records the forecast adds up. */
   forecast_by?: string;
   [member: string]: unknown;
 }

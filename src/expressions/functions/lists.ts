@@ -37,7 +37,7 @@ export const listFunctions: FunctionTable = {
     },
   },
 
-  // The server's lists of choices
+  // The server's dropdown lists
   getDropdownKeySet: {
     aliases: ['getDD'],
     type: 'enum',

@@ -45,7 +45,7 @@ export const logicFunctions: FunctionTable = {
     compute: (texts) => toBoolean(texts.every((text) => text !== '')),
   },
 
-  // Whether a text is a valid one of its kind. Most are content with none.
+  // These functions validate a text. Most of them accept an empty one.
   isAlpha: test(/^[a-z]+$/i),
   isAlphaNumeric: test(/^[a-z0-9]+$/i),
   isValidPhone: test(/^(\+?[\d\-()\s]+)?$/),
@@ -54,7 +54,7 @@ export const logicFunctions: FunctionTable = {
   isValidEmail: check((text) => !text.endsWith('.') && text.split(/[,;]/).every(isAddress)),
   isValidTime: check(isTimeOfDay),
   isValidDate: check((text) => text !== '' && parseDate(text, 'Y-m-d') !== false),
-  // Was made for groups of inputs on a page, which the app doesn't have.
+  // This function was made for groups of inputs on a page, which the app doesn't have.
   isRequiredCollection: check(() => false),
 };
 

@@ -2,7 +2,7 @@ import { calculate } from '../../framework/utils/decimals.ts';
 import type { FunctionTable } from '../function-call.ts';
 import { ExpressionError, isEqualLoosely, readNumber, type Value } from '../values.ts';
 
-/** Sums, products and what is made of them have six decimals, as texts. */
+/** Sums, products and similar results are texts with six decimals. */
 const PRECISION = 6;
 const add = (a: Value, b: Value) => calculate('add', a, b, PRECISION, true);
 const subtract = (a: Value, b: Value) => calculate('sub', a, b, PRECISION, true);
@@ -65,7 +65,7 @@ function round(value: Value, places: number): Value {
   return calculate('round', value, 0, places, true);
 }
 
-/** The value that no other is better than; the first of several. */
+/** Returns the best value, or the first one if several are equally good. */
 function choose(values: Value[], isBetter: (a: number, b: number) => boolean): Value {
   const [first, ...others] = values;
   return others.reduce((best, value) => (isBetter(Number(value), Number(best)) ? value : best), first);
@@ -78,7 +78,7 @@ function getMedian(values: Value[]): number {
   return sorted.length % 2 ? upper : (lower + upper) / 2;
 }
 
-/** How far the values lie from their average: all of them, not a sample of more. */
+/** Returns the standard deviation of the whole population, not of a sample. */
 function getDeviation(values: Value[]): number {
   const mean = divide(sum(values), values.length);
   const squares = values.map((value) => Number(subtract(value, mean)) ** 2);

@@ -2,7 +2,7 @@ import type { FunctionDefinition, FunctionTable } from '../function-call.ts';
 import type { RollupKind } from '../rollup.ts';
 import { toList } from '../values.ts';
 
-/** The field of the record that a link points to: what `$link.field` stands for, too. */
+/** Returns a field of the record that a link points to. `$link.field` does the same. */
 export const related: FunctionDefinition = {
   type: 'generic',
   takes: ['relate', 'string'],
@@ -10,7 +10,7 @@ export const related: FunctionDefinition = {
     link && typeof link === 'string' ? context.getRelatedField(link, String(field)) : '',
 };
 
-/** What is known of related records. Their values come from the context: a form, a list, or the server's records. */
+/** Functions on related records. The context provides the values: a form, a list, or the server's records. */
 export const relatedRecordFunctions: FunctionTable = {
   related,
   count: {

@@ -3,7 +3,7 @@ import { toBoolean } from '../values.ts';
 
 const NAME_PARTS = ['s', 'f', 'l', 't'];
 
-// Its name is that of a member of every object: in the table itself its type would be taken for that member's.
+// Every object has a member with this name. Inside the table, TypeScript would use the type of that member.
 const writeText: FunctionDefinition = {
   aliases: ['string'],
   type: 'string',

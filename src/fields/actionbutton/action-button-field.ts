@@ -13,13 +13,13 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Buttons of a record. Which of them there are can depend on its values. */
+/** The action buttons of a record. Which ones are shown can depend on the record's values. */
 export class ActionButtonField extends TarvoField {
   static override listText?: ListText = () => '';
 
   buttons: ActionButton[] = [];
   readonly #loads = new LatestLoad();
-  /** The first ones are on their way: they keep their place, so that nothing jumps when they come. */
+  /** The first buttons are still loading. Keeps their space free so that the page doesn't jump when they arrive. */
   #areComing = false;
   #isRunning = false;
 
@@ -35,7 +35,7 @@ export class ActionButtonField extends TarvoField {
     return membersOf(membersOf(this.def.options).settings);
   }
 
-  /** One button, with the others behind an arrow. */
+  /** Shows one button, and the others in a dropdown. */
   get isDropdown(): boolean {
     return this.settings.type === 'dropdown' && this.buttons.length > 1;
   }
@@ -67,7 +67,7 @@ export class ActionButtonField extends TarvoField {
         const { actionButtons } = await app.areas.load('actionButtons');
         return actionButtons.getAvailableButtons(buttons, this.model.module, this.model.id);
       })
-      // They come with the next answer for the record.
+      // The buttons load with the next response for the record.
       .catch(() => []);
     if (!available || this.disposed) return;
     this.#areComing = false;
@@ -75,7 +75,7 @@ export class ActionButtonField extends TarvoField {
     this.render();
   }
 
-  /** A form shows them no differently. */
+  /** A form uses the same template. */
   override _getFallbackTemplate(): string {
     return 'detail';
   }
@@ -96,7 +96,7 @@ export class ActionButtonField extends TarvoField {
     );
   }
 
-  /** A second tap is none. */
+  /** Ignores a second tap while the action runs. */
   async #run(button?: ActionButton): Promise<void> {
     if (!button || this.#isRunning) return;
     this.#isRunning = true;

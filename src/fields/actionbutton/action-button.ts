@@ -1,23 +1,23 @@
-/** A step of what a button does. */
+/** One step of a button's action. */
 export interface ButtonAction {
   id: string;
   orderNumber: number;
-  /** What kind of step it is: "open-url" for example. */
+  /** The kind of step, for example "open-url". */
   actionType: string;
-  /** Its settings, as the server's administrator has made them. */
+  /** The settings of the step, as the administrator entered them. */
   properties: Record<string, unknown>;
 }
 
-/** A button that the server's administrator has made for the records of a module. */
+/** A button that an administrator defined for the records of a module. */
 export interface ActionButton {
   buttonId: string;
   label: string;
-  /** The button is there only while this is true for the record. */
+  /** The button is only shown while this formula is true for the record. */
   formula?: string;
-  /** A step that fails is the last one. */
+  /** Stop after the first step that fails. */
   stopOnError: boolean;
   orderNumber: number;
   actions: ButtonAction[];
-  /** One of its steps is known to the web client alone. */
+  /** At least one step only works in the web client. */
   hasUnsupportedAction?: boolean;
 }

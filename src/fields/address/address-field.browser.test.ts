@@ -26,7 +26,7 @@ async function openForm(): Promise<void> {
 
 const getAddress = () => document.querySelector('.field--address bdi')?.textContent;
 
-test('what is entered for an address reaches the record when the user is done, and only then', async () => {
+test('saves an address to the record only when the user taps Done', async () => {
   await openForm();
   await userEvent.fill(page.getByLabelText('City'), 'Porto');
   await page.getByText('Cancel').click();
@@ -38,7 +38,7 @@ test('what is entered for an address reaches the record when the user is done, a
   expect(getAddress()).toBe('Rua das Flores 58\n4050 Porto');
 });
 
-test('a line that has to be filled in makes its address required, and keeps the editor open', async () => {
+test('a required line makes its address required and keeps the editor open', async () => {
   const { billing_address_city } = app.metadata.getModule('Accounts', 'fields') ?? {};
   Object.assign(billing_address_city ?? {}, { required: true });
   await openForm();
@@ -49,7 +49,7 @@ test('a line that has to be filled in makes its address required, and keeps the 
   expect(document.querySelector('.field--address')?.className).toContain('field--required');
 });
 
-test('while an address is entered, its lines follow the rules of the server', async () => {
+test("applies the server's rules to the lines while the user edits an address", async () => {
   const rule = {
     hooks: ['edit'],
     triggerFields: ['billing_address_postalcode'],
@@ -71,7 +71,7 @@ test('while an address is entered, its lines follow the rules of the server', as
   expect(getAddress()).toBe('Rua das Flores 58\n4050');
 });
 
-test('a long tap copies an address, and a tap shows it on the map', async () => {
+test('copies an address on a long tap and shows it on the map on a tap', async () => {
   Object.assign(app.supportedFeatures, { maps: true });
   const openMap = vi.spyOn(app.tarvo.maps, 'openMap').mockResolvedValue();
   const copy = vi.spyOn(app.deviceServices, 'copyToClipboard').mockResolvedValue();

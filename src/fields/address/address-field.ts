@@ -20,12 +20,12 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A postal address, kept in several fields of the record. A form leads to a screen of its own for them. */
+/** A postal address, stored in several fields of the record. On a form, the user edits them on a separate screen. */
 export class AddressField extends TarvoField {
   static override listText?: ListText = (_value, { fields }, record) => joinLine(record, getNames(fields));
 
   override cacheDisabled = true;
-  /** Stand for the fields while the editor is closed. */
+  /** Placeholders for the line fields while the editor is closed. */
   readonly #stands = new Map<string, Field>();
   #editor?: TarvoView;
 
@@ -38,7 +38,7 @@ export class AddressField extends TarvoField {
     });
   }
 
-  /** The names of the fields that hold its lines. */
+  /** The names of the fields that hold the address lines. */
   get subfields(): string[] {
     return getNames(this.def.fields);
   }
@@ -72,13 +72,13 @@ export class AddressField extends TarvoField {
       .some(({ required }) => required);
   }
 
-  /** The lines of an address share their rights; the first one stands for all. */
+  /** All lines of an address have the same access rights, so it checks only the first. */
   override _checkAccessToAction(action: string): boolean {
     const [first = this.name] = this.subfields;
     return app.acl.hasAccessToModel(action, this.model, first);
   }
 
-  /** What is wrong with a line is said with its name. */
+  /** Shows each validation error with the name of its line. */
   #showErrors(errors: ValidationErrors): void {
     const messages = this.subfields.flatMap((name) => {
       const label = app.lang.get(this.model.getFieldDefinition(name)?.vname ?? name, this.module);
@@ -87,9 +87,9 @@ export class AddressField extends TarvoField {
     showMessages(this.$el, messages);
   }
 
-  // Its lines as fields
+  // The address lines as fields
 
-  /** The field of a line: the one in the editor, or else one that can be made required or disabled until then. */
+  /** Returns the field of a line: the one in the editor, or a placeholder that can be made required or disabled. */
   getSubfield(name: string): Field | undefined {
     if (this.#editor && !this.#editor.disposed) return this.#editor.getField(name);
     const def = this.def.fields?.map(toViewField).find((field) => field.name === name);
@@ -101,7 +101,7 @@ export class AddressField extends TarvoField {
     return field;
   }
 
-  /** The definitions of the lines for the editor, which follows the server's rules itself. */
+  /** The line definitions for the editor, which applies the server's rules itself. */
   #getEditedFields(): ViewField[] {
     return (this.def.fields ?? []).map(toViewField).map((field) => {
       const { name = '' } = field;
@@ -138,7 +138,7 @@ export class AddressField extends TarvoField {
     if (editor instanceof TarvoView) this.#editor = editor;
   }
 
-  // What a record's screen does with it
+  // Called by the record's screen
 
   get #maps() {
     return app.supportedFeatures.maps ? app.tarvo.maps : undefined;
@@ -155,7 +155,7 @@ export class AddressField extends TarvoField {
     app.deviceServices.openAddress({ addresses: model.getAddresses({ [this.name]: fields }) });
   }
 
-  /** Takes the touch, so that lifting the finger opens nothing. */
+  /** Consumes the touch so that lifting the finger doesn't open anything. */
   onLongTap(event: JQuery.TriggeredEvent): void {
     if (this.isValueEmpty()) return;
     event.preventDefault();
@@ -184,7 +184,7 @@ function joinAddress(record: TarvoBean, names: string[]): string {
   return compact([join(street, ', '), join(place, ' ')]).join('\n');
 }
 
-/** Everything on one line, with a comma between the parts. A postal code before the town is one with it. */
+/** Puts everything on one line, separated by commas. There is no comma between a postal code and the city after it. */
 function joinLine(record: TarvoBean, names: string[]): string {
   const parts = names.map((name, index) => {
     const isBeforeTown = name.includes('postalcode') && names[index + 1]?.includes('city');

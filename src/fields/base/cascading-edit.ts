@@ -3,12 +3,12 @@ import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import type { TarvoField } from './tarvo-field';
 
-/** Fields whose own value must be there before it can go to other records. */
+/** These fields are only copied to other records when they have a value. */
 const NEED_A_VALUE = ['service_start_date', 'service_duration'];
 
 /**
- * Lets the user change a value of an opportunity in its open revenue line items too: the field can be edited
- * once a check box says so, and the record then carries the value a second time, for the line items.
+ * Lets the user apply a change of an opportunity to its open revenue line items as well. A check box unlocks the field.
+ * While it is checked, the record holds a second copy of the value for the line items.
  */
 export function startCascadingEdit(field: TarvoField): void {
   field.isCascade = canCascade(field);
@@ -50,7 +50,7 @@ function hasOpenItems({ name, model }: TarvoField): boolean {
   return hasValue && Number(total) - Number(closed ?? 0) > 0;
 }
 
-/** Brings back the value with which the record came into the screen. */
+/** Restores the value that the record had when the screen opened. */
 function restore({ name, model, context }: TarvoField): void {
   model.set(name, membersOf(context.get('_modelBackup'))[name]);
   model.set(`${name}_cascade`, '');

@@ -61,7 +61,7 @@ test.each<[string, Partial<FieldDefinition>, boolean]>([
   expect(openField('edit', def).isDisabled()).toBe(isDisabled);
 });
 
-test('what the user enters reaches the record trimmed, and every field that shows it', () => {
+test('trims the entered text and updates every field that shows it', () => {
   const field = openField('edit');
   const other = openField('detail');
   other.listenTo(field.model, 'change:name', (_model, value) => other.model.set('name', value));
@@ -70,21 +70,21 @@ test('what the user enters reaches the record trimmed, and every field that show
   expect(other.$el.text()).toContain('Mill');
 });
 
-test('the cursor stays in the input when Enter draws that anew', async () => {
+test('keeps the cursor in the input when Enter redraws the field', async () => {
   const field = openField('edit');
   field.$('input').trigger('focus').trigger('select');
   await userEvent.keyboard(' Mill{Enter}s');
   expect(field.$('input').val()).toBe('Mills');
 });
 
-test('a change that the own view has made leaves the field as it is', () => {
+test('does not redraw the field for a change that its own view made', () => {
   const field = openField('edit');
   field.$('input').val('still typing');
   field.model.set({ name: 'still' }, { disableRenderForContext: field.view });
   expect(field.$('input').val()).toBe('still typing');
 });
 
-test('an empty required value is asked for; 0 is a value', () => {
+test('reports an empty required value, but accepts 0', () => {
   const field = openField('edit', { required: true }, { name: '' });
   const getHint = () => field.$('.placeholder:not(.hide)').text();
   expect(getHint()).toBe('LBL_REQUIRED');
@@ -95,7 +95,7 @@ test('an empty required value is asked for; 0 is a value', () => {
   expect(getHint()).toBe('');
 });
 
-test('a disabled field takes another mode when it is enabled again, which only false does', () => {
+test('a disabled field switches modes when it is enabled again, which only false does', () => {
   const field = openField('detail');
   field.setDisabled();
   field.setDisabled(0);
@@ -105,7 +105,7 @@ test('a disabled field takes another mode when it is enabled again, which only f
   expect(field.action).toBe('edit');
 });
 
-test('shows every broken rule until the next check', () => {
+test('shows every broken rule until the next validation', () => {
   const field = openField('edit');
   app.error.getErrorString = (rule) => (rule === 'required' ? 'Missing' : rule);
   field.model.trigger('error:validation:name', { required: true, own: 'Not this one' });
@@ -119,7 +119,7 @@ test('shows every broken rule until the next check', () => {
   expect(messages()).toEqual([]);
 });
 
-test('a value goes to the open line items when the box is checked, and comes back when it is unchecked', () => {
+test('copies a value to the open line items while the box is checked, and restores it when unchecked', () => {
   app.supportedFeatures.cascadeFieldEnabled = true;
   const open = () => openField('edit', { cascadable: true }, { total_revenue_line_items: 2 });
   setRights({ write: 'no' });

@@ -14,40 +14,40 @@ import { type ListText, toPlainText } from '../list-text';
 import { startCascadingEdit } from './cascading-edit';
 import { showValidationMessages } from './validation-messages';
 
-/** Never changed in the app, whatever the screen. */
+/** This field is read-only on every screen. */
 const ALWAYS_DISABLED = 'mft_part_num';
 
-/** The field that every field type of the app extends; shows plain text itself. */
+/** The base class of all field types in the app. Shows plain text by default. */
 export class TarvoField extends Field {
   /**
-   * Writes the value in list items, where a component for each value would cost too much. A class that only
-   * inherits it, such as one of an extension, may do more than write, and is drawn as a component.
+   * Writes the value in list items, where a component for each value would be too slow. A subclass that only inherits
+   * this function may do more than write text, as in an extension, so it is drawn as a component.
    */
   static listText?: ListText = toPlainText;
 
   declare view: TarvoView;
-  /** Puts the cursor into the input after each render. */
+  /** Focuses the input after each render. */
   autoFocus = false;
   disableSpellCheck = false;
-  /** Type of the input on edit screens: with it the phone shows the right keyboard. */
+  /** The type of the input on edit screens. It decides which keyboard the phone shows. */
   fieldType = 'text';
-  /** The field stands on a screen where the record is changed. */
+  /** The field is on an edit screen. */
   isEdit = false;
-  /** The value was erased to protect somebody's privacy. */
+  /** The value was erased for privacy reasons. */
   isErased = false;
-  /** Text that stands in the place of an empty value. */
+  /** The placeholder for an empty value. */
   inputHint = '';
   showPlaceholder = false;
 
-  /** A change of the value also goes to the revenue line items that are still open, when the box is checked. */
+  /** When the box is checked, a change also goes to the open revenue line items. */
   isCascade = false;
   cascadeCheckBoxEnabled = false;
   cascadeChecked = false;
   checkboxLabel = '';
 
-  /** The template's view that the field was made for, before a value was erased. */
+  /** The template view that the field was created for, before its value was erased. */
   #viewName = '';
-  /** A rule of the server keeps the field from being changed. */
+  /** One of the server's rules makes the field read-only. */
   #isLockedByRule = false;
 
   override initialize(options: FieldOptions): void {
@@ -67,12 +67,12 @@ export class TarvoField extends Field {
     return this.#isNeverEnabled || (this.isEdit && Boolean(isFixed));
   }
 
-  /** Its view has the field to be read, because the app can't edit its values. */
+  /** The field is always read-only here, for example because the app can't edit its values. */
   get #isNeverEnabled(): boolean {
     return this.def.name === ALWAYS_DISABLED || (this.isEdit && this.def.view === 'readonly');
   }
 
-  /** Whether the value stands in an input, in the form in which the user types it. */
+  /** Whether the value is in an input, in the format in which the user types it. */
   get isInput(): boolean {
     return !this.isDisabled() && (this.isEdit || this.action === 'edit');
   }
@@ -81,7 +81,7 @@ export class TarvoField extends Field {
     return super.delegateEvents(addVibration(events, this));
   }
 
-  /** The alerts would lie over what the user is about to type. */
+  /** Closes the alerts, which would cover what the user types. */
   _onFocus(): void {
     app.alert.dismissAll();
   }
@@ -95,7 +95,7 @@ export class TarvoField extends Field {
     this.trigger('field:after:render');
   }
 
-  /** What the server's rules make of the field in this view. */
+  /** The state that the server's rules give the field in this view. */
   get ruledState(): FieldState {
     return this.view.getFieldState(this.model, this.name);
   }
@@ -133,7 +133,7 @@ export class TarvoField extends Field {
 
   // Erased values
 
-  /** An erased value is told of by templates of its own, except where the user can enter another. */
+  /** Erased values have their own templates, except where the user can enter a new value. */
   _updateFieldErased(): void {
     this.isErased = this.getErased();
     this.updatePlaceholder();
@@ -161,7 +161,7 @@ export class TarvoField extends Field {
     return isShownAsErased ? this.#getErasedView() : super._getFallbackTemplate(viewName);
   }
 
-  // The hint in the place of an empty value
+  // The placeholder for an empty value
 
   updatePlaceholder(): void {
     this.inputHint = this.getPlaceholderText();
@@ -180,7 +180,7 @@ export class TarvoField extends Field {
     return isWanted ? app.lang.get('LBL_REQUIRED', this.module) : '';
   }
 
-  /** Whether there is no value to show; 0 is one. */
+  /** Whether there is no value to show. 0 counts as a value. */
   isValueEmpty(): boolean {
     const value = this.model?.get(this.name);
     return !isNumber(value) && isEmpty(value);
@@ -193,7 +193,10 @@ export class TarvoField extends Field {
     this.updatePlaceholder();
   }
 
-  /** What reads as it did at first is no change: the server may write it in another way, or know it more exactly. */
+  /**
+   * Text that reads the same as before is not a change: the server may format the value differently or store it with
+   * more precision.
+   */
   #readInput(): unknown {
     const entered = this.getInputElement().val();
     const stored = membersOf(this.context.get('_modelBackup'))[this.name];
@@ -217,7 +220,7 @@ export class TarvoField extends Field {
     return Boolean(this.ruledState.isRequired ?? this.def.required);
   }
 
-  /** Makes the value required or not, for this field alone: others have the same definition. */
+  /** Makes the value required or optional for this field only. Other fields share the same definition. */
   setRequired(isRequired: boolean): void {
     this.def = { ...deepCopy(this.def), required: isRequired };
     this.render();
@@ -237,7 +240,7 @@ export class TarvoField extends Field {
   }
 }
 
-/** Whatever has a class for its type says more of a value with members than its name. */
+/** Shows only the name of a value with members. Field types with their own class show more. */
 function toName(value: unknown): unknown {
   return isPlainObject(value) ? membersOf(value).name : value;
 }

@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 import { render } from '../../framework/components/template-registry';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 
-/** Shows below a field what is wrong with its value, in place of what was shown before. */
+/** Shows the validation messages below a field and replaces the previous ones. */
 export function showValidationMessages($field: JQuery, errors?: ValidationErrors[string]): void {
   showMessages($field, errors ? getValidationMessages(errors) : []);
 }
@@ -17,12 +17,12 @@ export function showMessages($field: JQuery, messages: string[]): void {
   $boxes.addClass('error').append(render(template, { messages }));
 }
 
-/** What is wrong with a value, a text for each broken rule. */
+/** Returns one message for each broken rule. */
 export function getValidationMessages(errors: ValidationErrors[string]): string[] {
   return Object.entries(errors).map(([rule, detail]) => getMessage(rule, detail));
 }
 
-/** The label of the broken rule. A rule without one may bring its own text. */
+/** The label of the broken rule. A rule without a label can bring its own text. */
 function getMessage(rule: string, detail: unknown): string {
   const message = app.error.getErrorString(rule, typeof detail === 'object' ? { ...detail } : String(detail));
   return message === rule && typeof detail === 'string' && detail ? detail : message;

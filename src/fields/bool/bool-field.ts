@@ -10,14 +10,14 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A choice between yes and no. */
+/** A yes/no value. */
 export class BoolField extends TarvoField {
   static override listText?: ListText = (value, field, { module }) => {
     if (field.name === 'is_escalated') return isOn(value) ? app.lang.get('LBL_IS_ESCALATED', module) : '';
     const label = app.lang.get(field.label || field.vname || field.name, module);
     return `${label}: ${app.lang.get(isOn(value) ? 'LBL_YES' : 'LBL_NO')}`;
   };
-  /** A switch, which takes effect without being drawn anew. */
+  /** The field is a switch, which takes effect without a redraw. */
   isTypeToggler = false;
 
   override initialize(options: FieldOptions): void {
@@ -25,7 +25,7 @@ export class BoolField extends TarvoField {
     this.isTypeToggler = this.def.mode === 'toggler';
   }
 
-  /** What a form shows as not checked is saved as that. */
+  /** A form shows a missing value as unchecked, so it saves it as unchecked too. */
   override onBeforeRender(): void {
     super.onBeforeRender();
     if (this.isEdit && !this.model.has(this.name)) this.model.set(this.name, false, { silent: true });

@@ -9,7 +9,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** The names of the records that a field holds. A name can have a comma of its own. */
+/** The names of the records in a field. A name can contain a comma itself. */
 export class CollectionField extends TarvoField {
   static override listText?: ListText = joinNames;
 

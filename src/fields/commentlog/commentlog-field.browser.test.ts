@@ -26,7 +26,7 @@ async function open(count: number): Promise<void> {
 const getTexts = () =>
   Array.from(document.querySelectorAll('.commentlog__text'), (text) => text.textContent?.slice(8, 10).trim());
 
-test('a long log shows its beginning, then all of it, and either end first', async () => {
+test('shows the beginning of a long log, then all of it, in either order', async () => {
   await open(12);
   expect(getTexts()).toEqual(['0', '1', '2', '3', '4']);
   expect(document.querySelector('.commentlog__text a')?.getAttribute('href')).toBe('#Accounts/42');
@@ -35,7 +35,7 @@ test('a long log shows its beginning, then all of it, and either end first', asy
   expect([getTexts().length, getTexts()[0]]).toEqual([12, '11']);
 });
 
-test('an empty comment is not taken; another one is shown at once and sent alone', async () => {
+test('rejects an empty comment; shows any other at once and sends only the comment', async () => {
   await open(1);
   await page.getByText('Add a Comment').click();
   const input = page.getByRole('textbox');
@@ -49,7 +49,7 @@ test('an empty comment is not taken; another one is shown at once and sent alone
   expect([method, others, commentlog_link.create[0].entry]).toEqual(['PUT', { id: 'o1' }, 'New <b>']);
 });
 
-test('a comment that the server refuses is given back, and sent under the same id', async () => {
+test('gives back a comment that the server refuses, and sends it again with the same id', async () => {
   await open(1);
   const input = page.getByRole('textbox');
   const send = async () => {
@@ -67,7 +67,7 @@ test('a comment that the server refuses is given back, and sent under the same i
   expect(getTexts()).toHaveLength(2);
 });
 
-test('a refused comment whose screen is gone comes back, and leaves the next one alone', async () => {
+test('gives back a refused comment after its screen was closed, and keeps the next one', async () => {
   const input = page.getByRole('textbox');
   const write = async (text: string) => {
     await page.getByText('Add a Comment').click();
@@ -95,7 +95,7 @@ test('a refused comment whose screen is gone comes back, and leaves the next one
   await expect.element(input).not.toBeInTheDocument();
 });
 
-test('on a form a comment waits for the save of the record', async () => {
+test('on a form, saves a comment with the record', async () => {
   const log = { name: 'commentlog', type: 'commentlog', isCollection: true };
   app.metadata.getView('Accounts', 'edit')?.panels?.[0]?.fields.unshift(log);
   app.controller.navigate('Accounts/a1/edit');

@@ -26,11 +26,11 @@ interface ShownComment {
   enteredDate: string;
 }
 
-/** What colleagues say about a record, oldest first until the user turns it round. */
+/** The comments on a record, oldest first until the user reverses the order. */
 export class CommentLogField extends TarvoField {
   isListExpanded = false;
   isDescSort = false;
-  /** The comments on show, in their order. */
+  /** The visible comments, in display order. */
   comments: ShownComment[] = [];
 
   override events(own?: DomEvents): DomEvents {
@@ -85,7 +85,7 @@ export class CommentLogField extends TarvoField {
     this.comments = sorted.slice(0, this.isListExpanded ? undefined : PREVIEW_LENGTH).map(describe);
   }
 
-  /** A form shows the log no differently. */
+  /** A form uses the same template. */
   override _getFallbackTemplate(): string {
     return 'detail';
   }
@@ -100,7 +100,7 @@ export class CommentLogField extends TarvoField {
     this.render();
   }
 
-  /** Shows a comment whole that the list has cut. */
+  /** Expands a comment that the list has shortened. */
   async onCommentClick({ currentTarget }: JQuery.TriggeredEvent): Promise<void> {
     const post = this.comments[Number(currentTarget.dataset.id)];
     const posts = await app.areas.loadForUser('posts');
@@ -112,10 +112,10 @@ export class CommentLogField extends TarvoField {
     if (this.disposed) return;
     const { model, name, isEdit } = this;
     posts?.writeComment(this.#createPost(), {
-      // The field can be gone before the comment is saved: a screen draws its fields anew, and can be left.
+      // The screen can redraw its fields or close before the comment is saved, so this doesn't use the field itself.
       async save(post) {
         const comment = addComment(model, name, { entry: String(post.get('value')), newId: post.newId });
-        // A form saves it with everything else.
+        // A form saves the comment with the record.
         if (!isEdit) await saveComment(model, name, comment);
       },
       refuseEmpty: () => {
@@ -125,7 +125,7 @@ export class CommentLogField extends TarvoField {
     });
   }
 
-  /** What the screen for comments needs to know of the record. */
+  /** The record data that the comment screen needs. */
   #createPost(attributes?: Attributes): TarvoBean {
     const { id, module } = this.model;
     return app.data.createBean(module, { id, ...attributes });
@@ -158,9 +158,9 @@ function addComment(
   return comment;
 }
 
-/** Saves a new comment. One that can't be saved goes again. */
+/** Saves a new comment, and removes it again if that fails. */
 async function saveComment(record: TarvoBean, field: string, comment: TarvoBean): Promise<void> {
-  // A comment stands beside whatever others have changed in the record, so it names no version of it.
+  // A comment can't conflict with other changes to the record, so the request sends no version.
   const options = { fields: [field], lastModified: undefined, handlesConflicts: true };
   try {
     await saveOnce(comment, { relate: true, fields: ['entry'] }, () => record.saveAsync(null, options));
@@ -168,7 +168,7 @@ async function saveComment(record: TarvoBean, field: string, comment: TarvoBean)
     getLog(record, field)?.remove(comment);
     throw error;
   }
-  // The server had it already.
+  // The server already had the comment.
   if (getLog(record, field)?.hasDelta()) record.fetch();
 }
 
@@ -187,7 +187,7 @@ function describe(record: TarvoBean): ShownComment {
   };
 }
 
-/** The records that a text names, each as "@[Accounts:42:Harbour Bakery]". */
+/** Reads the records that a text mentions, each written as "@[Accounts:42:Harbour Bakery]". */
 function readTags(text: string): ShownComment['tags'] {
   return Array.from(text.matchAll(/@\[(.+?:.+?)\]/g), ([, mark = '']) => {
     const [module = '', id = '', name = ''] = mark.split(':');

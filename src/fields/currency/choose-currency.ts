@@ -3,21 +3,21 @@ import { app } from '../../framework/app';
 import type { Currency } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
-/** A currency as one of those to choose from. */
+/** A currency in the list that the user chooses from. */
 export interface CurrencyChoice extends Currency {
   id: string;
   selected?: 'selected';
-  /** Out of use, and still that of the record. */
+  /** The currency is inactive, but the record still uses it. */
   disabled?: boolean;
 }
 
 const isActive = ({ status }: Currency) => status === 'Active';
 
-/** The currencies that a record can be in: those in use, and its own. */
+/** The currencies that a record can use: the active ones and its own. */
 export function getCurrencyChoices(ownId: string): Record<string, CurrencyChoice> {
   const currencies = app.metadata.getCurrencies();
   const offered = pickBy(currencies, (currency, id) => id === ownId || isActive(currency));
-  // An amount in an unknown currency is shown in the base currency.
+  // Amounts in an unknown currency are shown in the base currency.
   const selectedId = ownId in offered ? ownId : app.currency.getBaseCurrencyId();
   return mapValues(
     offered,
@@ -30,7 +30,7 @@ export function getCurrencyChoices(ownId: string): Record<string, CurrencyChoice
   );
 }
 
-/** Puts a new record into the currency that the user thinks in, unless it has another one or amounts already. */
+/** Sets a new record to the user's preferred currency, unless it already has another currency or amounts. */
 export function takePreferredCurrency(record: TarvoBean): void {
   const ownId = record.get('currency_id');
   const preferredId = app.user.getPreference('currency_id') ?? '';

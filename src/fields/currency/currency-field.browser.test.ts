@@ -26,7 +26,7 @@ it('converts the amount when the user chooses another currency', () => {
   expect([field.$('input').val(), field.model.get('currency_id')]).toEqual(['50.00', 'eur']);
 });
 
-it('offers the currencies in an action sheet where the device has no good lists', () => {
+it('offers the currencies in an action sheet on devices without a usable dropdown', () => {
   app.supportedFeatures.enumViaActionSheet = true;
   const field = openField('edit', amount, { amount: 100 });
   const showActionSheet = (labels: string[], { onSelectCb }: ActionSheetChoice) =>
@@ -36,7 +36,7 @@ it('offers the currencies in an action sheet where the device has no good lists'
   expect([field.$('input').val(), field.$('button').text()]).toEqual(['50.00', '€']);
 });
 
-it('also tells the amount in the currency that the user prefers, and follows that of the record', () => {
+it('also shows the amount in the preferred currency, unless the record already uses it', () => {
   const field = openField('detail', amount, { amount: 100 });
   const getText = () => field.$('.field-detail__value').text().trim().split(/\s+/);
   expect(getText()).toEqual(['$100.00', '€50.00']);

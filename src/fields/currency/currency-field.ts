@@ -20,11 +20,11 @@ export class CurrencyField extends IntField {
     String(formatFieldAmount(value, field, record));
   override isFloat = true;
   isCurrencySelectorVisible = false;
-  /** Shows which currency it is where it can't be chosen. */
+  /** Shows the name of the currency where the user can't change it. */
   isCurrencyLabelVisible = false;
   availableCurrencies: Record<string, CurrencyChoice> = {};
   isUserPreferredCurrencyVisible = false;
-  /** The amount in the currency that the user thinks in. */
+  /** The amount in the user's preferred currency. */
   preferredValue: unknown = '';
 
   override events(own?: DomEvents): DomEvents {
@@ -41,7 +41,7 @@ export class CurrencyField extends IntField {
     if (this.model && this.context.isCreate()) takePreferredCurrency(this.model);
   }
 
-  /** The name of the chosen currency, "EUR" for example. */
+  /** The name of the selected currency, for example "EUR". */
   get currencyLabel(): string {
     return Object.values(this.availableCurrencies).find(({ selected }) => selected)?.iso4217 ?? '';
   }
@@ -58,7 +58,7 @@ export class CurrencyField extends IntField {
       : '';
   }
 
-  /** The same amount in another currency is another one. */
+  /** The same number in another currency is a different amount, so the field also listens to the currency. */
   override bindDataChange(): void {
     super.bindDataChange();
     if (this.model) this.listenTo(this.model, 'change:currency_id', this.render);
@@ -72,7 +72,7 @@ export class CurrencyField extends IntField {
     return app.currency.unformatAmountLocale(String(value ?? '')) || super.unformat(value);
   }
 
-  /** Converts all amounts of the record to the chosen currency. */
+  /** Converts all amounts of the record to the selected currency. */
   onCurrencySelection(): void {
     this.#changeCurrency(String(this.$('select').val()));
   }
@@ -90,7 +90,7 @@ export class CurrencyField extends IntField {
   }
 }
 
-/** Whether the user wants to see amounts also in the currency that they think in. */
+/** Whether the user also wants to see amounts in their preferred currency. */
 function isPreferredCurrencyWanted(): boolean {
   return Boolean(app.user.getPreference('currency_show_preferred'));
 }

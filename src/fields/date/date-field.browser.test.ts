@@ -9,7 +9,7 @@ afterEach(() => vi.useRealTimers());
 it.each([
   ['date', '2024-02-29'],
   ['datetimecombo', new Date(2024, 1, 29, 9, 30).toISOString()],
-])('a new record starts with the default of a %s field, which the user can clear for good', (type, value) => {
+])('a new record gets the default of a %s field, but stays empty once cleared', (type, value) => {
   vi.useFakeTimers({ now: new Date(2024, 1, 28, 9, 30, 20), toFake: ['Date'] });
   const def = { type, display_default: '+1 day' };
   const field = openField('edit', def, { name: undefined }, { isCreate: true });
@@ -20,7 +20,7 @@ it.each([
   expect(openField('edit', def, { name: undefined }).model.get('name')).toBeUndefined();
 });
 
-it('takes a day without drawing the input anew, and asks again when it is emptied', () => {
+it('accepts a day without redrawing the input, and shows the placeholder again when it is cleared', () => {
   const field = openField('edit', { type: 'date', required: true }, { name: '' });
   const input = field.$('input').get(0);
   const isHintShown = () => field.$('.placeholder:not(.hide)').length > 0;
@@ -35,7 +35,7 @@ it('takes a day without drawing the input anew, and asks again when it is emptie
   expect(isHintShown()).toBe(true);
 });
 
-it('an iPhone turns through many days until the user leaves the input', () => {
+it('on an iPhone, ignores the days that the wheels pass until the user leaves the input', () => {
   Object.assign(app.platform, { ios: true, phone: true });
   const field = openField('edit', { type: 'date' }, { name: '2024-02-28' });
   field.$('input').val('2024-02-29').trigger('change');
@@ -44,14 +44,14 @@ it('an iPhone turns through many days until the user leaves the input', () => {
   expect(field.model.get('name')).toBe('2024-02-29');
 });
 
-it('a day that does not exist leaves the value alone', async () => {
+it('keeps the old value when the entered day does not exist', async () => {
   const field = openField('edit', { type: 'date' }, { name: '2024-02-29' });
   field.$('input').trigger('focus');
   await userEvent.keyboard('02292023{Tab}{Tab}');
   expect([field.model.get('name'), field.$('input').val()]).toEqual(['2024-02-29', '2024-02-29']);
 });
 
-it('a moment stays as exact as it is until the user changes it', () => {
+it('keeps the exact time until the user changes it', () => {
   const moment = new Date(2024, 1, 29, 9, 30, 20);
   const field = openField('edit', { type: 'datetimecombo' }, { name: moment.toISOString() });
   const [day, time] = field.$('input').get();

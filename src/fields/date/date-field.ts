@@ -11,7 +11,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A day, without a time. The phone's own input takes it, which shows days in the phone's format. */
+/** A day without a time. Uses the phone's native date input, which shows days in the phone's format. */
 export class DateField extends TarvoField {
   static override listText?: ListText = formatDay;
   override fieldTag = 'input:not([type="checkbox"])';
@@ -30,7 +30,7 @@ export class DateField extends TarvoField {
     this.toggleControls();
   }
 
-  /** A new record starts with the day that the definition asks for, such as "+1 week"; once cleared it stays empty. */
+  /** Sets the default of a new record, such as "+1 week". It stays empty once the user clears it. */
   setDefaultValue(): void {
     const { display_default } = this.def;
     if (!display_default || !this.context.isCreate() || this.model.has(this.name)) return;
@@ -42,20 +42,22 @@ export class DateField extends TarvoField {
     return toDay(date);
   }
 
-  /** Shows the hint and the clear button as the value asks for them. */
+  /** Shows or hides the placeholder and the clear button. */
   toggleControls(): void {
     const isEmpty = this.isValueEmpty();
     this.$(this.fieldTag).toggleClass('empty', isEmpty).parent().toggleClass('not-empty', !isEmpty);
     this.updatePlaceholder();
   }
 
-  /** An iPhone reports a change at every turn of its wheels; there the value counts when the user is done. */
+  /**
+   * An iPhone fires a change event at every turn of its wheels, so the value is read when the user leaves the input.
+   */
   override bindDomChange(): void {
     const event = app.platform.ios && app.platform.phone ? 'blur' : 'change';
     this.$(this.fieldTag).on(`${event}.input${this.cid}`, () => this.handleValueChange());
   }
 
-  /** Takes over what the user has entered. The input stays as it is: it may still be in use. */
+  /** Saves the entered value to the record. Doesn't redraw the input, because the user may still be typing. */
   handleValueChange(): void {
     const value = this.#isHalfEntered() ? undefined : this.readInputs();
     if (value === undefined) return;
@@ -63,13 +65,13 @@ export class DateField extends TarvoField {
     this.toggleControls();
   }
 
-  /** What the inputs say, in the form in which the record keeps it; nothing when they say what it has. */
+  /** Reads the inputs in the record's format. Returns nothing if they match the current value. */
   protected readInputs(): string | undefined {
     const day = String(this.$(this.fieldTag).val());
     return day === this.getFormattedValue() ? undefined : day;
   }
 
-  /** Whether the inputs show a day that doesn't exist, or only a part of one: the year 20 is on the way to 2026. */
+  /** Whether the input holds an invalid or incomplete day. Someone who types 2026 passes the year 20. */
   #isHalfEntered(): boolean {
     return this.$('input:invalid').length > 0;
   }

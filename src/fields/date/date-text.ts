@@ -11,7 +11,9 @@ export function getTimeFormat(): string {
   return String(app.user.getPreference('timepref') || 'H:i');
 }
 
-/** A moment from the server, or the start of a day: a day is the same one in every time zone. */
+/**
+ * Reads a date from the server. A day without a time starts at local midnight, so it is the same in every time zone.
+ */
 export function readDate(value: unknown): Date | undefined {
   if (!value) return undefined;
   const text = String(value);
@@ -20,24 +22,24 @@ export function readDate(value: unknown): Date | undefined {
   return Number.isNaN(date.getTime()) ? undefined : date;
 }
 
-/** The day as records and the phone's inputs have it. */
+/** Formats a day as records and native inputs expect it. */
 export function toDay(date: Date): string {
   return formatDate(date, 'Y-m-d');
 }
 
-/** The day in the user's format. What is no date stays as it is. */
+/** Formats a day in the user's format. Text that isn't a date stays unchanged. */
 export function formatDay(value: unknown): string {
   const date = readDate(value);
   return date ? formatDate(date, getDateFormat()) : String(value ?? '');
 }
 
-/** The day and the time in the user's formats. */
+/** Formats a day and a time in the user's formats. */
 export function formatMoment(value: unknown): string {
   const date = readDate(value);
   return date ? formatDate(date, `${getDateFormat()} ${getTimeFormat()}`) : String(value ?? '');
 }
 
-/** When something happened, as short as it can be said: the time today, the day before that. */
+/** Formats a past date as short as possible: the time for today, the day for anything earlier. */
 export function formatRecent(value: unknown, now = new Date()): string {
   const date = readDate(value);
   const isToday = date?.toDateString() === now.toDateString();

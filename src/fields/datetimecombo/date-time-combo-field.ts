@@ -10,17 +10,17 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Written by the server whenever a record is made or changed. */
+/** The server sets these whenever a record is created or changed. */
 const HISTORY = ['date_modified', 'date_entered'];
 
-/** A day with a time, each with an input of its own. */
+/** A date and a time, each with its own input. */
 export class DateTimeComboField extends DateField {
   static override listText?: ListText = (value, { name }) =>
     HISTORY.includes(name) ? formatRecent(value) : formatMoment(value);
-  /** What the inputs show. */
+  /** The values in the inputs. */
   values: DayAndTime = toDayAndTime('');
 
-  /** The user's formats for days, for times, and for both together. */
+  /** The user's formats for dates, for times, and for both together. */
   static get dateFormat(): string {
     return getDateFormat();
   }
@@ -42,7 +42,7 @@ export class DateTimeComboField extends DateField {
     const $day = this.$('[data-type="date"]');
     const $time = this.$('[data-type="time"]');
     const entered = { date: String($day.val()), time: String($time.val()) };
-    // The record's own moment can be more exact than the inputs.
+    // The record's value can be more precise than the inputs.
     if (isEqual(entered, this.values)) return undefined;
     this.values = completeDayAndTime(entered, this.values);
     $day.val(this.values.date);

@@ -14,7 +14,7 @@ it.each([
   ['Pacific/Honolulu', '2024-02-29 13:30'],
   ['UTC', '2024-02-29 23:30'],
   ['Pacific/Auckland', '2024-03-01 12:30'],
-])('in %s a day stays the same, and a moment is told in local time', (zone, text) => {
+])('in %s, keeps days unchanged and shows times in local time', (zone, text) => {
   vi.stubEnv('TZ', zone);
   const moment = '2024-02-29T23:30:00.000Z';
   expect(formatDay('2024-02-29')).toBe('2024-02-29');

@@ -1,7 +1,7 @@
 import { formatDate } from '../../framework/format/date-formats';
 import { readDate, toDay } from '../date/date-text';
 
-/** A moment as the phone's two inputs have it, in local time; both texts are empty when there is none. */
+/** The values of the phone's two inputs, in local time. Both are empty if there is no date. */
 export interface DayAndTime {
   date: string;
   time: string;
@@ -13,8 +13,8 @@ export function toDayAndTime(value: unknown): DayAndTime {
 }
 
 /**
- * Fills in what the user has left out: the first choice of a day takes the present time, and the other way round.
- * Emptying one of the two empties both.
+ * Fills in what the user left out: a date gets the current time, and a time gets the current date. Clearing one of the
+ * two clears both.
  */
 export function completeDayAndTime(entered: DayAndTime, before: DayAndTime, now = new Date()): DayAndTime {
   const { date, time } = entered;
@@ -23,7 +23,7 @@ export function completeDayAndTime(entered: DayAndTime, before: DayAndTime, now 
   return { date: date || toDay(now), time: time || toTime(now) };
 }
 
-/** The moment as records have it. */
+/** Formats a date and time as records store it. */
 export function toMoment({ date, time }: DayAndTime): string {
   return date && time ? new Date(`${date}T${time}`).toISOString() : '';
 }

@@ -13,7 +13,7 @@ declare module '../../ui/component-registry' {
 const PERCENT = 'percent';
 const AMOUNT = 'amount';
 
-/** Whether a discount is a percentage, for which the record has a flag, or an amount. */
+/** Chooses whether a discount is a percentage or an amount. The record stores this as a flag. */
 export class DiscountSelectField extends EnumField {
   static override listText?: ListText = (value, _field, record) =>
     isOn(value) ? '%' : (getCurrency(record)?.iso4217 ?? '');

@@ -5,7 +5,7 @@ const discount = { name: 'discount_amount', type: 'discount' };
 
 beforeEach(() => setUpFields());
 
-it('is an amount or a percentage, as the record says', () => {
+it('shows an amount or a percentage, depending on the record', () => {
   const field = openField('detail', discount, { discount_amount: 5 });
   expect(field.$el.text()).toContain('$5.00');
   field.model.set({ discount_select: true });
@@ -16,7 +16,7 @@ it('is an amount or a percentage, as the record says', () => {
   expect(model.get('discount_amount')).toBe('7.5');
 });
 
-it('becomes a percentage when the user says so', () => {
+it('switches to a percentage when the user selects it', () => {
   const field = openField('edit', { name: 'discount_select', type: 'discount-select' });
   field.$('select').val('percent').trigger('change');
   expect(field.model.get('discount_select')).toBe(true);
@@ -31,7 +31,7 @@ it.each([
   expect(model.get('discount_amount')).toBe(converted);
 });
 
-it('has to be a number as long as the field is there', async () => {
+it('has to be a number as long as the field is on the form', async () => {
   const field = openField('edit', discount, { discount_amount: '' });
   const { model } = field;
   const check = () =>

@@ -26,7 +26,7 @@ const formatDiscount: ListText = (value, field, record) => {
   return isBlank(value) ? '' : formatNumberLocale(value) + PERCENT_SIGN;
 };
 
-/** What a quote or a product is cheaper by: an amount, or a percentage when the record says so. */
+/** The discount on a quote or a product: an amount, or a percentage if the record says so. */
 export class DiscountField extends CurrencyField {
   static override listText?: ListText = formatDiscount;
   readonly #validationTask = `isNumeric_validator_${this.cid}`;
@@ -42,7 +42,7 @@ export class DiscountField extends CurrencyField {
     this.listenTo(this.model, 'change:currency_id', this._onCurrencyIdChange);
   }
 
-  /** The record itself converts only what it knows as an amount. */
+  /** The record only converts the fields that it knows as amounts, so the field converts the discount. */
   _onCurrencyIdChange({
     prevCurrencyId,
     newCurrencyId,

@@ -1,20 +1,20 @@
 import { isPlainObject, sortBy } from 'lodash-es';
 import { isOn } from '../is-on';
 
-/** One address of a person or company. Further members belong to the server. */
+/** One e-mail address of a person or company. The server can add other members. */
 export interface EmailEntry {
   email_address: string;
   primary_address: boolean;
-  /** The person doesn't want mail there. */
+  /** The person doesn't want to receive mail at this address. */
   opt_out: boolean;
-  /** The address is known not to work. */
+  /** Mail to this address is known to fail. */
   invalid_email: boolean;
   [member: string]: unknown;
 }
 
-/** The addresses of a field's value, the primary one first. */
+/** Returns the addresses in a field's value, the primary one first. */
 export function readAddresses(value: unknown): EmailEntry[] {
-  // Some records have a single address as a text.
+  // Some records store a single address as text.
   const list = typeof value === 'string' && value ? [{ email_address: value, primary_address: true }] : value;
   const entries = Array.isArray(list) ? list.filter(isPlainObject).map(readEntry) : [];
   return sortBy(entries, (entry) => !entry.primary_address);
@@ -34,7 +34,7 @@ export function getPrimaryAddress(entries: EmailEntry[]): string {
   return entries.find((entry) => entry.primary_address)?.email_address ?? '';
 }
 
-/** The first address is the primary one. */
+/** Adds an address. The first one becomes the primary address. */
 export function addAddress(entries: EmailEntry[], address: string): EmailEntry[] {
   const isFirst = !entries.length;
   const entry = { email_address: address, primary_address: isFirst, opt_out: false, invalid_email: false };
@@ -49,7 +49,7 @@ export function makePrimary(entries: EmailEntry[], index: number): EmailEntry[] 
   return entries.map((entry, place) => ({ ...entry, primary_address: place === index }));
 }
 
-/** Without the primary address the first one that is left takes its place. */
+/** Removes an address. If it was the primary one, the first remaining address replaces it. */
 export function removeEntry(entries: EmailEntry[], index: number): EmailEntry[] {
   const rest = entries.toSpliced(index, 1);
   return entries[index]?.primary_address ? makePrimary(rest, 0) : rest;

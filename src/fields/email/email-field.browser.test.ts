@@ -23,7 +23,7 @@ function openForm(values: Attributes = { email: [ann, bob] }) {
   return {
     field,
     type: (row: number, text: string) => $el.find(`[email-id="${row}"] input`).val(text).trigger('change'),
-    /** Opens what can be done with the address of a row, and does what has the label. */
+    /** Opens the actions for the address in a row and taps the one with this label. */
     choose: (row: number, label: string) => {
       $el.find(`[email-id="${row}"] .actions-btn`).trigger('click');
       const [labels = [], options] = showActionSheet.mock.lastCall ?? [];
@@ -36,7 +36,7 @@ function openForm(values: Attributes = { email: [ann, bob] }) {
   };
 }
 
-it('has the primary address first, and a second time in the record', () => {
+it('lists the primary address first, and also stores it in its own field', () => {
   const { type, getState } = openForm();
   expect(getState()).toEqual({ email1: 'bob@x.example', addresses: ['bob@x.example', 'ann@x.example'] });
   type(0, ' rob@x.example ');
@@ -44,7 +44,7 @@ it('has the primary address first, and a second time in the record', () => {
   expect(getState()).toEqual({ email1: 'rob@x.example', addresses: ['rob@x.example', ''] });
 });
 
-it('takes another address without touching the rows that the user may go to', () => {
+it('adds an address without redrawing the other rows, which the user may tap next', () => {
   const { field, type, getState } = openForm({ email: [] });
   expect(field.model.has('email1')).toBe(false);
   type(-1, 'ann@x.example');
@@ -55,7 +55,7 @@ it('takes another address without touching the rows that the user may go to', ()
   expect(field.$('[email-id="0"]').get(0)).toBe(first);
 });
 
-it('offers what makes sense for an address', () => {
+it('offers only the actions that make sense for an address', () => {
   const { field, choose, getState } = openForm();
   choose(1, 'LBL_EMAIL_ACTION_SET_OPT_IN');
   choose(0, 'LBL_EMAIL_ACTION_SET_PRIMARY');
@@ -71,7 +71,7 @@ it('offers what makes sense for an address', () => {
   expect(getState()).toEqual({ email1: '', addresses: [] });
 });
 
-it('marks the addresses that are wrong, until they are changed', () => {
+it('marks invalid addresses until the user changes them', () => {
   const { field, type } = openForm();
   field.model.trigger('error:validation:email', { email: ['ann@x.example'] });
   expect(field.$('.field__control.error input').val()).toBe('ann@x.example');
@@ -79,7 +79,7 @@ it('marks the addresses that are wrong, until they are changed', () => {
   expect(field.$('.error')).toHaveLength(0);
 });
 
-it('lets the user write to the addresses that work', () => {
+it('lets the user write to valid addresses', () => {
   const sendEmailAction = vi.fn();
   Object.assign(app, { emailParticipants: { sendEmailAction } });
   const field = openField('detail', email, { email: [ann, bob] });

@@ -21,14 +21,14 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Position of the row for an address that is not in the list yet. */
+/** The position of the row for a new address. */
 const NEW_ROW = -1;
 
 /** The e-mail addresses of a person or company. */
 export class EmailField extends TarvoField {
   static override listText?: ListText = (value) => readAddresses(value)[0]?.email_address ?? '';
   override direction = 'ltr' as const;
-  /** The user wants to enter another address. */
+  /** The user is adding another address. */
   isAdding = false;
 
   override events(own?: DomEvents): DomEvents {
@@ -40,7 +40,7 @@ export class EmailField extends TarvoField {
     });
   }
 
-  /** For an input the rows to enter addresses in, else the addresses. */
+  /** Returns the rows of the inputs on a form, and the addresses elsewhere. */
   override format(value: unknown): unknown {
     const entries = readAddresses(value);
     if (!this.isInput) return getUsable(entries);
@@ -50,12 +50,12 @@ export class EmailField extends TarvoField {
 
   override onAfterRender(): void {
     super.onAfterRender();
-    // The form may show an address that the record has only in the list.
+    // The form may show an address that the record only has in its list.
     const entries = readAddresses(this.model.get(this.name));
     if (this.isInput && entries.length && !this.model.get('email1')) this.#setPrimary(entries);
   }
 
-  /** A row stays as it is while the user goes through the others. */
+  /** Doesn't redraw a row, because the user may be moving on to the next one. */
   override onFieldChange({ currentTarget }: JQuery.TriggeredEvent): void {
     const entries = readAddresses(this.model.get(this.name));
     const email_address = String(this.unformat($(currentTarget).val()));
@@ -76,7 +76,7 @@ export class EmailField extends TarvoField {
     this.$(`[email-id="${NEW_ROW}"] input`).trigger('focus');
   }
 
-  /** Asks what to do with an address. */
+  /** Asks the user what to do with an address. */
   showActions({ currentTarget }: JQuery.TriggeredEvent): void {
     const entries = readAddresses(this.model.get(this.name));
     const index = getRowIndex(currentTarget);
@@ -95,14 +95,14 @@ export class EmailField extends TarvoField {
     );
   }
 
-  /** The user can have gone elsewhere with a question still open. */
+  /** The user can leave the screen while the question is still open. */
   #save(entries: EmailEntry[], options?: SetOptions): void {
     if (this.disposed) return;
     this.#setPrimary(entries);
     this.model.set(this.name, entries, options);
   }
 
-  /** Some records have the primary address a second time, in a field of its own. */
+  /** Some records also store the primary address in its own field. */
   #setPrimary(entries: EmailEntry[]): void {
     if (!this.model.getFieldDefinition('email1')) return;
     this.model.set('email1', getPrimaryAddress(entries), { silent: true });
@@ -140,7 +140,7 @@ function getRowIndex(element: HTMLElement): number {
   return Number(getRow(element).attr('email-id'));
 }
 
-/** What can be done with an address, and the list after it. */
+/** The possible actions for an address, each with the list that results from it. */
 function getActions(
   entries: EmailEntry[],
   index: number,

@@ -10,7 +10,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A choice of what a list is sorted by, with a button that turns the order round. */
+/** Selects the sort field of a list, with a button that reverses the order. */
 export class EnumSortableField extends EnumField {
   defaultSortDirection = 'desc';
   sortDirection = '';

@@ -4,19 +4,19 @@ import type { FieldSettings } from '../../framework/components/field-settings';
 import { toPairs } from '../../framework/metadata/list-pairs';
 import type { TarvoField } from '../base/tarvo-field';
 
-/** An option as it is offered. */
+/** An option that the user can select. */
 export type Choice = [key: string, text: string];
 
-/** The options of a field: themselves, or the name of a list of the app. */
+/** The options of a field: the options themselves, or the name of one of the app's lists. */
 export type Options = FieldSettings['options'];
 
-/** Which module and field to load the options of, where they aren't the field's own. */
+/** The module and field to load the options from, if they aren't the field's own. */
 export interface OptionSource {
   module?: string;
   field?: string;
 }
 
-/** The options in their own order. Their texts can be labels. */
+/** Returns the options in their original order. Their texts can be labels. */
 export function toChoices(options: Options = {}, module?: string): Choice[] {
   if (isString(options)) {
     const texts = app.lang.getAppListStrings(options);
@@ -26,25 +26,25 @@ export function toChoices(options: Options = {}, module?: string): Choice[] {
   return pairs.map(([key, text]) => [key, app.lang.get(String(text), module)]);
 }
 
-/** Which keys a user's role is offered, in their order; empty when all of them are. */
+/** The keys that a user's role allows, in order. Empty if it allows all of them. */
 export type RoleFilter = [key: string, isOffered: boolean][];
 
-/** What the user's role says of a list of the app. */
+/** Returns what the user's role allows from one of the app's lists. */
 export function getRoleFilter(options: Options): RoleFilter {
   const filter = isString(options) ? app.metadata.getEditableDropdownFilter(options) : [];
   return Array.isArray(filter) ? filter : [];
 }
 
 export interface ChoiceRules {
-  /** The record's present value: it can always be kept. */
+  /** The record's current value, which the user can always keep. */
   value: string;
   roleFilter: RoleFilter;
-  /** Keys that can't be chosen now. */
+  /** Keys that the user can't select at the moment. */
   withheld?: string[];
   isSortedByText?: boolean;
 }
 
-/** What the user can choose from, in the order in which it is offered. */
+/** Returns the options for the user, in display order. */
 export function arrangeChoices(
   choices: Choice[],
   { value, roleFilter, withheld = [], isSortedByText = false }: ChoiceRules,
@@ -58,18 +58,18 @@ export function arrangeChoices(
     .map((key): Choice => [key, texts.get(key) ?? key]);
   if (isSortedByText) offered.sort(([, a], [, b]) => a.localeCompare(b));
   const hasValue = !offered.length || offered.some(([key]) => key === value);
-  // Without an entry of its own the value would look like the first of the others.
+  // Without its own entry, the dropdown would show the first option instead of the value.
   return hasValue ? offered : [[value, texts.get(value) ?? value], ...offered];
 }
 
-/** The key that a new record starts with: the wanted one if it can be chosen, else the first that can. */
+/** Returns the key for a new record: the preferred one if it is available, otherwise the first available one. */
 export function getDefaultKey(wanted: string, choices: Choice[], roleFilter: RoleFilter): string {
   const offered = roleFilter.filter(([, isOffered]) => isOffered);
   const allowed = (roleFilter.length ? offered : choices).map(([key]) => key);
   return allowed.includes(wanted) ? wanted : (allowed[0] ?? wanted);
 }
 
-/** Whether the field is a condition of a report, which names the field that the options belong to. */
+/** Whether the field is a runtime filter of a report. Such a filter names the field that its options belong to. */
 export function isRuntimeFilter(field: TarvoField): boolean {
   return app.componentRegistry.isKindOf(field.view, 'runtime-filters-item');
 }

@@ -20,7 +20,7 @@ const getOptions = () =>
     .elements()
     .map((option) => option.textContent);
 
-test("a choice in the phone's own list reaches the record", async () => {
+test("saves what the user selects in the phone's dropdown", async () => {
   const { model } = openField('edit', { ...SIZES, required: true }, { size: '' });
   expect(getOptions()).toEqual(['', 'Small', 'Large']);
   await expect.element(page.getByText('LBL_REQUIRED')).toBeVisible();
@@ -29,14 +29,14 @@ test("a choice in the phone's own list reaches the record", async () => {
   await expect.element(page.getByText('LBL_REQUIRED')).not.toBeVisible();
 });
 
-test('only a new record starts with a value: that of another may still be on its way', () => {
+test('sets a default only on new records: the value of an existing one may still be loading', () => {
   const def = { ...SIZES, default: 'l' };
   expect(openField('edit', def, {}, { isCreate: true }).model.get('size')).toBe('l');
   expect(openField('edit', def).model.has('size')).toBe(false);
   expect(page.getByRole('combobox').element()).toHaveValue('');
 });
 
-test('an action sheet offers the same where the phone has no list of its own', () => {
+test('offers the same options in an action sheet on phones without a usable dropdown', () => {
   app.supportedFeatures.enumViaActionSheet = true;
   const showActionSheet = vi.fn((_texts, { onSelectCb }) => onSelectCb(2));
   Object.assign(app, { dialogs: { showActionSheet } });
@@ -46,7 +46,7 @@ test('an action sheet offers the same where the phone has no list of its own', (
   expect([field.model.get('size'), field.$('.actionsheet-select').text().trim()]).toEqual(['l', 'Large']);
 });
 
-test('options that only the server knows appear when they come, and are asked for again when they fail', async () => {
+test('shows options from the server when they arrive, and retries after a failure', async () => {
   const open = () => openField('edit', { name: 'size', type: 'enum' }, { size: 'l' });
   const isHidden = () => page.getByRole('combobox').query() === null;
   const field = open();

@@ -22,7 +22,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** How likely a deal is to be won, as the server has worked it out: to be seen, not to be chosen. */
+/** The win probability that the server calculates. Users can see it but not change it. */
 const SCORE_FIELDS = ['ai_conv_score_classification_c', 'ai_opp_conv_score_enum_c'];
 const SCORE_STYLES: Record<string, string> = {
   '01_not_likely': 'badge--notlikely',
@@ -31,16 +31,16 @@ const SCORE_STYLES: Record<string, string> = {
   '05_very_likely': 'badge--verylikely',
 };
 
-/** One of the options of a list. */
+/** One option from a list. */
 export class EnumField extends TarvoField {
   static override listText?: ListText = getOptionText;
   override cacheDisabled = true;
-  /** Where the phone's own dropdown is of no use, an action sheet lists the options. */
+  /** Shows the options in an action sheet on phones without a usable dropdown. */
   readonly _viaActionSheet = Boolean(app.supportedFeatures.enumViaActionSheet);
   override fieldTag = this._viaActionSheet ? '.actionsheet-select' : 'select';
-  /** Options that go before those of the definition. */
+  /** Options that override those of the definition. */
   items?: Options;
-  /** What the user can choose from. */
+  /** The options that the user can select. */
   renderItems: Choice[] = [];
   #isLoading = false;
   #hasLoadFailed = false;
@@ -56,7 +56,7 @@ export class EnumField extends TarvoField {
 
   // The value
 
-  /** The key of the record's value; empty when it has none. */
+  /** The key of the record's value, or an empty text. */
   getValue(): string {
     return this.toKey(this.model.get(this.name));
   }
@@ -65,7 +65,7 @@ export class EnumField extends TarvoField {
     return String(value ?? '');
   }
 
-  /** For a form the key, else its text. */
+  /** Returns the key on a form, and the text elsewhere. */
   override format(value: unknown): unknown {
     const key = this.toKey(value);
     if (this.isInput) return key;
@@ -88,25 +88,25 @@ export class EnumField extends TarvoField {
     return SCORE_STYLES[this.getValue()] ?? 'badge--default';
   }
 
-  /** What a new record starts with. */
+  /** The default for a new record. */
   getDefaultValue(): string {
     const choices = toChoices(this.items ?? this.def.options);
     return getDefaultKey(String(this.def.default ?? ''), choices, getRoleFilter(this.def.options));
   }
 
-  /** A record that the server has is left alone: its value may still be on its way. */
+  /** Skips records that exist on the server, because their value may still be loading. */
   #fillNewRecord(): void {
     const isNew = this.context.isCreate() || !this.model.id;
     const value = isNew && !this.model.has(this.name) && this.getDefaultValue();
     if (!value) return;
     this.model.set(this.name, this.unformat(value), { silent: true });
-    // The options can come when the user has begun already.
+    // Report the default, because the options can arrive after the user has started to edit.
     this.model.trigger('default:taken', this.name);
   }
 
   // The options
 
-  /** The options as far as they are known; those that only the server knows are loaded now. */
+  /** Returns the options that are known so far, and loads those that only the server knows. */
   getItems(): Options {
     if (this.#isLoadNeeded()) this.#load();
     return this.items ?? this.def.options;
@@ -124,7 +124,7 @@ export class EnumField extends TarvoField {
     const { module = this.module ?? '', field = this.name }: OptionSource = this.viewDefs.initOptions ?? {};
     const request = { inMemory: true, module, field, value: this.getValue() };
     const present = app.enumOptionsManager.getEnumOptions(request);
-    // What failed for another field gets a second chance.
+    // Retry if the request failed for another field.
     const item = present.isFailed
       ? app.enumOptionsManager.getEnumOptions({ ...request, shouldRefresh: true })
       : present;
@@ -147,19 +147,19 @@ export class EnumField extends TarvoField {
     this.#hasLoadFailed = lookUp(options, this.getValue()) === undefined;
   }
 
-  /** Arranges the options for the user to choose from. */
+  /** Prepares the options that the user can select. */
   setRenderItems(items: Options): void {
     const status = this.module === 'Leads' ? this.model.get('status') : undefined;
     this.renderItems = arrangeChoices(toChoices(items, this.module), {
       value: this.getValue(),
       roleFilter: getRoleFilter(this.def.options),
-      // A lead is converted by a process of its own.
+      // A lead can only be converted by its own process.
       withheld: status && status !== 'Converted' ? ['Converted'] : [],
       isSortedByText: Boolean(this.def.sort_alpha),
     });
   }
 
-  // On the screen
+  // Display
 
   override onBeforeRender(): void {
     const items = this.getItems();
@@ -200,7 +200,7 @@ export class EnumField extends TarvoField {
     this.value = this.$(this.fieldTag).val();
     this.model.set(this.name, this.unformat(this.value), { disableRenderForContext: this.view });
     this.syncPlaceholderVisible();
-    // The phone's list has closed; with a keyboard the user may want to go on.
+    // The phone's dropdown has closed. Keep the focus for users with a keyboard.
     if (matchMedia('(pointer: coarse)').matches) this.$(this.fieldTag).trigger('blur');
   }
 }

@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import { lookUp } from '../../framework/metadata/look-up';
 import { type Options, toChoices } from './choices';
 
-/** The text of one of a field's options; a key that the list doesn't have speaks for itself. */
+/** Returns the text of an option, or the key itself if the list doesn't contain it. */
 export function getOptionText(
   value: unknown,
   { options }: { options?: Options },

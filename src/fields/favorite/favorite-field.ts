@@ -10,7 +10,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** The star that makes a record one of the user's favourites. */
+/** The star that marks a record as one of the user's favorites. */
 export class FavoriteField extends TarvoField {
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .favorite-icon': this.onClick, ...own });
@@ -20,12 +20,12 @@ export class FavoriteField extends TarvoField {
     return isOn(value);
   }
 
-  /** A form shows it no differently. */
+  /** A form uses the same template. */
   override _getFallbackTemplate(): string {
     return 'detail';
   }
 
-  /** Most records that are loaded turn out to be none: then the star is as it should be. */
+  /** Most loaded records aren't favorites. The star already looks right for them and isn't redrawn. */
   override bindDataChange(): void {
     if (!this.model) return;
     this.listenTo(this.model, `change:${this.name}`, () => {

@@ -3,7 +3,7 @@ import { isOn } from '../is-on';
 
 const MARKS = { favorite: 'my_favorite', follow: 'following' };
 
-/** Turns a user's mark of a record over. It turns back when the server doesn't take it. */
+/** Toggles a user's mark on a record. Reverts it if the request fails. */
 export function toggleMark(record: TarvoBean, mark: keyof typeof MARKS): void {
   const name = MARKS[mark];
   const value = record.get(name);

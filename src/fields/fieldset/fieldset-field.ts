@@ -11,13 +11,13 @@ declare module '../../ui/component-registry' {
 }
 
 /**
- * Several fields of a record that belong together. The horizontal ones stand side by side in an element of their own,
- * all others in the view as if they were alone.
+ * A group of related fields. Horizontal ones share an element and stand side by side. All others appear in the view as
+ * if they were separate fields.
  */
 export class FieldsetField extends TarvoField {
-  /** The members, made when the view asks for their places. */
+  /** The member fields, created when the view asks for their placeholders. */
   fields: Field[] = [];
-  /** Their places, where the fieldset has an element of its own. */
+  /** The placeholders of the members, if the fieldset has its own element. */
   subfields: Handlebars.SafeString | string = '';
 
   override getPlaceholder(): Handlebars.SafeString {
@@ -33,7 +33,7 @@ export class FieldsetField extends TarvoField {
     return super.getPlaceholder();
   }
 
-  /** To draw it anew would take the members out of the page. */
+  /** Skips the redraw, which would remove the members from the page. */
   protected override _render(): void {
     if (this.template === app.template.empty) super._render();
   }

@@ -3,8 +3,8 @@ import { app } from '../../framework/app';
 import type { SourceImage } from '../../ui/overlays/image-quality-selector-view';
 
 /**
- * Asks how much pictures are to be scaled down. Gives nothing when the user leaves it as it was. The answer has the
- * picture at that quality, if it was converted already.
+ * Asks how much to scale down pictures. Returns nothing if the user keeps the current quality. If the picture was
+ * already converted to the new quality, the result contains it.
  */
 export function chooseQuality(fileData: SourceImage): Promise<ImageQuality | undefined> {
   const view = app.componentRegistry.getViewClass('image-quality-selector');
@@ -18,7 +18,7 @@ export function chooseQuality(fileData: SourceImage): Promise<ImageQuality | und
   });
   return new Promise((resolve) => {
     selector?.on('image:quality:change', resolve);
-    // Also after a way back, which no button has told of.
+    // Also handles the back button, which doesn't fire a button event.
     selector?.on('image:quality:cancel view:dispose', () => resolve(undefined));
   });
 }

@@ -18,7 +18,7 @@ async function openForm(module: string, values: object): Promise<void> {
   await network.answer(`${module}/a1`, { id: 'a1', name: 'Floor plan', last_name: 'Duarte', ...values });
 }
 
-/** Lets the user choose a file in a form's field of that type. */
+/** Selects a file in a form field of this type. */
 function pick(type: string, file: File): void {
   const input = document.querySelector<HTMLInputElement>(`.field--${type} .input_upload`);
   const transfer = new DataTransfer();
@@ -31,7 +31,7 @@ function pick(type: string, file: File): void {
 const getText = (selector: string) => document.querySelector(selector)?.textContent?.trim();
 const isHidden = (selector: string) => document.querySelector(selector)?.classList.contains('hide');
 
-test('a chosen file shows its name, whatever that is, and can be taken away again', async () => {
+test('shows the name of a selected file, whatever it is, and lets the user remove it', async () => {
   await openForm('Documents', {});
   pick('file', new File(['Plan'], '<b>plan</b>.txt', { type: 'text/plain' }));
   await expect.poll(() => getText('.field--file .value')).toBe('<b>plan</b>.txt');
@@ -50,7 +50,7 @@ test.each([
   expect(isHidden('.field--image .avatar__picture')).toBe(true);
 });
 
-test('a file of 11 MB is refused with the limit', async () => {
+test('refuses a file of 11 MB and names the limit', async () => {
   await openForm('Documents', {});
   pick('file', new File([new Uint8Array(11 * 2 ** 20)], 'film.mp4', { type: 'video/mp4' }));
   await expect.poll(() => getText('#alerts')).toContain('Maximum allowed size is 10 MB');
@@ -81,11 +81,11 @@ test.each<[string, (field: FileField) => unknown, string]>([
   expect([getText('#alerts'), app.overlayManager.isActiveGlobal()]).toEqual(['', false]);
 });
 
-test('an iPhone photo is sent as the JPEG that it has become, also after the form was drawn anew', async () => {
+test('sends an iPhone photo as the converted JPEG, even after the form was redrawn', async () => {
   await openForm('Contacts', { picture: 'old' });
   const content = await (await fetch(photoUrl)).blob();
   pick('image', new File([content], 'IMG_1.heic', { type: 'image/heif' }));
-  // The decoder is large, and comes with the first photo.
+  // The decoder is large and loads with the first photo.
   await expect.poll(() => isHidden('.btn--image_quality'), { timeout: 25_000 }).toBe(false);
   const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
   form?.render();

@@ -22,15 +22,15 @@ declare module '../../ui/component-registry' {
 }
 
 /**
- * One file of a record. The field prepares what the user has chosen and reports it as "file:field:change"; its view
- * stores the file and sets the record's value.
+ * A single file of a record. The field prepares the selected file and fires "file:field:change". Its view stores the
+ * file and sets the record's value.
  */
 export class FileField extends TarvoField {
   static override listText?: ListText = toPlainText;
 
-  /** Patterns of MIME types. */
+  /** Patterns for the accepted MIME types. */
   supportedTypes = ['*/*'];
-  /** The file as it was read: each quality is made from it anew. */
+  /** The original file. Each quality is converted from it. */
   source?: FileContent;
 
   override events(own?: DomEvents): DomEvents {
@@ -59,7 +59,7 @@ export class FileField extends TarvoField {
     return super.getPlaceholderText() || app.lang.get('LBL_MULTIATTACHMENTS_NO_FILE_SELECTED');
   }
 
-  /** The input holds no value of the record. */
+  /** The input holds the selected file, not the record's value. */
   override bindDomChange(): void {}
 
   override onAfterRender(): void {
@@ -68,7 +68,7 @@ export class FileField extends TarvoField {
     this.showState();
   }
 
-  // Choosing a file
+  // Selecting a file
 
   onInputClick(event: JQuery.TriggeredEvent): void {
     if (this.canUpload) camera.checkCameraAccess().catch(() => {});
@@ -79,11 +79,11 @@ export class FileField extends TarvoField {
     const [file] = target instanceof HTMLInputElement ? (target.files ?? []) : [];
     if (!file) return;
     await this.takeFile(file);
-    // So that the same file can be chosen again.
+    // Lets the user select the same file again.
     target.value = '';
   }
 
-  /** Takes what the user has picked. A phone doesn't know the type of every file. */
+  /** Accepts the file that the user picked. Phones don't know the type of every file. */
   async takeFile(file: File): Promise<void> {
     const type = readMimeType(file);
     if (type && !getFileType(type, this.supportedTypes)) {
@@ -97,17 +97,17 @@ export class FileField extends TarvoField {
     await this.prepare(() => loadFile(file));
   }
 
-  /** Takes a file that another app has handed over. */
+  /** Accepts a file from another app. */
   async onImportNativeDocument(info: ImportedFileInfo): Promise<void> {
     await importFile(this, this.supportedTypes, info, async (file) => getCurrentField(this)?.takeFile(file));
   }
 
-  /** What the user has chosen last for this field. */
+  /** The latest file that the user selected for this field. */
   get latestChoice(): LatestLoad {
     return getLatestChoice(this.view, this.name);
   }
 
-  /** Makes a file ready to be sent, telling the view how far it is. One that is chosen later takes its place. */
+  /** Prepares a file for upload and reports the progress to the view. A file that is selected later replaces it. */
   async prepare(readFile: () => Promise<FileContent>, quality?: ImageQuality): Promise<void> {
     this.trigger('file:field:change', undefined, 'preparing');
     try {
@@ -132,7 +132,7 @@ export class FileField extends TarvoField {
     this.trigger('file:field:change', message || app.lang.get('ERR_MOBILE_FILE_PROCESSING'), 'error');
   }
 
-  /** Makes the picture anew, in another quality. */
+  /** Converts the picture again in another quality. */
   async onQualityClick(): Promise<void> {
     const { source } = this;
     const quality = source && (await chooseQuality(source));
@@ -149,14 +149,14 @@ export class FileField extends TarvoField {
     this.trigger('file:field:clear');
   }
 
-  // What is shown
+  // Display
 
   showFile({ name }: FileContent): void {
     this.value = name;
     this.showState();
   }
 
-  /** Shows that there is a file, or none. */
+  /** Updates the field to show whether it has a file. */
   showState(): void {
     const isSet = Boolean(this.value);
     this.$('.value').text(String(this.value ?? ''));

@@ -2,18 +2,18 @@ import { getFileType } from '../../app/utils/files';
 import { app } from '../../framework/app';
 import type { TarvoField } from '../base/tarvo-field';
 
-/** A file that another app has handed to this one. */
+/** A file that another app shared with this one. */
 export interface ImportedFileInfo {
-  /** Where it lies on the device. */
+  /** The location of the file on the device. */
   fileUrl?: string;
-  /** The name to give it. */
+  /** The name for the file. */
   fileName?: string;
   fileMimeType?: string;
-  /** The name of the copy that the phone keeps of it. */
+  /** The name of the phone's temporary copy. */
   filename?: string;
 }
 
-/** Hands the file to a field that takes such files. The phone's copy goes, whatever comes of it. */
+/** Passes the file to a field that accepts it. Deletes the phone's copy in any case. */
 export async function importFile(
   field: TarvoField,
   supportedTypes: string[],

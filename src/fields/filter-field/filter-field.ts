@@ -16,7 +16,7 @@ interface ChosenRecord {
   name: string;
 }
 
-/** Records that a condition of a filter names. */
+/** The records in a filter condition. */
 export class FilterField extends TarvoField {
   override events(own?: DomEvents): DomEvents {
     return super.events({

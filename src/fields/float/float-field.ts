@@ -8,7 +8,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A number with decimals. Showing it rounds it for the eye only: the record keeps its value. */
+/** A decimal number. Only the displayed number is rounded. The record keeps its exact value. */
 export class FloatField extends IntField {
   static override listText?: ListText = (value, field) =>
     String(formatFieldNumber(value, field, { isFloat: true }));

@@ -9,7 +9,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Lets the user hear of a record's changes. */
+/** Lets the user follow a record to be notified of its changes. */
 export class FollowField extends TarvoField {
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .follow-label': this.onClick, ...own });
@@ -19,7 +19,7 @@ export class FollowField extends TarvoField {
     return isOn(value);
   }
 
-  /** A form shows it no differently. */
+  /** A form uses the same template. */
   override _getFallbackTemplate(): string {
     return 'detail';
   }

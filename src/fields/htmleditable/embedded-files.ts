@@ -1,13 +1,13 @@
 import { app } from '../../framework/app';
 
-/** An embedded file as the server keeps it: an address without a server, which may be of an older version. */
+/** The stored URL of an embedded file. It has no server, and its API version may be an older one. */
 const STORED = /^rest\/v[^/\s]+\/(EmbeddedFiles\/\S*)$/;
-/** The same as it was shown, with the token behind it. */
+/** The same URL as the page shows it, with the token at the end. */
 const SHOWN = /rest\/v[^/\s]+\/EmbeddedFiles\/[^\s]*?(?=[?&]download_token=)/;
 
 /**
- * Gives embedded files addresses that a page can load. Only an attribute that is such an address as a whole gets the
- * token: any other text that looks like one could lead elsewhere.
+ * Rewrites the URLs of embedded files so that the page can load them. Adds the token only to attributes that consist
+ * entirely of such a URL. Other text that looks like one could send the token to another server.
  */
 export function showEmbeddedFiles(html: string): string {
   return rewriteAttributes(html, (value) => {
@@ -18,12 +18,15 @@ export function showEmbeddedFiles(html: string): string {
   });
 }
 
-/** Gives embedded files their own addresses again: a token must never be stored. */
+/** Restores the stored URLs of embedded files, because a token must never be saved. */
 export function storeEmbeddedFiles(html: string): string {
   return rewriteAttributes(html, (value) => value.match(SHOWN)?.[0] ?? value);
 }
 
-/** Reads the HTML without running or loading anything of it. What has nothing to rewrite stays as it was written. */
+/**
+ * Parses the HTML without running scripts or loading anything. Returns the original text if there is nothing to
+ * rewrite.
+ */
 function rewriteAttributes(html: string, rewrite: (value: string) => string): string {
   if (!html.includes('EmbeddedFiles')) return html;
   const { documentElement, head, body } = new DOMParser().parseFromString(html, 'text/html');

@@ -19,7 +19,7 @@ beforeEach(() => {
 test.each([
   [`<img src="rest/v11_1/${FILE}?a=1">`, `<img src="/rest/v11_20/${FILE}?a=1&amp;download_token=secret">`],
   [`<a href="rest/v10/${FILE}">a</a>`, `<a href="/rest/v11_20/${FILE}?download_token=secret">a</a>`],
-])('%s is shown with the token, and stored without', (stored, shown) => {
+])('%s is shown with the token and saved without it', (stored, shown) => {
   expect(showEmbeddedFiles(stored)).toBe(shown);
   expect(storeEmbeddedFiles(shown)).toBe(stored.replace(/v1\d(_1)?/, 'v11_20'));
 });
@@ -48,13 +48,13 @@ const getForm = () =>
     ?.getMainView();
 const getStored = () => getForm()?.context?.get('model')?.get('visit_report');
 
-test('a text that was opened and not changed stays as it was written', async () => {
+test('keeps a text exactly as written when the user opens the editor but changes nothing', async () => {
   await openEditor();
   await page.getByText('Save').last().click();
   expect(getStored()).toBe(report);
 });
 
-test('a changed text is stored without the token, also when the form was drawn again', async () => {
+test('saves a changed text without the token, even after the form was redrawn', async () => {
   const { body } = await openEditor();
   getForm()?.render();
   body.querySelector('p')?.append(' fits');
@@ -63,7 +63,7 @@ test('a changed text is stored without the token, also when the form was drawn a
   expect(getStored()).toContain(`src="rest/v11_20/${FILE}"`);
 });
 
-test('a text that turns out to be locked can be read, and not edited', async () => {
+test('a text that turns out to be locked is readable but not editable', async () => {
   app.controller.navigate('Cases/a1/edit');
   const _acl = { fields: { visit_report: { write: 'no' } } };
   await network.answer('Cases/a1', { id: 'a1', name: 'Crumbs', visit_report: report, _acl });

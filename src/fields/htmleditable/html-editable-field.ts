@@ -14,10 +14,10 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Marks where the user's own text begins in an e-mail that quotes another one. */
+/** Marks the start of the user's own text in an e-mail that quotes another one. */
 const NEW_MESSAGE = '<div id=new_message><br></div>';
 
-/** A text with formats and pictures. Some of it was written by strangers: it is only shown in documents of its own. */
+/** Formatted text with pictures. Some of it comes from strangers, so it is only shown in separate documents. */
 export class HtmlEditableField extends TextareaField {
   static override listText?: ListText = () => '';
 
@@ -37,12 +37,12 @@ export class HtmlEditableField extends TextareaField {
     this.isEditingEnabled = this.isEdit && isAllowed;
   }
 
-  /** Something can have locked the field since it was made. */
+  /** The field can be locked after it was created. */
   get #canEdit(): boolean {
     return this.isEditingEnabled && !this.isDisabled();
   }
 
-  /** Where the text isn't edited, its beginning stands in the page as plain text. */
+  /** Where the text isn't editable, the page shows its beginning as plain text. */
   override format(value: unknown): unknown {
     return this.#canEdit ? value : toText(String(value ?? ''));
   }
@@ -52,7 +52,7 @@ export class HtmlEditableField extends TextareaField {
     else super.onAfterRender();
   }
 
-  /** The plain text lacks what isn't written in words. */
+  /** The plain text leaves out pictures and other content without words. */
   protected override hasMore(text: Element): boolean {
     return super.hasMore(text) || /<(img|a|table)\b/i.test(this.html);
   }
@@ -110,7 +110,7 @@ export class HtmlEditableField extends TextareaField {
       resetCSS: this.getResetCSS(),
       title: this.label,
     });
-    // Whoever has changed nothing leaves the text as it was written.
+    // If the user changed nothing, keep the text exactly as it was written.
     if (html !== null) getCurrentField(this)?.takeHtml(html);
   }
 
@@ -124,7 +124,7 @@ export class HtmlEditableField extends TextareaField {
   }
 }
 
-/** What there is to read, a line for each paragraph. */
+/** Returns the readable text, one line for each paragraph. */
 function toText(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   for (const hidden of body.querySelectorAll('script, style')) hidden.remove();

@@ -6,7 +6,7 @@ interface ResetOptions {
 const LIGHT = { ground: '#fff', text: '#000', link: '#0679c8' };
 const DARK = { ground: '#2b2d2e', text: '#fff', link: '#69afe5' };
 
-/** The styles in front of formatted text, which stands in a document of its own and knows nothing of the app's. */
+/** The base styles for formatted text, which is in its own document and can't use the app's styles. */
 export function getResetCSS({ bodyOverflow = 'auto', bodyBackground }: ResetOptions = {}): string {
   const { ground, text, link } = document.body.classList.contains('theme-dark') ? DARK : LIGHT;
   return `

@@ -14,18 +14,18 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A form keeps the files that the user has chosen until it is saved. */
+/** A form keeps the selected files until it is saved. */
 interface FileKeeper extends TarvoView {
   getChosenFile?(field: string): FileUpload | undefined;
 }
 
-/** A picture of a record: the stored one, or the one that the user has just chosen. */
+/** A picture of a record: the stored one, or the one that the user just selected. */
 export class ImageField extends FileField {
   static override listText?: ListText = () => '';
 
   declare view: FileKeeper;
   override supportedTypes = ['image/jpeg', 'image/png', 'image/gif', 'image/heic'];
-  /** Address of the shown picture, which has to be given back when it lies in memory. */
+  /** The URL of the visible picture. An object URL has to be revoked. */
   #url = '';
 
   override onAfterRender(): void {
@@ -55,7 +55,7 @@ export class ImageField extends FileField {
     }
   }
 
-  /** What lies below the picture stands for it. The screen looks for it again when it is shown next. */
+  /** Shows the fallback below the picture. The screen looks for the picture again the next time it is shown. */
   #onPictureMissing(): void {
     this.cacheDisabled = true;
     this.$('.avatar__picture').addClass('hide');
@@ -63,7 +63,7 @@ export class ImageField extends FileField {
     this.$('.field__control .avatar').addClass('avatar--placeholder');
   }
 
-  /** On a record's card a picture is stored at once: the user chooses the quality before. */
+  /** A record's card saves the picture at once, so the user selects the quality first. */
   override async takeAcceptedFile(file: File): Promise<void> {
     if (this.view.name !== 'record-card') return super.takeAcceptedFile(file);
     try {

@@ -4,14 +4,14 @@ import type { FileEntry } from '../../framework/records/documents/document-entri
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 
-/** Where the page finds a picture. */
+/** Where the page loads a picture from. */
 export interface PictureSource {
   url: string;
-  /** There is a picture, but not on this device: another look can find it. */
+  /** The picture exists but isn't on this device. A later attempt can find it. */
   isMissing: boolean;
 }
 
-/** Finds the picture that a field of a record has on the server, or on the device while that is in use. */
+/** Finds a record's picture on the server, or on the device while the app works with its local data. */
 export function findStoredPicture(record: TarvoBean, field: string, screen: string): Promise<PictureSource> {
   return new Promise((resolve, reject) => {
     const success = (answer: unknown) => {
@@ -30,7 +30,7 @@ export function findStoredPicture(record: TarvoBean, field: string, screen: stri
   });
 }
 
-/** The address of a file on the device, whose content an iPhone gives only along with it. */
+/** The URL of a file on the device. An iPhone only returns the content together with the file. */
 function getStoredFileUrl({ fsEntry, type, uri }: FileEntry): string | undefined {
   const stored = membersOf(fsEntry);
   if (stored.binary instanceof ArrayBuffer || stored.binary instanceof Blob) {
@@ -42,7 +42,7 @@ function getStoredFileUrl({ fsEntry, type, uri }: FileEntry): string | undefined
 function getServerUrl({ uri = '', oauth }: FileEntry, value: string): string | undefined {
   const path = getRestPath(uri);
   if (!path) return undefined;
-  // A new picture has another value, and so an address that no cache knows.
+  // A new picture has a new value, so its URL isn't cached yet.
   const address = `${app.api.serverUrl}/${path}?platform=${app.config.platform}&_id=${encodeURIComponent(value)}`;
   const downloadToken = app.api.getDownloadToken();
   if (!downloadToken) return `${address}&oauth_token=${app.api.getOAuthToken()}`;

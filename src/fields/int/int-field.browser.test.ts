@@ -8,7 +8,7 @@ it.each([
   ['.', 'iPhone', 'number'],
   [',', 'iPhone', 'text'],
   ['.', 'computer', 'text'],
-])('who writes "%s" has on the %s an input of type "%s"', (decimal_separator, device, type) => {
+])('for the number format "%s", the %s uses an input of type "%s"', (decimal_separator, device, type) => {
   setUpFields({ decimal_separator });
   Object.assign(app.platform, { android: device === 'Android', ios: device === 'iPhone' });
   expect(openField('edit', { type: 'int' }).$('input').attr('type')).toBe(type);
@@ -17,7 +17,7 @@ it.each([
 it.each([
   ['int', '-1.2a3', '123'],
   ['float', '.5.x', '0.5'],
-])('on an iPhone the keys %s leave in an input for "%s" "%s"', async (type, keys, text) => {
+])('on an iPhone, typing %s into an input leaves "%s" "%s"', async (type, keys, text) => {
   setUpFields();
   app.platform.ios = true;
   const field = openField('edit', { type }, { name: '' });
@@ -29,7 +29,7 @@ it.each([
 it.each([
   ['.75', '0.75'],
   ['7.5', '7.5'],
-])('on an iPhone the keys "%s" take the place of a selected number', async (keys, text) => {
+])('on an iPhone, typing "%s" replaces a selected number', async (keys, text) => {
   setUpFields();
   app.platform.ios = true;
   const field = openField('edit', { type: 'float' }, { name: 0.5 });
@@ -38,11 +38,11 @@ it.each([
   expect(field.$('input').val()).toBe(text);
 });
 
-it('on an iPhone an input keeps its number when something else is pasted', async () => {
+it('on an iPhone, an input keeps its number when the user pastes other text', async () => {
   setUpFields();
   app.platform.ios = true;
   const field = openField('edit', { type: 'int' }, { name: 12 });
-  // The browser takes out what is no number after the event.
+  // The browser removes the invalid text after the event.
   field.$('input').trigger('paste').val('');
   await expect.poll(() => field.$('input').val()).toBe('12');
 });

@@ -21,7 +21,7 @@ declare module '../../ui/component-registry' {
 /** A whole number. */
 export class IntField extends TarvoField {
   static override listText?: ListText = (value, field) => String(formatFieldNumber(value, field));
-  /** The field takes decimals. */
+  /** The field accepts decimals. */
   isFloat = false;
 
   override events(own?: DomEvents): DomEvents {
@@ -37,11 +37,11 @@ export class IntField extends TarvoField {
     this.fieldType = chooseNumberInput();
   }
 
-  /** Keeps out the keys of the phone's number keyboard that make no number. */
+  /** Blocks keys of the phone's number keyboard that don't form a valid number. */
   onNumericKeyPress(event: JQuery.KeyPressEvent): boolean {
     const input: HTMLInputElement = event.currentTarget;
     if (event.key !== '.') return /^\d$|.{2}/.test(event.key);
-    // The point takes the place of what is selected. An input that can't be read yet, as with "5.", has the empty text.
+    // The point replaces the selected text. The value of an incomplete number such as "5." reads as empty text.
     const selected = String(getSelection());
     const hasPoint = input.value.includes('.') || input.validity.badInput;
     if (!this.isFloat || (hasPoint && !selected.includes('.'))) return false;
@@ -49,7 +49,7 @@ export class IntField extends TarvoField {
     return true;
   }
 
-  /** The input drops what it can't read as a number; then it gets back what it had. */
+  /** The input drops pasted text that isn't a number. Restores the previous value then. */
   onItemPaste(event: JQuery.TriggeredEvent): void {
     const input: HTMLInputElement = event.currentTarget;
     const { value } = input;
@@ -63,7 +63,7 @@ export class IntField extends TarvoField {
     return isInput ? this.formatForInput(value, this.def) : formatFieldNumber(value, this.def, { isFloat });
   }
 
-  /** The record holds nothing of text that is no number: only the input does. */
+  /** Invalid text stays in the input. The record doesn't store it. */
   protected formatForInput(value: unknown, format: Partial<FieldSettings>): unknown {
     if (Number.isNaN(value)) return this.getInputElement().val();
     return formatFieldNumber(value, format, { isFloat: this.isFloat, isInput: true });
@@ -73,12 +73,12 @@ export class IntField extends TarvoField {
     const typed = String(value ?? '');
     const text = unformatNumberStringLocale(typed);
     if (!text) return toInvalidNumber(typed);
-    // The record has the number that the field shows.
+    // The record stores the number that the field shows.
     return this.isFloat ? Number(text) : formatNumber(text, 0, 0);
   }
 }
 
-/** The number keyboards of phones write a point: who uses a comma needs all keys. */
+/** Number keyboards on phones only offer a decimal point. Users with a decimal comma get the full keyboard. */
 function chooseNumberInput(): string {
   const { ios, android } = app.platform;
   const { decimalSeparator } = completeNumberFormat(getUserNumberFormat());

@@ -5,24 +5,26 @@ import { formatNumber } from '../../framework/utils/numbers';
 
 interface NumberTextOptions {
   isFloat?: boolean;
-  /** For an input: digits come without groups, which would be in the way of typing. */
+  /** Formats the number for an input, without group separators, which get in the way of typing. */
   isInput?: boolean;
 }
 
-/** Whether there is nothing to show; 0 is something. */
+/** Whether there is nothing to show. 0 counts as a value. */
 export function isBlank(value: unknown): boolean {
   return typeof value === 'string' ? !value.trim() : !value && value !== 0;
 }
 
 /**
- * What an input has where the user's format makes no number of it. It stays for the validation to find; text that
- * others would read as a number, such as "99.50" where points group, is not-a-number instead.
+ * Returns the value for text that isn't a number in the user's format. The text stays so that validation finds it. Text
+ * that others would read as a number, such as "99.50" where the point separates groups, becomes NaN instead.
  */
 export function toInvalidNumber(text: string): string | number {
   return toDecimal(text) ? Number.NaN : text.trim();
 }
 
-/** A number in the user's format; a field's definition can ask for another one. What is no number stays as it is. */
+/**
+ * Formats a number in the user's format, unless the field's definition sets another one. Other text stays unchanged.
+ */
 export function formatFieldNumber(
   value: unknown,
   field: Partial<FieldSettings>,

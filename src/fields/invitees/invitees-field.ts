@@ -16,7 +16,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** The people who take part in a call or meeting, from several modules. */
+/** The guests of a call or meeting, from several modules. */
 export class InviteesField extends CollectionField {
   override cacheDisabled = true;
   override fieldTag = 'invitees';
@@ -43,7 +43,7 @@ export class InviteesField extends CollectionField {
     return value instanceof MixedBeanCollection ? value : undefined;
   }
 
-  /** For a form the people one by one, else their names. */
+  /** Returns each guest on a form, and their names elsewhere. */
   override format(value: unknown): unknown {
     if (!this.isInput) return super.format(value);
     return this.invitees?.map((record) => ({
@@ -58,7 +58,7 @@ export class InviteesField extends CollectionField {
     if (!event.isDefaultPrevented() && !this.isDisabled()) this.showModulePicker();
   }
 
-  /** Asks for the module, then for people of it. */
+  /** Asks for the module, then for the people to invite. */
   async showModulePicker(): Promise<void> {
     const records = await pick({
       title: app.lang.get('LBL_CHOOSE_LINK'),
@@ -85,14 +85,14 @@ export class InviteesField extends CollectionField {
     return sortBy(entries, 'label');
   }
 
-  /** The links of the record that hold its guests, with the modules to which they lead. */
+  /** The record's links that hold its guests, with the module of each link. */
   #getLinks(): { link: string; module: string }[] {
     return getLinkNames(this.def.links).map((link) => {
       return { link, module: app.data.getRelatedModule(this.model.module, link) || '' };
     });
   }
 
-  /** Invites further people. Who is of a module without a link can't take part. */
+  /** Adds guests. People from a module without a link can't be invited. */
   setSelectedInvitees(records: TarvoBean[]): void {
     const links = this.#getLinks();
     const invited = records.flatMap((record) => {

@@ -6,7 +6,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A caption. With the class "label_<name>" it is only there while the record has a value of that name. */
+/** A heading. With the class "label_<name>", it only shows while the record has a value in that field. */
 export class LabelField extends TarvoField {
   get #followed(): string | undefined {
     return /\blabel_(\S+)/.exec(String(this.def.css_class ?? ''))?.[1];

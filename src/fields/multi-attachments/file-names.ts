@@ -1,17 +1,17 @@
 import { app } from '../../framework/app';
 
-/** A copy of a file under another name. */
+/** Copies a file under another name. */
 export function renameFile(file: File, name: string): File {
   return new File([file], name, { type: file.type });
 }
 
-/** An iPhone gives every photo the same name: the time tells them apart. */
+/** An iPhone gives every photo the same name, so this adds the time. */
 export function nameFile({ name }: File): string {
   const isPhoto = app.platform.ios && name === 'image.jpg';
   return isPhoto ? `image ${app.date().format('YYYY-MM-DD HH-mm-ss')}.jpg` : name;
 }
 
-/** A name and its extension, which begins with the last dot. A name like ".profile" has none. */
+/** Splits a name at the last dot. A name like ".profile" has no extension. */
 export function splitFileName(name: string): [base: string, extension: string] {
   const dot = name.lastIndexOf('.');
   return dot > 0 && dot < name.length - 1 ? [name.slice(0, dot), name.slice(dot)] : [name, ''];

@@ -16,7 +16,7 @@ beforeEach(() => {
   network = startScreens();
 });
 
-/** A form with nothing but the attachments of a record. */
+/** Opens a form with only the attachments of a record. */
 function open(cmp: typeof MultiAttachmentsField, values: Attributes): MultiAttachmentsField {
   app.componentRegistry.registerComponent({ baseType: 'attachments', cmp });
   class Form extends EditView {
@@ -36,7 +36,7 @@ const getNames = () =>
   Array.from(document.querySelectorAll('.selectable-item bdi'), (item) => item.textContent);
 const plan = { id: '1', name: 'plan.pdf', filename: 'plan.pdf' };
 
-test('what can be taken is added after the others, and what is too large is told of', () => {
+test('adds valid files at the end and reports those that are too large', () => {
   const field = open(MultiAttachmentsField, { files: [plan] });
   const film = new File([new Uint8Array(11 * 2 ** 20)], 'film.mp4');
   field.addFiles([new File(['a'], '<b>.txt'), film, new File(['b'], 'shop.jpg', { type: 'image/jpeg' })]);
@@ -47,7 +47,7 @@ test('what can be taken is added after the others, and what is too large is told
   );
 });
 
-test('behind the record’s own file the right attachment is deleted', async () => {
+test('deletes the right attachment when the record has its own file before them', async () => {
   open(MultiAttachmentsField, {
     filename: 'own.txt',
     files: [plan, { ...plan, id: '2', name: 'second.pdf' }],
@@ -77,7 +77,7 @@ test.each([
   expect([getNames(), showPrompt.mock.calls.length]).toEqual([['plan.pdf', renamed], 1]);
 });
 
-test('an attachment that came with the last sync can be opened', async () => {
+test('opens an attachment that arrived with the last sync', async () => {
   const field = open(MultiAttachmentsField, { files: [plan] });
   const openDoc = vi.spyOn(app.deviceServices, 'openDoc').mockResolvedValue();
   const getDocuments = vi.spyOn(field.model, 'getDocuments').mockResolvedValue([]);
@@ -89,7 +89,7 @@ test('an attachment that came with the last sync can be opened', async () => {
   expect(openDoc.mock.calls).toEqual([[[document]]]);
 });
 
-test('choosing documents keeps the files, and the documents that the list has not come to', async () => {
+test('selecting documents keeps the files, and the documents that the list has not loaded yet', async () => {
   const attached = { name: 'old.pdf', korvel_document_id: 'd1' };
   const field = open(EmailAttachmentsField, {
     files: [plan, attached, { name: 'gone.pdf', korvel_document_id: 'd2' }],

@@ -18,13 +18,13 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A file in the list. One that isn't stored yet is a file itself, or has it as its `blob`. */
+/** A file in the list. A new file is a File itself or has one in its `blob`. */
 export type AttachmentItem = {
   id?: string;
   name?: string;
   filename?: string;
   isImage?: boolean;
-  /** The record's own file, which stands before the attachments. */
+  /** The record's own file, which comes before the attachments. */
   isFromField?: boolean;
   blob?: File;
   korvel_document_id?: string;
@@ -32,11 +32,11 @@ export type AttachmentItem = {
 
 const FILE_TYPE_FIELD = 'file_mime_type';
 
-/** The files that belong to a record. New ones wait in its value until the record is saved. */
+/** The files of a record. New ones stay in the field's value until the record is saved. */
 export class MultiAttachmentsField extends SelectableListField {
   supportedTypes = ['*/*'];
   items: AttachmentItem[] = [];
-  /** Found when the first of them is opened. */
+  /** Loaded when the user opens the first document. */
   #documents?: Promise<Documents>;
 
   /** The name of the field with the record's own file. */
@@ -44,13 +44,13 @@ export class MultiAttachmentsField extends SelectableListField {
     return String(this.def.modulefield ?? 'filename');
   }
 
-  /** The value, where each attachment is a record of its own. */
+  /** The value as a collection, if each attachment is a record. */
   get attachments(): MixedBeanCollection | undefined {
     const value: unknown = this.model.get(this.name);
     return value instanceof MixedBeanCollection ? value : undefined;
   }
 
-  /** The value, where it is a list. */
+  /** The value as a plain list. */
   get entries(): AttachmentItem[] {
     const value: unknown = this.model.get(this.name);
     return Array.isArray(value) ? value : [];
@@ -82,13 +82,13 @@ export class MultiAttachmentsField extends SelectableListField {
 
   override bindDataChange(): void {
     super.bindDataChange();
-    // Others may be there by now.
+    // The server can have other documents than before.
     this.listenTo(this.model, 'sync', () => {
       this.#documents = undefined;
     });
   }
 
-  // What is shown
+  // Display
 
   override onBeforeRender(): void {
     this.prepareItems();
@@ -148,7 +148,7 @@ export class MultiAttachmentsField extends SelectableListField {
     );
   }
 
-  /** Adds what can be taken, in the order in which it was picked, and says what is wrong with the rest. */
+  /** Adds the valid files in the order in which the user picked them, and reports the errors of the others. */
   addFiles(files: File[]): void {
     const taken = files.filter((file) => {
       const errors = validateFile(file, { maxSize: true, mimeType: this.supportedTypes });
@@ -169,9 +169,9 @@ export class MultiAttachmentsField extends SelectableListField {
     );
   }
 
-  // What the user does with a file
+  // Actions on a file
 
-  /** Where the attachments begin: the record's own file stands before them. */
+  /** The index of the first attachment, after the record's own file. */
   get #offset(): number {
     return this.items[0]?.isFromField ? 1 : 0;
   }
@@ -198,7 +198,7 @@ export class MultiAttachmentsField extends SelectableListField {
     if (item && isBlob(item) && this.isInput) this.renameFile(index);
   }
 
-  /** The user changes the name, not what kind of file it is. */
+  /** The user can change the name but not the extension. */
   renameFile(index: number): void {
     const { name = '' } = this.items[index] ?? {};
     const [base, extension] = splitFileName(name);
@@ -236,7 +236,7 @@ export class MultiAttachmentsField extends SelectableListField {
     if (found) app.deviceServices.openDoc([found]);
   }
 
-  /** Fetches all of them as one file. */
+  /** Downloads all files as one archive. */
   downloadArchive(): void {
     if (!checkConnection('multi_attach')) return;
     const { module, id = '' } = this.model;

@@ -20,12 +20,12 @@ const joinOptions: ListText = (value, field, record) =>
     .map((key) => getOptionText(key, field, record))
     .join(', ');
 
-/** Any number of the options of a list. */
+/** Any number of options from a list. */
 export class MultienumField extends TarvoField {
   static override listText?: ListText = joinOptions;
-  /** What can be chosen, as far as it is known. */
+  /** The options that are known so far. */
   enumOptions: Choice[] = [];
-  /** The options are on their way. */
+  /** The options are loading. */
   isLoading = false;
   #isLoadTried = false;
 
@@ -47,7 +47,7 @@ export class MultienumField extends TarvoField {
     super.onBeforeRender();
   }
 
-  /** For a form the chosen options one by one, else their texts. */
+  /** Returns each selected option on a form, and their texts elsewhere. */
   override format(value: unknown): unknown {
     const keys = readKeys(value);
     const chosen = keys.flatMap((key) => this.enumOptions.filter(([each]) => each === key));
@@ -61,7 +61,7 @@ export class MultienumField extends TarvoField {
 
   // The options
 
-  /** The options of the definition, of a list of the app, or those that the server has sent before. */
+  /** Finds the options in the definition, in one of the app's lists, or in an earlier response of the server. */
   #findOptions(): Choice[] {
     const { options } = this.def;
     if (options && !isString(options)) return toChoices(options, this.module);
@@ -86,7 +86,7 @@ export class MultienumField extends TarvoField {
     return isString(text) ? toChoices(JSON.parse(text)) : [];
   }
 
-  /** Asks the server for the options, and keeps them for the next time. */
+  /** Loads the options from the server and caches them. */
   #load({ success, error, complete }: Partial<SyncCallbacks> = {}) {
     const { module, field } = this.#source;
     this.#isLoadTried = true;
@@ -105,7 +105,7 @@ export class MultienumField extends TarvoField {
     });
   }
 
-  // Choosing
+  // Selection
 
   async onClick(event: JQuery.TriggeredEvent): Promise<void> {
     if (event.isDefaultPrevented() || this.isDisabled()) return;
@@ -122,7 +122,7 @@ export class MultienumField extends TarvoField {
     model.set(this.name, union(readKeys(model.get(this.name)), keys));
   }
 
-  /** What isn't chosen yet, and not withheld from the user's role. */
+  /** The options that aren't selected yet and that the user's role allows. */
   #getEntries(): PickerEntry[] {
     const chosen = readKeys(this.model.get(this.name));
     const withheld = getRoleFilter(this.def.options).flatMap(([key, isOffered]) => (isOffered ? [] : key));
@@ -147,14 +147,14 @@ export class MultienumField extends TarvoField {
   }
 }
 
-/** The options of a list of the app. Where that has no keys, the texts themselves are kept. */
+/** The options of one of the app's lists. If it has no keys, the texts are the values. */
 function getListChoices(name: string): Choice[] {
   const list = lookUp(app.metadata.getStrings('app_list_strings'), name);
   const texts = Array.isArray(list) ? list.filter(isString) : [];
   return texts.length ? texts.map((text) => [text, text]) : toChoices(name);
 }
 
-/** Older servers send the keys as one text, "^Food^,^Retail^". */
+/** Older servers send the keys as one text: "^Food^,^Retail^". */
 function readKeys(value: unknown): string[] {
   const keys = isString(value) ? value.replaceAll('^', '').split(',') : value;
   return Array.isArray(keys) ? keys.map(String).filter(Boolean) : [];

@@ -1,7 +1,7 @@
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
 
-/** The name of a document, which older ones keep in another field. */
+/** The name of a document. Older documents store it in another field. */
 export class DocumentNameField extends TarvoField {
   static override listText?: ListText = (value, _field, record) =>
     toPlainText(value || record.get('document_name'), _field, record);

@@ -18,10 +18,10 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** One related record, which can be of one of several modules. */
+/** A related record from one of several modules. */
 export class ParentField extends TarvoField {
   static override listText?: ListText = toPlainText;
-  /** Leads to the related record's screen. */
+  /** The link to the related record's screen. */
   link: string | null = null;
 
   override events(own?: DomEvents): DomEvents {
@@ -46,7 +46,7 @@ export class ParentField extends TarvoField {
     return String(this.model?.get('parent_type') ?? '');
   }
 
-  /** The user can take back also a value that has been erased. */
+  /** The user can also clear an erased value. */
   get canClear(): boolean {
     return !this.isValueEmpty() || this.isErased;
   }
@@ -90,7 +90,7 @@ export class ParentField extends TarvoField {
     const wasEmpty = this.isValueEmpty();
     const parent = { ...describeRelated(record), type: record.module };
     model.set({ parent_id: record.id, parent_name: parent.name, parent_type: record.module, parent });
-    // An erased name over an empty one is no change, and yet looks different.
+    // An erased name in place of an empty one doesn't fire a change event but looks different.
     if (wasEmpty && !parent.name) model.trigger('change:parent_name', model, parent.name);
   }
 

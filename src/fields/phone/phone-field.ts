@@ -19,14 +19,14 @@ export class PhoneField extends TarvoField {
     return super.events({ 'click .field-detail__value a': this.onClickNumber, ...own });
   }
 
-  /** Blanks around the number are no change, but have to go from the input. */
+  /** Spaces around the number don't count as a change, but the input still has to drop them. */
   override onFieldChange(event: JQuery.TriggeredEvent): void {
     const former = this.model.get(this.name);
     super.onFieldChange(event);
     if (this.model.get(this.name) === former) this.render();
   }
 
-  /** Asks whether to write to the number or to call it. */
+  /** Asks whether to call the number or send a message. */
   onClickNumber(event: JQuery.TriggeredEvent): void {
     event.preventDefault();
     const number = String(this.value);

@@ -10,7 +10,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** One of a few options, which are all on show as buttons. */
+/** One of a few options, shown as radio buttons. */
 export class RadioenumField extends TarvoField {
   static override listText?: ListText = getOptionText;
 

@@ -11,7 +11,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** How a call or meeting repeats; the rule is kept in several fields of the record. */
+/** How a call or meeting repeats. The record stores the rule in several fields. */
 export class RecurrenceField extends TarvoField {
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .recurrence__open, .field': this.onClick, ...own });
@@ -35,14 +35,14 @@ export class RecurrenceField extends TarvoField {
     return app.lang.get('LBL_RECURRENCE_ADD', this.module);
   }
 
-  /** What has taken place once can't begin to repeat. */
+  /** A past single event can't be turned into a series. */
   get showOnEdit(): boolean {
     return this.context.isCreate() || !this.isValueEmpty();
   }
 
   /**
-   * Shows the whole rule on a screen of its own. It can be changed for a new record and for a whole series, not for
-   * a single record of one.
+   * Opens the rule on a separate screen. The user can edit it for a new record and for a whole series, but not for a
+   * single event of a series.
    */
   async onClick(): Promise<void> {
     if (this.isDisabled()) return;

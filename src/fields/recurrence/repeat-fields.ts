@@ -2,7 +2,7 @@ import { range } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 
-/** The fields of a call or meeting that say how it repeats, in the order in which they are shown. */
+/** The fields that define how a call or meeting repeats, in display order. */
 export const RepeatFieldNames = {
   TYPE: 'repeat_type',
   INTERVAL: 'repeat_interval',
@@ -28,12 +28,18 @@ export const RepeatType = {
 
 export const RepeatEndTypes = { OCCURRENCES: 'Occurrences', UNTIL: 'Until' } as const;
 
-/** How a monthly or yearly rule finds its days: the same ones, those listed, or the first Monday and such. */
+/**
+ * How a monthly or yearly rule selects its days: the same day each time, a list of days, or a pattern such as the first
+ * Monday.
+ */
 export const RepeatSelector = { NONE: 'None', EACH: 'Each', ON: 'On' } as const;
 
 const DAYS_OF_MONTH = Object.fromEntries(range(1, 32).map((day) => [day, String(day)]));
 
-/** What the record's own definitions leave out. A rule takes place only once where it doesn't say on which days. */
+/**
+ * Settings that the record's own definitions lack. Without days, a rule would create only one event, so they are
+ * required.
+ */
 const ADDITIONS: { [Name in RepeatFieldName]?: ViewField } = {
   repeat_interval: { required: true },
   repeat_days: { type: 'multienum', options: DAYS_OF_MONTH, required: true },

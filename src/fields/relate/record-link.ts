@@ -1,9 +1,9 @@
 import { app } from '../../framework/app';
 import type { Field } from '../../framework/components/field';
 
-/** The address of a related record's screen; null when the user can't open it. */
+/** Returns the link to a related record's screen, or null if the user can't open it. */
 export function buildRecordLink(module: string, id: unknown, contextModule = ''): string | null {
-  // The directory of colleagues shows users to everybody.
+  // Link users to the employee directory, which everyone may open.
   const target = module === 'Users' && contextModule !== 'Users' ? 'Employees' : module;
   const canOpen =
     module &&
@@ -14,7 +14,7 @@ export function buildRecordLink(module: string, id: unknown, contextModule = '')
   return canOpen ? `#${app.router.buildRoute(target, String(id))}` : null;
 }
 
-/** Draws a field anew when its value is another record of the same name: the link leads elsewhere then. */
+/** Redraws a field when it points to another record with the same name, because the link changes. */
 export function followRecordId(field: Field, idName = ''): void {
   const { model, name } = field;
   if (!model) return;

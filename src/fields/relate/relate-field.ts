@@ -20,12 +20,12 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** One related record of a module that the field is for. */
+/** A related record from a fixed module. */
 export class RelateField extends TarvoField {
   static override listText?: ListText = toPlainText;
-  /** Leads to the related record's screen. */
+  /** The link to the related record's screen. */
   link: string | null = null;
-  /** Values of the chosen record are taken over without a question. */
+  /** Copies values from the selected record without asking the user. */
   autoPopulateRelated = false;
 
   override events(own?: DomEvents): DomEvents {
@@ -63,7 +63,7 @@ export class RelateField extends TarvoField {
     return buildRecordLink(module, id, this.context.get('module'));
   }
 
-  /** The user can take back also a value that has been erased. */
+  /** The user can also clear an erased value. */
   get canClear(): boolean {
     return !this.isValueEmpty() || this.isErased;
   }
@@ -75,12 +75,12 @@ export class RelateField extends TarvoField {
     return isNameErased(app.data.createBean(module, membersOf(this.model.get(link))));
   }
 
-  // Choosing a record
+  // Selecting a record
 
   async onClick(event: JQuery.TriggeredEvent): Promise<void> {
     if (event.isDefaultPrevented() || this.isDisabled()) return;
     const { module = '' } = this.def;
-    // A product is chosen for a field that says more than "product template".
+    // The label of a product field says more than the module name "product template".
     const name = module === 'ProductTemplates' ? this.label : app.lang.getModuleName(module);
     const records = await pick({
       module,
@@ -101,7 +101,7 @@ export class RelateField extends TarvoField {
     return readPopulateList(this.model.getFieldDefinition(this.name)?.populate_list);
   }
 
-  /** Takes the chosen record, and its values for other fields when the user agrees. */
+  /** Sets the selected record, and copies its values to other fields if the user agrees. */
   async onRelatedItemSelected(record: TarvoBean): Promise<void> {
     const { model, name } = this;
     const changes = this.#getReference(record);
@@ -111,7 +111,7 @@ export class RelateField extends TarvoField {
     if (this.view.disposed) return;
     if (isWanted) Object.assign(changes, takeValues(model, record, populations));
     model.set(changes);
-    // An erased name over an empty one is no change, and yet looks different.
+    // An erased name in place of an empty one doesn't fire a change event but looks different.
     if (!changes[name]) model.trigger(`change:${name}`, model, changes[name]);
   }
 
@@ -136,7 +136,7 @@ export class RelateField extends TarvoField {
     });
   }
 
-  /** Lets the screen decide whether the user is asked before other fields are filled. */
+  /** Lets the screen decide whether to ask the user before other fields are filled. */
   setAutoPopulate({ shouldPopulate }: { shouldPopulate: boolean }): void {
     this.autoPopulateRelated = shouldPopulate;
   }
@@ -157,7 +157,7 @@ function getErasedFields(record: TarvoBean): string[] {
   return Array.isArray(erased) ? erased : [];
 }
 
-/** The values that the user may take over. */
+/** The values that the user can copy from the selected record. */
 function takeValues(model: TarvoBean, record: TarvoBean, populations: Population[]): Attributes {
   const values: Attributes = {};
   for (const [source, targets] of populations) {
@@ -166,7 +166,7 @@ function takeValues(model: TarvoBean, record: TarvoBean, populations: Population
     for (const target of targets) {
       if (app.acl.hasAccessToModel('edit', model, target)) values[target] = value;
     }
-    // The record's own amounts are converted.
+    // Converts the record's existing amounts.
     if (source === 'currency_id' && value !== model.get(source)) model.changeCurrencyId(String(value));
   }
   return values;

@@ -6,17 +6,17 @@ import { TarvoField } from '../base/tarvo-field';
 /** A button below the entries. */
 export interface ListAction {
   visible: boolean;
-  /** A label's key. */
+  /** The key of the button's label. */
   label: string;
   iconKey: string;
-  /** It changes nothing, and is also there where the list is only read. */
+  /** The action changes nothing, so read-only lists show it too. */
   isForReaders?: boolean;
   handler: (event: JQuery.TriggeredEvent) => unknown;
 }
 
-/** The base of fields that show a list of entries, which can be tapped and deleted, and buttons to add more. */
+/** The base class of fields with a list of entries. The user can tap and delete entries, and add more with buttons. */
 export class SelectableListField extends TarvoField {
-  /** By name, in their order. */
+  /** The actions by name, in display order. */
   actions: Record<string, ListAction> = {};
   visibleActions: ListAction[] = [];
 
@@ -34,7 +34,7 @@ export class SelectableListField extends TarvoField {
     this.initActions();
   }
 
-  /** Sets up the buttons. A subclass names the first one, and adds others. */
+  /** Sets up the buttons. Subclasses label the first one and add others. */
   initActions(): void {
     const handler = () => this.addActionClick();
     this.actions = { addAction: { visible: true, label: '', iconKey: 'edit.email.addBtn', handler } };
@@ -51,7 +51,7 @@ export class SelectableListField extends TarvoField {
     );
   }
 
-  /** Where a type has no template of its own, that of lists goes before that of plain texts. */
+  /** A type without its own template uses the list template instead of the one for plain text. */
   override _loadTemplate(): void {
     super._loadTemplate();
     const { type, tplName } = this;
@@ -62,7 +62,7 @@ export class SelectableListField extends TarvoField {
     this.type = type;
   }
 
-  // What the user does with an entry
+  // Actions on an entry
 
   _onItemClick(event: JQuery.TriggeredEvent): void {
     const index = this._extractEventItem(event);
@@ -77,7 +77,7 @@ export class SelectableListField extends TarvoField {
     if (index !== null) this.onItemLongTap(index);
   }
 
-  /** The position of the entry; what stands around the field is not concerned. */
+  /** Returns the position of the entry, and stops the event so that the elements around the field ignore it. */
   _extractEventItem(event: JQuery.TriggeredEvent): number | null {
     event.preventDefault();
     event.stopPropagation();
@@ -93,7 +93,7 @@ export class SelectableListField extends TarvoField {
     if (confirmed !== null) this.onItemDelete(confirmed);
   }
 
-  /** Can refuse the deletion. */
+  /** Subclasses can reject the deletion here. */
   async onBeforeItemDelete(index: number): Promise<number> {
     return index;
   }

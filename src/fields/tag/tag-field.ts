@@ -14,7 +14,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** The words under which the record is filed, in alphabetical order. */
+/** The tags of a record, in alphabetical order. */
 export class TagField extends SelectableListField {
   static override listText?: ListText = (value) =>
     readTags(value)
@@ -40,7 +40,7 @@ export class TagField extends SelectableListField {
     if (records) getCurrentField(this)?._addSelectedTags(records);
   }
 
-  /** Adds the chosen tag, unless the record has one that reads the same. */
+  /** Adds the selected tag, unless the record already has one with the same name. */
   _addSelectedTags([chosen]: TarvoBean[]): void {
     const tags = readTags(this.model.get(this.name));
     const [added] = normalizeTagFilterDef(chosen?.attributes);
@@ -55,7 +55,7 @@ export class TagField extends SelectableListField {
     );
   }
 
-  /** Shows what else is filed under the tag. */
+  /** Shows the other records with this tag. */
   override onItemClick(index: number): void {
     const tag = readTags(this.model.get(this.name))[index];
     const view = app.componentRegistry.getViewClass({ baseType: 'list', module: 'Search' });

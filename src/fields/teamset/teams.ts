@@ -5,29 +5,29 @@ import { isOn } from '../is-on';
 export interface TeamEntry {
   id?: unknown;
   name?: unknown;
-  /** The second part of the name: a user's own team is called by first and last name. */
+  /** The second part of the name. A user's private team has their first and last name. */
   name_2?: unknown;
   primary?: unknown;
-  /** The record has the rights that the team gives. */
+  /** The team's members get additional rights to the record. */
   selected?: unknown;
 }
 
-/** The teams of a record in their order. */
+/** Returns the teams of a record in order. */
 export function readTeams(value: unknown): TeamEntry[] {
   return Array.isArray(value) ? value.filter((team) => !isEmpty(team)) : [];
 }
 
-/** The same teams, the primary one first. */
+/** Moves the primary team to the front. */
 export function sortTeams(teams: TeamEntry[]): TeamEntry[] {
   return partition(teams, ({ primary }) => isOn(primary)).flat();
 }
 
-/** Ids come as texts and as numbers. */
+/** Compares as text, because ids arrive as text and as numbers. */
 export function isTeam({ id }: TeamEntry, other: unknown): boolean {
   return String(id) === String(other);
 }
 
-/** Puts teams that the record doesn't have yet before the others. */
+/** Adds the new teams before the existing ones. */
 export function addTeams(teams: TeamEntry[], chosen: TeamEntry[]): TeamEntry[] {
   const added = chosen.filter(({ id }) => !teams.some((team) => isTeam(team, id)));
   return [...added, ...teams];

@@ -18,7 +18,7 @@ declare module '../../ui/component-registry' {
 export class TeamsetField extends TarvoField {
   static override listText?: ListText = joinTeams;
   override cacheDisabled = true;
-  /** The record can have the rights of some of its teams. */
+  /** Some teams of the record can have additional rights. */
   isTBAEnabled = false;
 
   override events(own?: DomEvents): DomEvents {
@@ -43,7 +43,7 @@ export class TeamsetField extends TarvoField {
     return isSupported && Boolean(app.metadata.getModule(module, 'isTBAEnabled'));
   }
 
-  /** For a form the teams one by one, else their names. */
+  /** Returns each team on a form, and their names elsewhere. */
   override format(value: unknown): unknown {
     if (!this.isInput) return joinTeams(value);
     return sortTeams(readTeams(value)).map((team) => ({ id: team.id, name: getTeamName(team) }));
@@ -54,7 +54,7 @@ export class TeamsetField extends TarvoField {
     this.#markButtons();
   }
 
-  /** Shows which team is the primary one, and whose rights count. */
+  /** Marks the primary team and the teams with additional rights. */
   #markButtons(): void {
     for (const { id, primary, selected } of readTeams(this.model?.get(this.name))) {
       const $buttons = this.$(`[team-id="${CSS.escape(String(id))}"]`);
@@ -89,7 +89,7 @@ export class TeamsetField extends TarvoField {
     );
   }
 
-  /** The teams stay in their places on the screen while the user goes through them. */
+  /** Keeps the order of the teams on the screen while the user edits them. */
   #change(change: (team: TeamEntry) => TeamEntry): false {
     const teams = readTeams(this.model.get(this.name)).map(change);
     this.model.set(this.name, teams, { disableRenderForContext: this.view });

@@ -18,7 +18,7 @@ it('shows the beginning of a long text, and all of it after a tap', async () => 
   expect(openField('edit', { type: 'textarea' }, { name }).$('textarea').val()).toBe(name);
 });
 
-it('gives a text room while it is written, up to half of the screen', () => {
+it('grows with the text while the user types, up to half of the screen', () => {
   setUpFields();
   const [input] = openField('edit', { type: 'textarea' }, { name: 'Oven' }).$('textarea').get();
   if (!(input instanceof HTMLTextAreaElement)) throw new Error('There is no input.');

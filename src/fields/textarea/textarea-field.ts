@@ -8,7 +8,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A text of several lines. A record's screen shows the first ones of a long text, and the rest when it is tapped. */
+/** A multi-line text. A record's screen shows the first lines of a long text, and the rest after a tap. */
 export class TextareaField extends TarvoField {
   static override listText?: ListText = toPlainText;
   override fieldTag = 'textarea';
@@ -28,7 +28,7 @@ export class TextareaField extends TarvoField {
     this.#fit();
   }
 
-  /** Not every web view lets an input grow with its text by itself. */
+  /** Some web views can't grow an input with its text. */
   #fit(): void {
     this.$('.textarea__room').text(`${this.$('textarea').val()}\n`);
   }
@@ -37,7 +37,7 @@ export class TextareaField extends TarvoField {
     this.$('.field-text__more').prop('hidden', !this.hasMore(text));
   }
 
-  /** Whether there is more to see than what stands on the screen. */
+  /** Whether the text is longer than the visible part. */
   protected hasMore(text: Element): boolean {
     return text.scrollHeight - text.clientHeight >= 2;
   }

@@ -14,11 +14,11 @@ declare module '../../ui/component-registry' {
 /** A web address. */
 export class UrlField extends TarvoField {
   static override listText?: ListText = toPlainText;
-  /** Fits values that can be opened: with a scheme that runs nothing, or a host and a path. */
+  /** Matches values that are safe to open: a URL whose scheme can't run code, or a host and a path. */
   static readonly regexp = /^(?!javascript:)(?:[a-z][a-z+.-]*:\/\/\S|[^\s:/]+\.\S)/i;
   override fieldType = 'url';
   override direction = 'ltr' as const;
-  /** The shown address as one to follow; empty when it isn't fit for that. */
+  /** The URL to open, or an empty text if the value isn't a valid one. */
   link = '';
 
   override events(own?: DomEvents): DomEvents {
@@ -38,7 +38,7 @@ export class UrlField extends TarvoField {
     return value;
   }
 
-  /** Some pages are there once for each platform and version of the app. */
+  /** Some URLs contain placeholders for the platform and version of the app. */
   override format(value: unknown): unknown {
     if (!this.viewDefs.isPlatformDependentUrl) return value;
     return String(value ?? '')
@@ -46,7 +46,7 @@ export class UrlField extends TarvoField {
       .replace('{{version}}', app.config.appVersion);
   }
 
-  /** A scheme alone, which some keyboards begin with, is no address. */
+  /** Some keyboards insert a scheme such as "https://". On its own, it doesn't count as a value. */
   override unformat(value: unknown): unknown {
     const text = String(super.unformat(value));
     return text.split('://')[1] === '' ? '' : text;
