@@ -5,7 +5,7 @@ import { History, type Step, stepNames } from './test-history';
 import { startServices } from './test-phone';
 
 const HISTORIES = Number(process.env.HISTORIES ?? 80);
-/** Whoever asks for many histories has the time to let a day fail at every moment, and not at some of them. */
+/** With many histories there is time to test a failure at every moment of the day, not only at some. */
 const STRIDE = process.env.HISTORIES ? 1 : 3;
 const SEED = Number(process.env.SEED ?? 1);
 
@@ -18,7 +18,7 @@ const step: fc.Arbitrary<Step> = fc.record({
   b: fc.nat({ max: 11 }),
 });
 
-/** A day with every kind of write: first with a connection, then without. */
+/** A day with every kind of write: first online, then offline. */
 const DAY: Step[] = [
   { do: 'create', a: 0, b: 2 },
   { do: 'edit', a: 0, b: 1 },
@@ -39,10 +39,10 @@ const DAY: Step[] = [
 ];
 
 const FAILURES = {
-  'the phone dies after a transaction': (history: History, count: number) => {
+  'the phone crashes after a transaction': (history: History, count: number) => {
     history.phone.death = { in: count, when: 'after' };
   },
-  'a request is cut before it is carried out': (history: History, count: number) => {
+  'a request is lost before the server gets it': (history: History, count: number) => {
     history.server.fault = { in: count, fault: { cut: 'before' } };
   },
   'an answer is lost': (history: History, count: number) => {
@@ -70,7 +70,7 @@ test.each(Object.entries(FAILURES))(
   },
 );
 
-test('an answer that arrives in the middle of a change takes nothing of it away', {
+test('an answer that arrives in the middle of a change does not undo any of it', {
   timeout: 60_000,
 }, async () => {
   for (const moment of range(12)) {
@@ -88,7 +88,7 @@ test('an answer that arrives in the middle of a change takes nothing of it away'
   }
 });
 
-/** Histories that once went wrong, or that soon show when something does. */
+/** Histories that once failed, or that easily detect a fault. */
 const REGRESSIONS: Record<string, Step[]> = {
   'a link is refused, and colleagues edit its account and another one': [
     { do: 'network', a: 1, b: 0 },
@@ -99,7 +99,7 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'theirEdit', a: 0, b: 2 },
     { do: 'theirEdit', a: 1, b: 2 },
   ],
-  'a record leaves the device while its deletion waits behind another change, and the clock is late': [
+  'a record is cleaned up while its deletion waits behind another change, and the clock is slow': [
     { do: 'createRelated', a: 1, b: 1 },
     { do: 'hold', a: 0, b: 0 },
     { do: 'create', a: 2, b: 0 },
@@ -109,13 +109,13 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'cleanUp', a: 2, b: 0 },
     { do: 'hold', a: 1, b: 0 },
   ],
-  'there is a clean-up while a new contact waits to be sent': [
+  'a clean-up runs while a new contact waits to be sent': [
     { do: 'tick', a: 0, b: 0 },
     { do: 'fault', a: 0, b: 1 },
     { do: 'createRelated', a: 4, b: 0 },
     { do: 'cleanUp', a: 5, b: 0 },
   ],
-  'a contact is to go to another account, and the server still shows the first one': [
+  'a contact waits to be moved to another account, and the server still shows the first one': [
     { do: 'link', a: 1, b: 0 },
     { do: 'tick', a: 0, b: 0 },
     { do: 'network', a: 1, b: 0 },
@@ -123,39 +123,39 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'network', a: 0, b: 0 },
     { do: 'readList', a: 0, b: 1 },
   ],
-  'a new account is taken back after a contact was made for it': [
+  'a new account is undone after a contact was created for it': [
     { do: 'network', a: 1, b: 0 },
     { do: 'create', a: 0, b: 0 },
     { do: 'createRelated', a: 0, b: 2 },
     { do: 'undo', a: 0, b: 0 },
     { do: 'network', a: 0, b: 0 },
   ],
-  'a deletion is refused, and the record has got a star since': [
+  'a deletion is refused after the record was marked as a favorite': [
     { do: 'hold', a: 0, b: 0 },
     { do: 'delete', a: 0, b: 0 },
     { do: 'network', a: 1, b: 0 },
     { do: 'favorite', a: 0, b: 0 },
     { do: 'hold', a: 1, b: 0 },
   ],
-  'a comment is refused because its account is gone, and the user deletes that as well': [
+  'a comment is refused because its account was deleted, and the user deletes the account too': [
     { do: 'network', a: 1, b: 0 },
     { do: 'theirDelete', a: 0, b: 0 },
     { do: 'comment', a: 0, b: 0 },
     { do: 'delete', a: 0, b: 0 },
   ],
-  "a proxy answers in the CRM's place while a change waits": [
+  'a proxy answers instead of the CRM while a change waits': [
     { do: 'network', a: 1, b: 0 },
     { do: 'edit', a: 0, b: 0 },
     { do: 'network', a: 0, b: 0 },
     { do: 'fault', a: 5, b: 0 },
     { do: 'tick', a: 0, b: 0 },
   ],
-  'somebody else signs in while a change waits that gets no answer': [
+  'another user signs in while a change waits that gets no answer': [
     { do: 'block', a: 0, b: 0 },
     { do: 'edit', a: 0, b: 0 },
     { do: 'lend', a: 1, b: 0 },
   ],
-  'the server wants no offline mode while a change waits that gets no answer': [
+  'the server disables offline mode while a change waits that gets no answer': [
     { do: 'block', a: 0, b: 0 },
     { do: 'edit', a: 0, b: 0 },
     { do: 'switchOff', a: 0, b: 0 },
@@ -170,7 +170,7 @@ test.each(Object.entries(REGRESSIONS))('%s', async (_what, steps) => {
   await History.play(steps);
 });
 
-test('whatever happens, nothing is lost and nothing is sent twice', { timeout: 3_600_000 }, async () => {
+test('random histories lose no change and send none twice', { timeout: 3_600_000 }, async () => {
   const histories = fc.array(step, { maxLength: 40, size: 'max' });
   await fc.assert(
     fc.asyncProperty(histories, async (steps) => {

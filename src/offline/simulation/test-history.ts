@@ -9,21 +9,21 @@ import { isLinkRow, isRefused, type LogRow, SyncActions } from '../sql/log-row';
 import { attempt, KEPT, MODULES, MOST_WORK, START, settle, TestPhone } from './test-phone';
 import { type Fault, TestServer } from './test-server';
 
-/** One thing that happens. The numbers choose records and the like among those that there are, so any will do. */
+/** One event of a history. The numbers choose among the existing records, so any number is valid. */
 export interface Step {
   do: keyof typeof steps;
   a: number;
   b: number;
 }
 
-/** Something of which the user was told that it is saved. */
+/** A change that the app reported as saved. */
 interface Write {
-  /** Whom it is about: a record, or a pair of records. */
+  /** The changed record, or the two linked records. */
   ids: string[];
-  /** For a value: nobody else ever wrote the same text. */
+  /** For a value: the changed field, and a text that is unique in the history. */
   field?: string;
   text?: string;
-  /** For anything else: the request by which the server learns of it. */
+  /** For other changes: the request that sends it to the server. */
   line?: string;
   isUndone?: boolean;
 }
@@ -33,7 +33,7 @@ interface KnownRecord {
   id: string;
 }
 
-/** The texts that are changed, by module. The first one names the record. */
+/** The text fields that are changed, by module. The first one is the name of the record. */
 const FIELDS: Record<string, string[]> = {
   Accounts: ['name', 'phone_office', 'description'],
   Contacts: ['last_name', 'phone_mobile', 'description'],
@@ -41,7 +41,7 @@ const FIELDS: Record<string, string[]> = {
   CommentLog: ['entry'],
 };
 
-/** Links that records are made through. */
+/** Links through which records are created. */
 const PATHS = [
   { module: 'Accounts', link: 'contacts', relatedModule: 'Contacts' },
   { module: 'Accounts', link: 'notes', relatedModule: 'Notes' },
@@ -67,20 +67,20 @@ export class History {
   phone!: TestPhone;
   readonly records: KnownRecord[] = [];
   readonly writes: Write[] = [];
-  /** The last text that a colleague has written into a field, and the fields that the user has tried to change. */
+  /** The last text that a colleague has written into each field, and the fields that the user has tried to change. */
   readonly theirs = new Map<string, string>();
   readonly touched = new Set<string>();
-  /** Records that the phone is to get by a download, by module. Nobody opens them. */
+  /** Records that the phone gets only through a download, by module. */
   readonly awaited = new Map<string, string[]>();
-  /** Calls of the app that have got no answer yet. Those of a phone that has died never get one. */
+  /** Requests of the app that are still unanswered. Requests from before a crash of the phone don't count. */
   openCalls = 0;
   #texts = 0;
   #ids = 0;
 
-  /** Plays the steps, then looks whether all is well. `disturb` says beforehand what is to go wrong. */
+  /** Runs the steps, then checks the result. `disturb` can set up failures first. */
   static async play(list: Step[], disturb = (_history: History) => {}): Promise<History> {
     vi.setSystemTime(START);
-    // An earlier history may have failed without a connection.
+    // An earlier history may have failed while offline.
     setNetwork('wifi');
     const history = new History();
     await history.#begin();
@@ -93,7 +93,7 @@ export class History {
     return history;
   }
 
-  /** A new text for each value: it tells who wrote it. */
+  /** A new unique text that says who wrote it. */
   write(author = 'user'): string {
     this.#texts += 1;
     return `${author} ${this.#texts}`;
@@ -131,7 +131,7 @@ export class History {
     else if (this.phone.needsSync) await this.phone.sync();
     // The user signs in again when the app asks for it.
     if (!app.api.isAuthenticated()) this.phone.signIn();
-    // It may have died again.
+    // The phone may have crashed again.
     if (this.phone.isDead) await this.restart();
   }
 
@@ -142,7 +142,7 @@ export class History {
     await settle();
   }
 
-  /** Sends a request of the app. Gives the answer, or nothing when there is none or not yet. */
+  /** Sends a request of the app. Returns the answer, or undefined if it failed or isn't answered yet. */
   async ask(send: (callbacks: RequestCallbacks) => RequestHandle, onSuccess?: (answer: Attributes) => void) {
     const { phone } = this;
     let answer: Attributes | undefined;
@@ -164,12 +164,12 @@ export class History {
     return answer;
   }
 
-  /** Shows a record: whoever changes something has seen it before. */
+  /** Opens a record, as users do before they change it. */
   open({ module, id }: KnownRecord): Promise<Attributes | undefined> {
     return this.ask((callbacks) => app.api.records('read', module, { id }, {}, callbacks));
   }
 
-  /** Goes on with the download for some pages. */
+  /** Continues the download for some pages. */
   async download(pages: number): Promise<void> {
     const { bulkDownload } = this.phone.layers;
     bulkDownload.isOnHold = false;
@@ -180,12 +180,12 @@ export class History {
     }
   }
 
-  /** The user has agreed to lose what the server doesn't have. */
+  /** The user has agreed to lose the unsent changes. */
   giveUpWaiting(): void {
     for (const write of this.writes) write.isUndone ||= !this.#isSafe(write, []);
   }
 
-  // What must be true at any time
+  // Checks after every step
 
   async check(when: string): Promise<void> {
     expect(this.phone.work, `transactions ${when}`).toBeLessThan(MOST_WORK);
@@ -197,19 +197,19 @@ export class History {
     await this.#checkWaitingLinks(log, when);
   }
 
-  /** The server has it, the log has it, the user has taken it back, or it went with its record. */
+  /** A change is safe if the server or the log has it, if the user has undone it, or if its record was deleted. */
   #isSafe(write: Write, log: LogRow[]): boolean {
     const { ids, text, line, isUndone } = write;
     if (isUndone || ids.some((id) => this.#isGone(id))) return true;
     if (text)
       return this.#hasArrived(text) || JSON.stringify(log).includes(`"${text}"`) || this.#isReplaced(write);
-    // Of a record that it refused, the server needn't hear that it is gone.
+    // If the server has refused the new record, it doesn't need to know about the deletion.
     if (line?.startsWith('DELETE') && ids.length === 1 && !this.#isOnServer(ids[0])) return true;
     const isInLog = log.some((row) => ids.every((id) => [row._tx_bean_id, row._tx_related_id].includes(id)));
     return isInLog || this.server.done.some((request) => `${request.method} ${request.path}` === line);
   }
 
-  /** A record that the server refused takes corrections into itself. */
+  /** A refused new record is corrected before it is sent again, so later values replace earlier ones. */
   #isReplaced({ ids, field, text }: Write): boolean {
     const later = this.writes.slice(this.writes.findIndex((write) => write.text === text) + 1);
     return later.some((write) => write.field === field && isEqual(write.ids, ids));
@@ -254,7 +254,7 @@ export class History {
     for (const row of log) if (row._tx_related_id) pairs.set(`${row._tx_related_id} ${row._tx_bean_id}`, row);
     for (const row of pairs.values()) {
       const { _tx_bean_id: relatedId, _tx_related_module: module, _tx_related_id: id, _tx_link: link } = row;
-      // After a refused change others may have gone their way.
+      // After a refused change, later ones may have changed the link.
       if (!module || !id || !link || isRefused(row)) continue;
       await this.phone.inspect(async ({ records }) => {
         const ends = [records.read(module, id), records.read(row._tx_bean_module, relatedId)];
@@ -266,9 +266,9 @@ export class History {
     }
   }
 
-  // How it ends
+  // Checks at the end
 
-  /** With a good connection and some time everybody agrees. */
+  /** With a good connection and some time, the phone and the server end up with the same data. */
   async #end(): Promise<void> {
     Object.assign(this.server, { fault: undefined, blockedId: undefined, isReachable: true });
     setNetwork('wifi');
@@ -294,7 +294,7 @@ export class History {
     this.phone.close();
   }
 
-  /** What is left was refused, or needs a record that was. */
+  /** All changes that remain were refused, or depend on a refused one. */
   async #checkLog(): Promise<void> {
     const log = await this.phone.readLog();
     const missing: string[] = [];
@@ -323,7 +323,7 @@ export class History {
     }
   }
 
-  /** Each new record is there once, and what only colleagues have written is theirs. */
+  /** Each new record exists once, and fields that only colleagues have changed have their values. */
   #checkServer(): void {
     const { crm } = this.server;
     for (const module of KEPT) {
@@ -336,7 +336,7 @@ export class History {
       for (const field of FIELDS[module] ?? []) {
         const theirs = this.theirs.get(`${id} ${field}`);
         if (!record || !theirs || this.touched.has(`${id} ${field}`)) continue;
-        // A new record is sent again when nobody knows what came of it, and then goes over what was changed since.
+        // A new record whose answer was lost is sent again, and may overwrite changes that colleagues made since.
         const isRepeated = this.server.done.filter(({ body }) => holds(body, record[field])).length > 1;
         if (!isRepeated) expect(record[field]).toBe(theirs);
       }
@@ -346,7 +346,7 @@ export class History {
   async #checkDevice(): Promise<void> {
     const { storage } = this.phone.layers;
     const { crm } = this.server;
-    // What a change names stays as it is until that has ended.
+    // Records with remaining changes may differ from the server.
     const log = JSON.stringify(await this.phone.readLog());
     const isNamed = (id: unknown) => log.includes(`"${id}"`);
     for (const { module, id } of this.records) {
@@ -376,7 +376,7 @@ export class History {
     const { storage, bulkDownload } = this.phone.layers;
     expect(bulkDownload.state.queue, 'what is left of the download').toEqual([]);
     for (const [module, ids] of this.awaited) {
-      // The server may have refused it. Where a record is deleted, the next page begins too late.
+      // The server may have refused the download. After a deletion the next page starts too late and skips a record.
       const isWhole = bulkDownload.state.status[module]?.status === 200;
       const hasDeletions = [...this.server.crm.records.withDeleted(module)].some(({ deleted }) => deleted);
       if (!isWhole || hasDeletions) continue;
@@ -398,7 +398,7 @@ function passTime(seconds: number): void {
   vi.setSystemTime(Date.now() + seconds * 1000);
 }
 
-/** Everything that can happen, by name. */
+/** All kinds of events, by name. */
 const steps = {
   // The user
 
@@ -460,7 +460,7 @@ const steps = {
     if (!record || !(await history.open(record))) return;
     const { module, id } = record;
     const text = history.write();
-    // The app dates a comment itself, so that it has a place among the others.
+    // The app sets the date of a comment itself, so that the comment can be sorted.
     const now = getTimestamp();
     const comment = { id: history.createId(), entry: text, date_entered: now, date_modified: now };
     const values = { id, commentlog_link: { create: [comment] } };
@@ -479,7 +479,7 @@ const steps = {
     await history.ask(
       (callbacks) => app.api.records('delete', module, { id }, {}, callbacks),
       () => {
-        // Nothing that was written before matters any longer.
+        // Earlier changes of the record no longer matter.
         for (const write of history.writes) if (write.ids.includes(id)) write.isUndone = true;
         history.writes.push({ ids: [id], line: `DELETE ${module}/${id}` });
       },
@@ -506,11 +506,11 @@ const steps = {
     const row = history.pick(await phone.readLog(), a);
     if (!row || phone.layers.syncManager.isSyncing()) return;
     await attempt(phone.layers.storage.log.undo(row._tx_uid));
-    // When the phone has died over it, both is possible.
+    // If the phone crashed during the undo, the change may or may not be undone.
     const isWaiting = (await phone.readLog()).some(({ _tx_uid }) => _tx_uid === row._tx_uid);
     if (!phone.isDead && isWaiting) return;
     const isNew = row._tx_action === SyncActions.CREATE;
-    // Nobody can do anything with it from now on, and nothing that still waits may need it.
+    // The record can't be used from now on, and no waiting change may refer to it.
     if (isNew) remove(history.records, ({ id }) => id === row._tx_bean_id);
     if (isNew && !isWaiting) {
       expect(JSON.stringify(await phone.readLog())).not.toContain(`"${row._tx_bean_id}"`);
@@ -574,7 +574,7 @@ const steps = {
     if (fault) history.server.fault = { in: b % 6, fault };
   },
 
-  /** A proxy has something against a record. */
+  /** A proxy blocks all requests for one record. */
   async block(history: History, a: number, b: number): Promise<void> {
     history.server.blockedId = b % 2 ? undefined : history.pick(history.records, a)?.id;
   },
@@ -593,14 +593,14 @@ const steps = {
   },
 
   async switchOff(history: History): Promise<void> {
-    // The app hears of it from the server.
+    // The app learns from the server that offline mode was disabled.
     if (!history.server.isReachable) return;
     await history.phone.switchOffAndOn();
     history.openCalls = 0;
   },
 
   async lend(history: History, a: number, b: number): Promise<void> {
-    // Nobody signs in without a connection.
+    // Signing in needs a connection.
     if (!history.server.isReachable) return;
     const isAgreed = a % 2 === 0;
     const wasAsked = await history.phone.lend({ isAgreed, isForced: b % 2 === 0 });
@@ -629,13 +629,13 @@ const steps = {
   },
 
   async metadata(history: History, a: number): Promise<void> {
-    // That is rare, and takes long.
+    // New metadata is rare, and slow to test.
     if (a % 4) return;
     const name = `extra_${a}_c`;
     history.server.metadata.addField('Accounts', { name, type: 'varchar', label: 'Extra' });
   },
 
-  /** Begins a download, or goes on with it. The next steps interrupt it. */
+  /** Starts a download or continues it. The next steps interrupt it. */
   async download(history: History, a: number, b: number): Promise<void> {
     const { bulkDownload } = history.phone.layers;
     const { server, awaited } = history;
@@ -656,7 +656,7 @@ const steps = {
     if (b > 8) await attempt(bulkDownload.stop());
   },
 
-  /** Removes what it may. What was downloaded has to be downloaded again. */
+  /** Removes as many records as allowed. Downloaded records have to be downloaded again. */
   async cleanUp(history: History, a: number): Promise<void> {
     const { storage, bulkDownload } = history.phone.layers;
     if (bulkDownload.state.queue.length) return;

@@ -19,26 +19,26 @@ import type { OfflineStorage } from '../storage/offline-storage';
 import { createFileStore } from '../storage/test-storage';
 import type { TestServer } from './test-server';
 
-/** The modules that the histories are about. */
+/** The modules that the histories use. */
 export const MODULES = ['Accounts', 'Contacts', 'Notes'];
 
-/** The phone keeps no others. Comments come and go with the records that they are about. */
+/** All modules that the phone stores. Comments are stored with their records. */
 export const KEPT = [...MODULES, 'CommentLog'];
 
 export const MOST_WORK = 2000;
 
-/** Vitest has the timers; this one stays. */
+/** Vitest replaces the timers, but not this one. */
 const waitForTurn = promisify(setImmediate);
 
-/** Transactions on their way. */
+/** Transactions that are running. */
 let running = 0;
 
-/** Gives what the work comes to; nothing when it fails, or when the phone dies over it. */
+/** Returns the result; undefined if the work fails or the phone crashes. */
 export function attempt<Result>(work: Promise<Result>): Promise<Result | undefined> {
   return Promise.race([work.catch(() => undefined), settle().then(() => undefined)]);
 }
 
-/** Lets everything happen that doesn't wait for a timer or a held answer. */
+/** Waits until everything is done that doesn't need a timer or a held answer. */
 export async function settle(): Promise<void> {
   for (let quietTurns = 0; quietTurns < 4; quietTurns++) {
     await waitForTurn();
@@ -46,10 +46,10 @@ export async function settle(): Promise<void> {
   }
 }
 
-/** When every test with phones begins: the tables, which are made once, know since when they are there. */
+/** The start time of every history. The tables are created only once and store this time. */
 export const START = Date.parse('2026-03-02T08:00:00Z');
 
-/** Puts the app's services up, once for all phones, and takes the clock into the test's hands. */
+/** Starts the app's services once for all phones, and replaces the clock. */
 export function startServices(): void {
   vi.useFakeTimers({
     now: START,
@@ -60,35 +60,35 @@ export function startServices(): void {
   app.config.offline.exclude.push(...others);
 }
 
-/** The clock goes on, which Vitest would turn back. */
+/** Vitest would reset the clock too, so restore it. */
 function clearTimers(): void {
   const now = Date.now();
   vi.clearAllTimers();
   vi.setSystemTime(now);
 }
 
-/** The tables for the modules above. They are made once. */
+/** The tables for the modules above. They are created once and then copied. */
 let tables: Uint8Array<ArrayBuffer> | undefined;
 
-/** A phone with offline mode on. It can die at any time; what was stored is there when it starts again. */
+/** A phone with offline mode on. It can crash at any time and keeps its stored data when it restarts. */
 export class TestPhone {
   layers!: OfflineLayers;
-  /** The phone dies before or after the n-th next transaction. */
+  /** The phone crashes before or after the n-th next transaction. */
   death?: { in: number; when: 'before' | 'after' };
-  /** Happens while the phone is at work: at its n-th next transaction. */
+  /** A callback that runs at the n-th next transaction. */
   interruption?: { in: number; happen: () => void };
-  /** Transactions since somebody has last asked. Work that has no end is stopped, so that the test can tell. */
+  /** Transactions since the last check. Endless work is stopped, so that the test can report it. */
   work = 0;
-  /** Transactions so far. */
+  /** All transactions so far. */
   transactions = 0;
-  /** The server has told that its metadata are others by now. */
+  /** The server has reported that its metadata has changed. */
   needsSync = false;
   readonly #server: TestServer;
   readonly #tokens = createMemoryStore();
   readonly #cache = new Map<string, unknown>();
   readonly #files = createFileStore();
   #database!: MemoryDatabase;
-  /** Counts the runs of the app: objects of earlier ones are cut off from everything. */
+  /** Counts the runs of the app. Objects of earlier runs can't read or write anything. */
   #run = 0;
   isDead = true;
 
@@ -112,7 +112,7 @@ export class TestPhone {
     return phone;
   }
 
-  /** Starts the app on what was stored. */
+  /** Starts the app with the stored data. */
   async start(): Promise<void> {
     this.#run += 1;
     this.isDead = false;
@@ -136,7 +136,7 @@ export class TestPhone {
       server: app.api.recordRequests,
       ping: (action, callbacks) => app.api.ping(action, callbacks),
     });
-    // It may die again on the way.
+    // The phone may crash again during the start.
     if (!(await attempt(this.#keeper.takeOver()))) return;
     await this.#prepareTables();
     app.api.recordRequests = this.layers.requests;
@@ -148,15 +148,15 @@ export class TestPhone {
     return new DatabaseKeeper(this.layers);
   }
 
-  /** The server wants no records on phones any longer, and then it does again. */
+  /** The server disables offline mode and enables it again. */
   async switchOffAndOn(): Promise<void> {
     await attempt(this.layers.storage.setup.drop());
     await this.start();
   }
 
   /**
-   * The user signs out, a colleague signs in, and the user comes back. A sign-in can also end by itself. Each is asked
-   * before changes are lost, and gives the same answer. Tells whether anybody was asked.
+   * The user signs out, a colleague signs in, and the user comes back. With `isForced` the session just ends. Everyone
+   * who is asked about losing changes gives the same answer. Returns whether anyone was asked.
    */
   async lend({ isAgreed, isForced }: { isAgreed: boolean; isForced: boolean }): Promise<boolean> {
     const showConfirm = vi.fn(async () => isAgreed);
@@ -171,13 +171,13 @@ export class TestPhone {
     return showConfirm.mock.calls.length > 0;
   }
 
-  /** Nothing is to happen to it any longer. */
+  /** Cancels all planned crashes and interruptions. */
   calm(): void {
     this.death = undefined;
     this.interruption = undefined;
   }
 
-  /** Looks at what is stored, which is no part of the history. */
+  /** Reads the storage for a check, without triggering planned crashes or interruptions. */
   async inspect<Result>(look: (storage: OfflineStorage) => Promise<Result>): Promise<Result> {
     const { death, interruption } = this;
     this.calm();
@@ -186,14 +186,14 @@ export class TestPhone {
     return result;
   }
 
-  /** The changes that wait, in their order. There may be no tables just now. */
+  /** The waiting changes in their order; none if the tables don't exist. */
   async readLog(): Promise<LogRow[]> {
     const select = { sql: 'SELECT * FROM _tx_log ORDER BY rowid' };
     const [rows = []] = await this.#database.transaction([select]).catch(() => []);
     return rows.map(toLogRow);
   }
 
-  /** Catches up with the server's metadata, as the user does when the app asks. */
+  /** Loads the server's new metadata, as users do when the app asks them to sync. */
   async sync(): Promise<void> {
     this.needsSync = false;
     this.#takeMetadata();
@@ -252,7 +252,7 @@ export class TestPhone {
           this.isDead = true;
           return never;
         }
-        // It takes its time, so other things happen meanwhile.
+        // A transaction takes some time, so other things can happen in the meantime.
         running += 1;
         await waitForTurn();
         running -= 1;

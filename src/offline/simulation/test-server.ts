@@ -10,13 +10,13 @@ import type { WireRequest } from '../../framework/api/wire-request';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 
-/** What happens to a request on its way. A page comes from something that isn't the CRM. */
+/** What happens to a request on its way. A `page` is an answer that isn't from the CRM. */
 export type Fault = { cut: 'before' | 'after' } | { status: number } | { page: number };
 
-/** A request that the server has carried out, as it came. */
+/** A request that the server has carried out, as it was received. */
 export interface CarriedOut {
   method: string;
-  /** Behind the version: `Accounts/a1`. */
+  /** The part after the version: `Accounts/a1`. */
   path: string;
   body: Attributes;
   isByColleague: boolean;
@@ -25,11 +25,11 @@ export interface CarriedOut {
 const DAY = 86_400;
 const EMPTY = { records: { Accounts: [] }, links: {} };
 
-/** It takes long to describe a server, so all have the same description. */
+/** Creating the metadata is slow, so all servers share it. */
 const metadata = new MetadataSource({ serverVersion: '13.1.0', edition: 'GOLB', offline: true });
 const firstHash = metadata.hash;
 
-/** The sample server, behind a network that fails when it is told to. */
+/** The sample server, behind a network that can fail on demand. */
 export class TestServer {
   readonly crm = new Crm({ accessTokenLife: DAY, refreshTokenLife: DAY, data: EMPTY });
   readonly metadata = metadata;
@@ -39,11 +39,11 @@ export class TestServer {
   lead = 0;
   /** Requests that phones have sent so far. */
   requests = 0;
-  /** What the n-th next request meets. */
+  /** The fault that the n-th next request meets. */
   fault?: { in: number; fault: Fault };
-  /** Something on the way answers requests about this record with a page of its own. */
+  /** A proxy answers all requests about this record with a page of its own. */
   blockedId?: string;
-  /** Answers are held back while this is set. */
+  /** While true, answers are held back. */
   isHolding = false;
   #held: (() => void)[] = [];
 
@@ -51,7 +51,7 @@ export class TestServer {
     if (metadata.hash !== firstHash) metadata.reset();
   }
 
-  /** Answers may overtake each other on the way. */
+  /** Sends the held answers, in reverse order if wanted. */
   release({ isReversed = false } = {}): void {
     this.isHolding = false;
     const held = isReversed ? this.#held.reverse() : this.#held;
@@ -59,7 +59,7 @@ export class TestServer {
     for (const deliver of held) deliver();
   }
 
-  /** The wire of one phone: `isAlive` tells whether there is still somebody at its end. */
+  /** The connection of one phone. `isAlive` tells whether the phone still waits for answers. */
   connect(isAlive: () => boolean): Transport {
     return (request, onEnd) => {
       const response = { readyState: 4, status: 0, statusText: '', responseText: '' };
@@ -103,7 +103,7 @@ export class TestServer {
     };
   }
 
-  /** A colleague does something at a desk, with a good connection. */
+  /** A colleague sends a request from a desk with a good connection. */
   async act(
     line: string,
     body: Attributes = {},
@@ -144,7 +144,7 @@ export class TestServer {
   async #answer(request: ApiRequest, isByColleague: boolean): Promise<{ status: number; body: unknown }> {
     try {
       const answer = this.#atOwnTime(() => dispatch(this.crm, this.metadata, request));
-      // What an endpoint gives may change after it was sent.
+      // Copy the answer, because the endpoint's objects may change later.
       const body = structuredClone(await answer);
       const [, path = ''] = request.path.split(/^\/rest\/v\w+\//);
       this.done.push({ method: request.method, path, body: bodyMembers(request.body), isByColleague });

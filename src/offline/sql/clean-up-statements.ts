@@ -3,7 +3,10 @@ import type { Link } from './links';
 import type { ModuleTable } from './module-table';
 import { allOf, type Condition, ident } from './statement';
 
-/** Statements that choose which records go when a module has too many. None chooses what a waiting change names. */
+/**
+ * Statements that choose the records to remove when a module has too many. They never choose records with waiting
+ * changes.
+ */
 
 const NOT_WAITING: Condition = {
   sql:
@@ -13,14 +16,14 @@ const NOT_WAITING: Condition = {
 };
 
 export interface CleanUpChoice {
-  /** Only records that were last viewed before. */
+  /** Only records that were last viewed before this date. */
   expirationDate?: string;
-  /** Leaves out favourites, followed records and those of this user. */
+  /** Leaves out favorites, followed records and those assigned to this user. */
   exceptOf?: string;
   limit: number;
 }
 
-/** The records that nobody has viewed for longest; those that nobody ever viewed come first. */
+/** The records viewed least recently, starting with those that were never viewed. */
 export function findViewedBefore(
   table: ModuleTable,
   { expirationDate, exceptOf, limit }: CleanUpChoice,
@@ -48,7 +51,7 @@ function describeOthers(table: ModuleTable, userId: string): Condition[] {
   return table.hasColumn('assigned_user_id') ? [...conditions, isOfOther] : conditions;
 }
 
-/** The records that belong to none of the stored records at the other end of a link: items without their quote. */
+/** Records whose parent isn't stored, such as line items without their quote. */
 export function findUnrelated(table: ModuleTable, link: Link): SqlStatement {
   const parents = ident(link.module);
   const isOrphan =
@@ -61,7 +64,7 @@ export function findUnrelated(table: ModuleTable, link: Link): SqlStatement {
   };
 }
 
-/** The number of records of each module, deleted ones too, by the module's name. */
+/** The number of records of each module by its name, including deleted ones. */
 export function countRecords(modules: string[]): SqlStatement {
   const counts = modules.map((module) => `(SELECT COUNT(*) FROM ${ident(module)}) AS ${ident(module)}`);
   return { sql: `SELECT ${counts.join(', ')}` };

@@ -1,4 +1,4 @@
-/** Texts are compared without regard to case, as the server does. */
+/** Text is compared case-insensitively, as on the server. */
 export const DEFAULT_TEXT_COLUMN_TYPE = 'TEXT COLLATE NOCASE';
 
 const COLUMN_TYPES: Record<string, string> = {
@@ -13,12 +13,12 @@ const COLUMN_TYPES: Record<string, string> = {
   discount: 'REAL',
 };
 
-/** How the column for a type of field is declared. */
+/** The column declaration for a type of field. */
 export function getSqlTypeByMetaType(fieldType = ''): string {
   return Object.hasOwn(COLUMN_TYPES, fieldType) ? String(COLUMN_TYPES[fieldType]) : DEFAULT_TEXT_COLUMN_TYPE;
 }
 
-/** Field types whose values are lists or objects: they are stored as JSON. */
+/** Field types whose values are lists or objects. They are stored as JSON. */
 export const SERIALIZED_TYPES = [
   'email',
   'teamset',

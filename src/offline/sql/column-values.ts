@@ -6,7 +6,7 @@ import { getTimestamp } from '../../framework/utils/timing';
 import type { SqlRow, SqlValue } from '../../plugins/platform-calls';
 import { DEFAULT_TEXT_COLUMN_TYPE, getSqlTypeByMetaType, isDateTime, SERIALIZED_TYPES } from './column-types';
 
-/** What is stored of each file in a list of attachments. Its content isn't. */
+/** The properties that are stored of each file in a list of attachments. The content isn't among them. */
 const ATTACHMENT_MEMBERS = [
   'id',
   'name',
@@ -19,7 +19,7 @@ const ATTACHMENT_MEMBERS = [
   'fsEntry',
 ];
 
-/** A field's value as its column holds it; undefined when it must not be written. */
+/** Converts a field's value to its column's value. Returns undefined if the value must not be stored. */
 export function toColumnValue(field: FieldDefinition, value: unknown): SqlValue | undefined {
   const { type = '' } = field;
   if (value === undefined || value === null) return null;
@@ -33,27 +33,27 @@ export function toColumnValue(field: FieldDefinition, value: unknown): SqlValue 
   return typeof value === 'string' ? toNumber(type, value) : JSON.stringify(value);
 }
 
-/** A moment in the one form whose texts are ordered as the moments are. What is no moment stays as it is. */
+/** Converts a date and time to a format in which the text sorts by time. Leaves other values unchanged. */
 export function toTimestamp(value: unknown): string {
   const time = value === '' ? Number.NaN : Date.parse(String(value));
   return Number.isNaN(time) ? String(value) : getTimestamp(time);
 }
 
-/** The database does the same to texts in such a column: both sides of a comparison have to look alike. */
+/** The database converts text in such a column too, and both sides of a comparison must look alike. */
 function toNumber(type: string, text: string): SqlValue {
   const isNumber = getSqlTypeByMetaType(type) !== DEFAULT_TEXT_COLUMN_TYPE && text.trim() !== '';
   return isNumber && Number.isFinite(Number(text)) ? Number(text) : text;
 }
 
-/** A list in which a file has no name comes from a form that isn't done with it yet. */
+/** If a file has no name, the form isn't finished with the list yet. */
 function toAttachmentsText(value: unknown): string | undefined {
-  // That is how forms hold such a list.
+  // Forms hold the list in this format.
   const { records = [] } = (value ?? {}) as { records?: Attributes[] };
   if (records.some(({ name }) => !name)) return undefined;
   return JSON.stringify(records.map((record) => pick(record, ATTACHMENT_MEMBERS)));
 }
 
-/** A column's value as the field has it. Flags become true and false where the caller asks for it. */
+/** Converts a column's value to the field's value. Flags become booleans if the caller asks for it. */
 export function toFieldValue(
   { type = '' }: FieldDefinition,
   stored: SqlValue,
@@ -65,7 +65,7 @@ export function toFieldValue(
   return stored;
 }
 
-/** The value that a JSON column holds; undefined when it holds none that can be read. */
+/** Parses the value of a JSON column; undefined if it can't be parsed. */
 export function parseJson(stored: SqlValue | undefined): unknown {
   if (typeof stored !== 'string' || !stored) return undefined;
   try {
@@ -75,14 +75,14 @@ export function parseJson(stored: SqlValue | undefined): unknown {
   }
 }
 
-/** Access rights as text; nothing when everything is allowed. */
+/** Access rights as text; null if everything is allowed. */
 export function toAclText(acl: unknown): string | null {
   const { fields, ...others } = membersOf(acl);
   const isEmpty = !Object.keys(others).length && !Object.keys(membersOf(fields)).length;
   return isEmpty ? null : JSON.stringify(acl);
 }
 
-/** A row of which only some columns are wanted, by name. */
+/** Reads a text column from a row. */
 export function readText(row: SqlRow, column: string): string {
   return String(row[column] ?? '');
 }

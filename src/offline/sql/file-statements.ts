@@ -5,7 +5,7 @@ import { marks } from './statement';
 
 /** Statements on `_files_storage`: the files that wait on the device to be sent. */
 
-/** The record of a file that was put in before its record exists. */
+/** The record id of files that were added before their record exists. */
 export const TEMPORARY_ID = 'temp';
 
 export interface FileRow {
@@ -14,9 +14,9 @@ export interface FileRow {
   record_id: string;
   field: string;
   file_name: string;
-  /** What the form knew of the file. */
+  /** The file's details from the form. */
   extraData: Record<string, unknown>;
-  /** Where the file lies on the device. */
+  /** The file's location on the device. */
   fsEntry: Record<string, unknown>;
   date_modified: string;
 }
@@ -64,7 +64,7 @@ export function readFileByFsName(fileName: string): SqlStatement {
   return { sql: `SELECT ${ALL} FROM _files_storage WHERE file_name = ?`, params: [fileName] };
 }
 
-/** Forgets the files of a record's field, except for those named. */
+/** Deletes the entries of a record's file field, except for the given ones. */
 export function deleteFileEntries(recordId: string, field: string, keptIds: string[] = []): SqlStatement {
   const others = keptIds.length ? ` AND id NOT IN (${marks(keptIds)})` : '';
   return {
@@ -81,7 +81,7 @@ export function deleteFileByFsName(fileName: string): SqlStatement {
   return { sql: 'DELETE FROM _files_storage WHERE file_name = ?', params: [fileName] };
 }
 
-/** Gives files to the record that they were waiting for. */
+/** Assigns temporary files to their new record. */
 export function linkTempFilesWithRecord(recordId: string, field: string, ids: string[]): SqlStatement {
   return {
     sql: `UPDATE _files_storage SET record_id = ?, field = ? WHERE id IN (${marks(ids)})`,

@@ -7,7 +7,7 @@ import { getSqlTypeByMetaType, isDateTime, SERIALIZED_TYPES } from './column-typ
 
 dayjs.extend(utc);
 
-/** How the values of a field are compared. Lists and objects can't be, except for tags. */
+/** How to compare the values of a field. Lists and objects can't be compared, except for tags and teams. */
 export type ValueKind = 'text' | 'integer' | 'real' | 'flag' | 'date' | 'moment' | 'tags' | 'teams';
 
 export function kindOf({ type = '' }: FieldDefinition): ValueKind | undefined {
@@ -24,7 +24,7 @@ export function kindOf({ type = '' }: FieldDefinition): ValueKind | undefined {
 
 export type Span = [from: SqlValue, to: SqlValue];
 
-/** The stored values that someone means who looks for this one: a day is all its moments. */
+/** Converts a value in a filter to the range of stored values that match it: a day matches all times of that day. */
 const SPANS: { [Kind in ValueKind]?: (value: unknown) => Span | undefined } = {
   text: (value) => (isPlain(value) ? just(String(value)) : undefined),
   integer: toNumberSpan,
@@ -64,7 +64,7 @@ const isPlain = (value: unknown) => ['string', 'number', 'boolean'].includes(typ
 
 type Unit = 'day' | 'month' | 'year';
 
-/** From the start of one unit to the end of another, counted from the present one. Days are UTC days. */
+/** From the start of one unit to the end of another, relative to the current one. Days are UTC days. */
 const DATE_RANGES: Record<string, [unit: Unit, from: number, to: number]> = {
   yesterday: ['day', -1, -1],
   today: ['day', 0, 0],

@@ -15,7 +15,7 @@ const SEED = Number(process.env.SEED ?? 1);
 
 const NOW = new Date('2024-05-31T12:00:00Z');
 
-/** The first and last second of days, months and years around now, and moments between them. */
+/** The first and last second of days, months and years around now, and times between them. */
 const MOMENTS = [
   '2022-12-31T23:59:59Z',
   '2023-01-01T00:00:00Z',
@@ -58,7 +58,7 @@ const TAGS = [
   ],
 ];
 
-/** Fields of accounts, one of each type, with the values that the records have. */
+/** Fields of accounts, one of each type, with the values that the test records have. */
 const FIELDS: Record<string, unknown[]> = {
   name: TEXTS.filter(Boolean),
   description: TEXTS,
@@ -77,7 +77,7 @@ const FIELDS: Record<string, unknown[]> = {
 };
 
 const records = Array.from({ length: 60 }, (_, index): SampleRecord => {
-  // Each field goes through its values at a pace of its own.
+  // Each field cycles through its values at a different speed.
   const pick = (values: unknown[], step: number) => values[(index * (step + 1) + step) % values.length];
   const values = Object.entries(FIELDS).map(([name, some], step) => [name, pick(some, step)]);
   return {
@@ -103,7 +103,7 @@ beforeAll(async () => {
   device = await createTestStorage();
   app.user.set('id', user.id);
   const all = [...crm.records.all('Accounts')].map(presenterOf(scope));
-  // A record that was made on the device has no empty values where nobody has entered anything.
+  // Records created on the device lack the fields that the user left empty.
   const answers = all.map((answer, index) => (index % 2 ? answer : pickBy(answer, (value) => value !== '')));
   await device.storage.copies.save({ module: 'Accounts', records: answers, owner });
 });
@@ -120,7 +120,7 @@ const RANGES = [
   ...['last_month', 'this_month', 'next_month', 'last_year', 'this_year', 'next_year', 'last_decade'],
 ];
 
-/** A condition on one field with values that records have, or with those of any other field. */
+/** A condition on one field, with values of the same field or of any other. */
 const condition = fc.constantFrom(...Object.keys(FIELDS)).chain((field) => {
   const own = (FIELDS[field] ?? []).flatMap((value) =>
     Array.isArray(value) ? value.map(({ name }) => name) : value,
@@ -157,7 +157,7 @@ const { filter } = fc.letrec<{ filter: object[]; clause: object }>((tie) => ({
   ),
 }));
 
-/** The ids that the server finds; nothing when it refuses the filter. */
+/** The ids of the records that the server finds; undefined if it refuses the filter. */
 function askServer(definition: object[]): string[] | undefined {
   try {
     const test = compileFilter(scope, definition);
@@ -169,7 +169,7 @@ function askServer(definition: object[]): string[] | undefined {
 }
 
 test(
-  'the device finds what the server finds, or says that it cannot',
+  "the device finds the same records as the server, or reports that it can't apply the filter",
   async () => {
     let supported = 0;
     const property = fc.asyncProperty(filter, async (definition) => {
@@ -191,7 +191,7 @@ test(
   60_000 + RUNS * 20,
 );
 
-test('every ready-made filter can be answered on the device', async () => {
+test('the device can apply every predefined filter', async () => {
   await device.storage.setup.check(app.metadata.get());
   const unsupported = Object.entries(app.metadata.getModules()).flatMap(([module, { filters = {} }]) => {
     if (app.config.offline.exclude.includes(module)) return [];

@@ -8,7 +8,7 @@ import type { ListParameters } from './list-statements';
 import type { ModuleTable } from './module-table';
 import { allOf, anyOf, type Condition, ident, LONGEST_PATTERN } from './statement';
 
-/** The records that are filtered, and for whom. */
+/** What is filtered, and the current user. */
 export interface FilterSubject {
   table: ModuleTable;
   searchFields: FieldDefinition[];
@@ -17,19 +17,19 @@ export interface FilterSubject {
 
 export interface CompiledFilter {
   condition: Condition;
-  /** The fields that the device needs to answer the filter. */
+  /** The fields that the device needs to apply the filter. */
   fields: string[];
 }
 
-/** A condition that the device can't answer as the server does. It ends the whole filter: there are no halves. */
+/** Thrown for a condition that the device can't apply like the server. The whole filter is then unsupported. */
 class Unsupported extends Error {}
 
 const NOTHING: Condition = { sql: '1', params: [] };
 const NEVER: Condition = { sql: '0', params: [] };
 
 /**
- * Turns the filter of a request into a condition that finds the same records as the server. Nothing when there is no
- * filter, or when only the server can answer it: `isFilterSupported` tells.
+ * Compiles the filter of a request to a condition that finds the same records as the server. Returns undefined if there
+ * is no filter, or if only the server can apply it; `isFilterSupported` tells these cases apart.
  */
 export function compileFilter(
   subject: FilterSubject,
@@ -43,7 +43,7 @@ export function compileFilter(
   }
 }
 
-/** Whether the device can answer the request's filter; it can when there is none. */
+/** Whether the device can apply the request's filter. True if there is none. */
 export function isFilterSupported(subject: FilterSubject, parameters: ListParameters): boolean {
   return !listClauses(parameters).length || compileFilter(subject, parameters) !== undefined;
 }
@@ -65,11 +65,11 @@ function listClauses({ filter, my_items, favorites }: ListParameters): unknown[]
 }
 
 interface Work extends FilterSubject {
-  /** Fills with the fields that conditions use. */
+  /** Collects the fields that the conditions use. */
   fields: string[];
 }
 
-/** Conditions that are no fields of the record. */
+/** Conditions that don't name a field of the record. */
 const NAMED_CONDITIONS: Record<string, (work: Work, argument: unknown) => Condition> = {
   $and: (work, clauses) => allOf(compileClauses(work, clauses)) ?? NOTHING,
   $or: (work, clauses) => anyOf(compileClauses(work, clauses)) ?? NOTHING,
@@ -100,7 +100,7 @@ function compileClauses(work: Work, clauses: unknown): Condition[] {
   });
 }
 
-/** Fields of related records are no columns either. */
+/** Fields of related records have no column here, so they are unsupported too. */
 function compileField(work: Work, name: string, argument: unknown): Condition {
   const known = name === 'email' ? 'email1' : name;
   const field = work.table.field(known);
@@ -137,7 +137,7 @@ const OPERATORS: Record<string, Operator> = {
   $empty: isEmptyColumn,
 };
 
-/** Operators that hold exactly when another one doesn't, for fields without a value too. */
+/** Operators that are the exact negation of another one, also for empty fields. */
 const OPPOSITES: Record<string, string> = {
   $not_equals: '$equals',
   $not_in: '$in',
@@ -152,7 +152,7 @@ function compileOperator(name: string, kind: ValueKind, column: string, value: u
   const build = Object.hasOwn(OPERATORS, known) ? OPERATORS[known] : undefined;
   if (!build) throw new Unsupported();
   const condition = build(kind, column, value);
-  // What compares with no value is neither true nor false.
+  // In SQL, comparing with NULL gives NULL, which counts as "not equal" here.
   return opposite ? { ...condition, sql: `(${condition.sql}) IS NOT 1` } : condition;
 }
 
@@ -162,7 +162,7 @@ function equals(kind: ValueKind, column: string, value: unknown): Condition {
   return span ? within(kind, column, span) : isEmptyColumn(kind, column);
 }
 
-/** Both ends count; one that is not given is open. */
+/** Both ends are included. A missing end means no limit. */
 function between(kind: ValueKind, column: string, ends: unknown): Condition {
   const [first, last] = toList(ends);
   return within(kind, column, [getSpan(kind, first)?.[0], getSpan(kind, last)?.[1]]);
@@ -177,7 +177,7 @@ function within(kind: ValueKind, column: string, [from, to]: (Span[number] | und
   return allOf(ends.filter((end) => end !== true)) ?? hasValue(kind, column);
 }
 
-/** An empty text is below and above everything else, depending on the column. */
+/** Depending on the column type, an empty text is less or greater than all other values, so exclude it. */
 function compare(kind: ValueKind, column: string, operator: string, value?: Span[number]): Condition {
   const isSet = hasValue(kind, column);
   return value === undefined
@@ -191,7 +191,7 @@ function like(
   value: unknown,
   toPattern: (text: string) => string,
 ): Condition {
-  // The other kinds aren't stored as the server writes them.
+  // Other kinds are stored in a different format than the server's.
   if (!['text', 'integer', 'date'].includes(kind)) throw new Unsupported();
   if (toList(value).some((text) => String(text).length > LONGEST_PATTERN)) throw new Unsupported();
   const patterns = toList(value).map((text) => ({
@@ -201,7 +201,7 @@ function like(
   return allOf([hasValue(kind, column), anyOf(patterns) ?? NEVER]) ?? NEVER;
 }
 
-/** Tags are found by name or id, teams by id, in the JSON text of their list. */
+/** Searches the JSON text of the list: tags by name or id, teams by id. */
 function hasEntry(kind: 'tags' | 'teams', column: string, value: unknown): Condition {
   if (isEmpty(value)) return isEmptyColumn(kind, column);
   const members = kind === 'tags' ? ['name', 'id'] : ['id'];
@@ -220,12 +220,12 @@ function hasValue(kind: ValueKind, column: string): Condition {
   return kind === 'flag' ? NOTHING : { sql: `${column} <> ''`, params: [] };
 }
 
-/** A flag that nobody has set is off. */
+/** A flag without a value counts as off. */
 function read(kind: ValueKind, column: string): string {
   return kind === 'flag' ? `COALESCE(NULLIF(${column}, ''), 0)` : column;
 }
 
-/** Nothing for an empty value: no record has that, except for a flag that is off. */
+/** Returns undefined for an empty value, except for flags, where empty means off. */
 function getSpan(kind: ValueKind, value: unknown): Span | undefined {
   if (kind === 'tags' || kind === 'teams') throw new Unsupported();
   if (isEmpty(value) && kind !== 'flag') return undefined;

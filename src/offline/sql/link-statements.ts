@@ -5,8 +5,8 @@ import type { OfflineModel } from './offline-model';
 import { type Condition, forIds, ident, idents, marks } from './statement';
 
 /*
- * Statements that make, read and remove links. A link is seen from one record, its `own` end, to the `related` one.
- * Reads name the related records' table `d` and the table of pairs `r`.
+ * Statements that create, read and remove links. A link goes from one record, its `own` end, to the `related` one. In
+ * reads, `d` is the table of the related records and `r` the table of links.
  */
 
 export interface Pair {
@@ -18,7 +18,7 @@ const OTHER: Record<End, End> = { own: 'related', related: 'own' };
 
 // Reading
 
-/** Where the records behind a link are found: a join, what it adds to each record, and what must hold. */
+/** The parts of a query for the records behind a link: the join, its additional columns, and the condition. */
 export function findRelated(
   link: Link,
   id: string,
@@ -50,7 +50,7 @@ function findByColumn({ holder, module, columns, roles }: ColumnLink, id: string
   return { sql: conditions.join(' AND '), params: [id, ...Object.values(roles)] };
 }
 
-/** The ids of all records behind a link, with those whose removal waits to be sent, and what the pairs say. */
+/** The ids of all records behind a link, with the link's own fields. Includes links whose removal waits to be sent. */
 export function selectPartners(link: Link, id: string): SqlStatement {
   if (link.type === 'column') {
     const { condition } = findRelated(link, id);
@@ -67,22 +67,22 @@ export function selectPartners(link: Link, id: string): SqlStatement {
     : { sql: select('own'), params: [id] };
 }
 
-// Making and removing
+// Creating and removing
 
 export interface LinkOptions {
-  /** The time of a change that was made here. What the server tells changes no dates. */
+  /** The time of a change made on the device. The server's changes don't set a date. */
   ts?: string;
-  /** The related record's values, among them those that belong to the pair. */
+  /** The related record's values, including those that belong to the link. */
   related?: Attributes;
-  /** Records that show the right partner already. */
+  /** Records that already show the right partner. */
   shown?: End[];
-  /** Whether this partner is the main one; a new one is, when nobody says otherwise. */
+  /** Whether this partner is the main one. True by default. */
   isMain?: boolean;
   /** The record with the link had no partner before. */
   isFirst?: boolean;
 }
 
-/** Links two records. A record that can have one partner only leaves the one that it had. */
+/** Links two records. If a record can have only one partner, its previous link is removed. */
 export function addLink(
   model: OfflineModel,
   link: Link,
@@ -97,7 +97,7 @@ export function addLink(
   ];
 }
 
-/** Parts two records. With a time the pair is kept as removed until the server knows. */
+/** Unlinks two records. With a `ts`, the link is only marked as deleted until the server has the change. */
 export function removeLink(
   model: OfflineModel,
   link: Link,
@@ -108,7 +108,7 @@ export function removeLink(
   return [removePair(link, pair, ts), ...showPartners(model, link, pair, shown)];
 }
 
-/** The record of a pair that keeps the other's id, and that one. */
+/** Returns the child, which stores the other record's id, and the parent. */
 function orderPair(link: ColumnLink, { id, relatedId }: Pair) {
   const own = { module: link.module, id };
   const related = { module: link.relatedModule, id: relatedId };
@@ -126,7 +126,7 @@ function setParent(model: OfflineModel, link: ColumnLink, pair: Pair, ts?: strin
   ]);
 }
 
-/** Only a child that still has this parent loses it. */
+/** Only clears the parent if the child still has this one. */
 function clearParent(link: ColumnLink, pair: Pair, ts?: string): SqlStatement {
   const { child, parent } = orderPair(link, pair);
   const { columns, roles } = link;
@@ -160,7 +160,7 @@ function addPair(
   };
 }
 
-/** The newest partner is the only one, or the main one. */
+/** Removes the previous partner of a record that can have only one, or unmarks the previous main partner. */
 function leavePartners(
   { table, columns, isSingle, flagged }: TableLink,
   pair: Pair,
@@ -196,7 +196,7 @@ function removePair(link: TableLink, { id, relatedId }: Pair, ts?: string): SqlS
   ]);
 }
 
-/** Brings the fields in which records show their one partner, or their main one, in line with the pairs. */
+/** Updates the fields in which the records show their only or main partner. */
 function showPartners(model: OfflineModel, link: TableLink, pair: Pair, shown: End[] = []): SqlStatement[] {
   if (link.isSelf) return [];
   const ids: Record<End, string> = { own: pair.id, related: pair.relatedId };
@@ -219,12 +219,12 @@ function showPartners(model: OfflineModel, link: TableLink, pair: Pair, shown: E
   });
 }
 
-// Following changes of records
+// When records change
 
-/** Those who take part in an email are named in it, and no link leads back to them. */
+/** Participants of an email store the name of their record, but no link leads from that record to them. */
 const PARTICIPANTS = 'EmailParticipants';
 
-/** Writes a record's new name into the records that show it. */
+/** Updates a record's name in the records that show it. */
 export function renameInOthers(
   model: OfflineModel,
   module: string,
@@ -242,7 +242,7 @@ export function renameInOthers(
   return [...linked, update(PARTICIPANTS, isParticipant, [set('parent_name', name)])];
 }
 
-/** Removes the pairs of records that are gone, and their ids from the records that they were parents of. */
+/** Removes the links of deleted records, and clears their ids in the child records. */
 export function cleanLinks(
   model: OfflineModel,
   module: string,
@@ -274,7 +274,7 @@ export function cleanLinks(
   });
 }
 
-/** The name to show for a related record. One that isn't stored keeps the name that the record has for it. */
+/** Sets the name of a related record. If that record isn't stored, keeps the name that is shown for the same id. */
 function nameOf(model: OfflineModel, module: string, id: Condition, shown: RelateColumns): Condition {
   const column = ident(shown.name ?? '');
   const kept = `CASE WHEN ${ident(shown.id)} = ${id.sql} THEN ${column} ELSE '' END`;

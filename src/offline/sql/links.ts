@@ -1,7 +1,7 @@
 import type { FieldDefinition, Relationship } from '../../framework/metadata/metadata-types';
 import type { ModuleTable } from './module-table';
 
-/** A link of a module's records, as the device stores it. */
+/** A link between records, as the device stores it. */
 export type Link = ColumnLink | TableLink;
 
 /** The record that has the link, or the one at its other end. */
@@ -15,34 +15,34 @@ interface AnyLink {
   relatedModule: string;
 }
 
-/** One of the two records keeps the other's id in a column, as a task does with its contact. */
+/** One of the two records stores the other's id in a column, as a task does with its contact. */
 export interface ColumnLink extends AnyLink {
   type: 'column';
   holder: End;
   columns: RelateColumns;
-  /** Columns that tell which module the id belongs to, with their values: `parent_type`, for example. */
+  /** Columns that say which module the id belongs to, with their values; for example `parent_type`. */
   roles: Record<string, string>;
 }
 
-/** The pairs are the rows of a table of their own. */
+/** The links are rows of a separate table. */
 export interface TableLink extends AnyLink {
   type: 'table';
   table: string;
   /** The columns for the ids of the two records. */
   columns: Record<End, string>;
-  /** Both records are of one module: a pair counts in either direction. */
+  /** Both records are of the same module, so a link counts in both directions. */
   isSelf: boolean;
-  /** What the relationship says of a pair, such as a contact's role: column to the record's field. */
+  /** Fields of the relationship itself, such as a contact's role: the column, and the record's field for it. */
   extraColumns: Record<string, string>;
-  /** Whether a record has one partner at most. */
+  /** Whether a record can have only one partner. */
   isSingle: Record<End, boolean>;
-  /** The record whose main partner is marked, among several. */
+  /** The record that can have several partners and marks one as the main one. */
   flagged?: End;
-  /** The fields in which the records show their one partner or their main one. */
+  /** The fields in which the records show their only or main partner. */
   shownIn: { [Record in End]?: RelateColumns };
 }
 
-/** A related record as a record shows it. */
+/** The columns in which a record shows a related one. */
 export interface RelateColumns {
   id: string;
   name?: string;
@@ -53,14 +53,14 @@ type Side = 'lhs' | 'rhs';
 interface Ends {
   own: ModuleTable;
   related: ModuleTable;
-  /** Where the record with the link stands. */
+  /** The side of the relationship on which the record with the link is. */
   side: Side;
   relationship: Relationship;
 }
 
 const OTHER: Record<Side, Side> = { lhs: 'rhs', rhs: 'lhs' };
 
-/** Says how a link is stored; nothing when the device doesn't keep both of its modules. */
+/** Describes how a link is stored. Returns undefined unless the device stores both modules. */
 export function describeLink(
   tables: Map<string, ModuleTable>,
   own: ModuleTable,
@@ -82,7 +82,7 @@ export function describeLink(
   };
 }
 
-/** Within one module only the field can tell: the record that has one partner stands on the right. */
+/** Within one module, only the field tells the side: the record with a single partner is on the right. */
 function findSide(module: string, field: FieldDefinition, { lhs_module, rhs_module }: Relationship): Side {
   if (lhs_module !== rhs_module) return module === lhs_module ? 'lhs' : 'rhs';
   return field.link_type === 'one' || field.side === 'right' ? 'rhs' : 'lhs';
@@ -90,7 +90,7 @@ function findSide(module: string, field: FieldDefinition, { lhs_module, rhs_modu
 
 function describeColumn(ends: Ends): Omit<ColumnLink, keyof AnyLink> | undefined {
   const { relationship, side } = ends;
-  // The parent is known by its id, and the child keeps that under another name.
+  // The key of the parent is `id`. The child stores it under another name.
   const childSide: Side = relationship.rhs_key === 'id' ? 'lhs' : 'rhs';
   const holder = childSide === side ? 'own' : 'related';
   const child = ends[holder];
@@ -145,7 +145,7 @@ function describePairs(
   };
 }
 
-/** The columns that a relationship adds to its pairs: a field of one of the modules lists them. */
+/** The extra columns of a relationship. A field of one of the modules lists them. */
 function getExtraColumns(
   { definition }: ModuleTable,
   relationship: string,

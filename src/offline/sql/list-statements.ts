@@ -6,22 +6,22 @@ import type { Link } from './links';
 import type { ModuleTable } from './module-table';
 import { allOf, anyOf, type Condition, ident, LONGEST_PATTERN } from './statement';
 
-/** What a request asks of a list, by the names of the query string. */
+/** The parameters of a list request, named as in the query string. */
 export interface ListParameters {
   filter?: unknown;
-  /** Anything but undefined switches these on. */
+  /** Any value except undefined enables these. */
   my_items?: unknown;
   favorites?: unknown;
-  /** What the user searches for. */
+  /** The search text. */
   q?: string;
-  /** Such as `name:asc,date_modified:desc`. */
+  /** For example `name:asc,date_modified:desc`. */
   order_by?: string;
   offset?: number;
   max_num?: number;
 }
 
 export interface ListSubject extends FilterSubject {
-  /** Records on a page when the request doesn't say. */
+  /** The default page size. */
   maxQueryResult: number;
 }
 
@@ -32,7 +32,7 @@ export function buildSqlSelectMany(subject: ListSubject, parameters: ListParamet
   return selectPage(subject, parameters, { join: '', columns: [], condition: NOT_DELETED });
 }
 
-/** One page of the records behind a link, or one of them. */
+/** One page of the records behind a link, or a single one. */
 export function buildSqlSelectManyRelated(
   subject: ListSubject,
   link: Link,
@@ -67,7 +67,7 @@ function selectPage(
   };
 }
 
-/** Finds a text in the fields that are searched. With a wildcard in it, the text has to be how a value begins. */
+/** Searches for a text in the search fields. A text with wildcards must match from the start of the value. */
 export function buildSearchQuery({ table, searchFields }: ListSubject, q?: string): Condition | undefined {
   if (!q) return undefined;
   const text = q.trim();
@@ -85,7 +85,7 @@ export function buildSearchQuery({ table, searchFields }: ListSubject, q?: strin
 
 const OTHER_COLUMNS: Record<string, string> = { date_modified: '_client_date_modified', email: 'email1' };
 
-/** Orders as the request says, by the columns that the table has; otherwise by the last change. */
+/** Sorts by the requested columns, as far as the table has them; by default, by the last change. */
 export function buildOrderBy(table: ModuleTable, orderBy = ''): string {
   const items = orderBy.split(',').flatMap((item) => {
     const [, name = '', direction = ''] = /^\s*(?:\w+\.)?(\w+)(?:[:\s]\s*(asc|desc))?\s*$/i.exec(item) ?? [];
@@ -96,7 +96,7 @@ export function buildOrderBy(table: ModuleTable, orderBy = ''): string {
   return items.length ? items.join(', ') : 'd."_client_date_modified" DESC';
 }
 
-/** People are ordered by their last name, then by their first. */
+/** People are sorted by last name, then by first name. */
 export function getNameOrder(table: ModuleTable): string[] {
   const field = table.field('name');
   const columns = [field?.sort_on, field?.sort_on2].filter(

@@ -1,4 +1,4 @@
-/** What a row of the log stands for, by the code that is stored. */
+/** The stored codes for the kinds of changes. */
 export const SyncActions = {
   CREATE: 1,
   UPDATE: 2,
@@ -11,35 +11,35 @@ export const SyncActions = {
 
 export type SyncAction = (typeof SyncActions)[keyof typeof SyncActions];
 
-/** A change that waits to be sent: one row of the table `_tx_log`. Rows are sent in the order in which they came. */
+/** A change that waits to be sent: one row of the table `_tx_log`. Changes are sent in the order of their rows. */
 export type LogRow = RecordRow | LinkRow;
 
 interface AnyRow {
   _tx_uid: string;
-  /** When the change was made, by the device's clock. Only shown: the order of the rows decides. */
+  /** When the change was made, by the device's clock. It is only shown; the order of the rows decides. */
   _tx_ts: string;
-  /** The changed record; for a change made through a link, the record at its other end. */
+  /** The changed record. For a change made through a link, the record at its other end. */
   _tx_bean_id: string;
   _tx_bean_module: string;
   /** The record whose link was used. */
   _tx_related_id: string | null;
   _tx_related_module: string | null;
   _tx_link: string | null;
-  /** Status of the server's last answer, when it didn't take the change. */
+  /** The status of the server's last answer, if it didn't accept the change. */
   _tx_error: string | null;
   _tx_error_count: number;
-  /** What the server has said about it. */
+  /** The server's error message. */
   _tx_error_message: string | null;
 }
 
-/** A change of a record's values. It may have been made through a link. */
+/** A change of a record's values, possibly made through a link. */
 export interface RecordRow extends AnyRow {
   _tx_action: Exclude<SyncAction, LinkRow['_tx_action']>;
-  /** Nothing for a deletion. */
+  /** Null for a deletion. */
   _tx_updated_fields: FieldChanges | null;
 }
 
-/** A link that was made or removed. */
+/** A link that was added or removed. */
 export interface LinkRow extends AnyRow {
   _tx_action: typeof SyncActions.LINK | typeof SyncActions.UNLINK;
   _tx_related_id: string;
@@ -49,12 +49,12 @@ export interface LinkRow extends AnyRow {
 }
 
 /**
- * The changed fields by name, with the values before and after. A file that waits on the device has a second entry,
- * `__fsEntry` and the field's name, whose value is the name of the stored file.
+ * The changed fields by name, with the values before and after. A file that waits on the device has a second entry
+ * under `__fsEntry` plus the field's name. Its value is the name of the stored file.
  */
 export type FieldChanges = Record<string, { before: unknown; after: unknown }>;
 
-/** Of a change that was made through no link. */
+/** For changes that weren't made through a link. */
 export const NO_LINK = { _tx_related_id: null, _tx_related_module: null, _tx_link: null };
 
 export interface LinkChange {
@@ -67,10 +67,10 @@ export interface RecordReference {
   id: string;
 }
 
-/** Noted of a change that gets no answer while the server answers others. */
+/** Noted for a change that gets no answer while the server answers others. */
 export const UNANSWERED = '504';
 
-/** What is noted of changes that are sent again by themselves. All other errors leave that to the user. */
+/** Changes with these errors are sent again automatically. With any other error, the user decides. */
 export const PASSING_ERRORS = ['409', '412', UNANSWERED];
 
 export function isRefused({ _tx_error, _tx_error_count }: LogRow): boolean {
@@ -81,7 +81,9 @@ export function isLinkRow(row: LogRow): row is LinkRow {
   return row._tx_action === SyncActions.LINK || row._tx_action === SyncActions.UNLINK;
 }
 
-/** The ids of the records that a change is about, or that show it among what belongs to them. Texts do no harm. */
+/**
+ * The ids of the records that a change affects, or that show it. May include texts that aren't ids; they do no harm.
+ */
 export function listIds(row: LogRow): string[] {
   const changes = isLinkRow(row) ? [] : Object.values(row._tx_updated_fields ?? {});
   const values = changes.flatMap(({ before, after }) => [before, after]);

@@ -7,14 +7,14 @@ import { forIds, idents, marks } from './statement';
 const COLUMNS = serviceTables.log.columns.map(([name]) => name);
 const ALL = idents(COLUMNS);
 
-/** As `isRefused` says. */
+/** Must match `isRefused`. */
 const IS_FAILED = `(_tx_error_count > 0 AND _tx_error NOT IN (${PASSING_ERRORS.map((status) => `'${status}'`)}))`;
 
 function names(row: string, id: string): string {
   return `(${row}._tx_related_id = ${id} OR instr(${row}._tx_updated_fields, ${id}) > 0)`;
 }
 
-/** The oldest rows, in the order of insertion: the device's clock may be wrong. */
+/** The oldest rows in the order of insertion, because the device's clock may be wrong. */
 export function selectOldestTransactions(offset: number, limit: number): SqlStatement {
   return { sql: `SELECT ${ALL} FROM _tx_log ORDER BY rowid LIMIT ?, ?`, params: [offset, limit] };
 }
@@ -34,7 +34,9 @@ export function selectTransaction(txId: string): SqlStatement {
   return { sql: `SELECT ${ALL} FROM _tx_log WHERE _tx_uid = ?`, params: [txId] };
 }
 
-/** The rows that name any of the records, in their order; a row that names several may come several times. */
+/**
+ * The rows that name any of the given records, in their order. A row that names several may be returned several times.
+ */
 export function selectTransactionsOf(ids: string[]): SqlStatement[] {
   return forIds(
     ids,
@@ -48,7 +50,7 @@ export function selectTransactionsOf(ids: string[]): SqlStatement[] {
   );
 }
 
-/** The rows that name a record in any way, in their order. Its id may also be a part of another one. */
+/** All rows that contain a record's id, in their order. It may also be part of another id. */
 export function selectTransactionsNaming(id: string): SqlStatement {
   const sql = `SELECT ${ALL} FROM _tx_log AS t WHERE t._tx_bean_id = ? OR ${names('t', '?')} ORDER BY rowid`;
   return { sql, params: [id, id, id] };
@@ -58,7 +60,7 @@ export function insertTransaction(row: LogRow): SqlStatement {
   return { sql: `INSERT INTO _tx_log (${ALL}) VALUES (${marks(COLUMNS)})`, params: toParams(row) };
 }
 
-/** Writes the row anew in its place. */
+/** Replaces a row without moving it. */
 export function updateTransaction(row: LogRow): SqlStatement {
   const changes = COLUMNS.map((column) => `"${column}" = ?`).join(', ');
   return { sql: `UPDATE _tx_log SET ${changes} WHERE _tx_uid = ?`, params: [...toParams(row), row._tx_uid] };
@@ -79,6 +81,6 @@ function toParams(row: LogRow) {
 }
 
 export function toLogRow(row: SqlRow): LogRow {
-  // Only this layer writes to the table, and only what a row may be.
+  // Only this layer writes to the table, so the rows have the right type.
   return { ...row, _tx_updated_fields: parseJson(readText(row, '_tx_updated_fields')) ?? null } as LogRow;
 }

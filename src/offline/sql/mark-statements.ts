@@ -2,7 +2,7 @@ import type { SqlStatement } from '../../plugins/platform-calls';
 import type { ModuleTable } from './module-table';
 import { forIds, ident, marks } from './statement';
 
-/** Statements on `_to_be_synced`: what the pull is to do with a record. */
+/** Statements on `_to_be_synced`: the records that the pull has to read or remove. */
 
 export type MarkAction = 'update' | 'delete';
 
@@ -13,7 +13,7 @@ export interface PullMark {
   number: number;
 }
 
-/** Marks the record when it is stored. */
+/** Marks the record if it is stored. */
 export function markToBeSynced(table: ModuleTable, id: string, action: MarkAction): SqlStatement {
   return {
     sql:
@@ -30,7 +30,7 @@ export function readToBeSynced(module: string, limit: number): SqlStatement {
   };
 }
 
-/** Takes the marks away that were read. One that was set again since then stays. */
+/** Removes the given marks, unless they were set again in the meantime. */
 export function removeMarks(marks: PullMark[]): SqlStatement[] {
   return marks.map(({ id, number }) => ({
     sql: 'DELETE FROM _to_be_synced WHERE bean_id = ? AND rowid = ?',
@@ -38,7 +38,7 @@ export function removeMarks(marks: PullMark[]): SqlStatement[] {
   }));
 }
 
-/** Forgets the records, whatever was to be done with them. */
+/** Removes all marks of the records. */
 export function resetToBeSynced(ids: string[]): SqlStatement[] {
   return forIds(ids, (some) => ({
     sql: `DELETE FROM _to_be_synced WHERE bean_id IN (${marks(some)})`,

@@ -6,7 +6,7 @@ import { DEFAULT_TEXT_COLUMN_TYPE, getSqlTypeByMetaType } from './column-types';
 import { parseJson, toAclText, toColumnValue, toFieldValue, toTimestamp } from './column-values';
 import { forIds, ident, idents, marks } from './statement';
 
-/** Columns of every table beside the module's own fields. */
+/** Columns that every table has besides the module's own fields. */
 export const basicOfflineFields: FieldDefinition[] = [
   { name: 'my_favorite', type: 'boolean' },
   { name: 'following', type: 'boolean' },
@@ -15,7 +15,7 @@ export const basicOfflineFields: FieldDefinition[] = [
 
 const BASIC_NAMES = basicOfflineFields.map(({ name }) => name);
 
-/** Columns by which the device knows its records, with their declarations. */
+/** The device's own columns, with their declarations. */
 const DEVICE_COLUMNS: Record<string, string> = {
   id: `TEXT PRIMARY KEY COLLATE NOCASE`,
   _client_date_modified: DEFAULT_TEXT_COLUMN_TYPE,
@@ -24,7 +24,7 @@ const DEVICE_COLUMNS: Record<string, string> = {
   _erased_fields: `TEXT DEFAULT '[]'`,
 };
 
-/** Columns by which lists are ordered and filtered most. */
+/** The columns by which lists are sorted and filtered most often. */
 const USUAL_INDEXES = [
   ['date_entered'],
   ['_client_date_modified', 'my_favorite'],
@@ -38,17 +38,17 @@ export interface TableIndex {
 }
 
 export interface ModuleTableOptions {
-  /** Fields that hold several files: the first one of the module is stored with the record. */
+  /** Fields that hold several files. Only the module's first one is stored. */
   attachmentFields?: string[];
 }
 
-/** The field with the list of a record's files, and the link by which a record's form changes it. */
+/** The field with a record's list of files, and the link through which forms change it. */
 export interface AttachmentList {
   field: string;
   link?: string;
 }
 
-/** The table with the records of one module: its columns, and how values become rows and rows values. */
+/** The table for the records of one module: its columns, and the conversion between rows and records. */
 export class ModuleTable {
   readonly name: string;
   readonly definition: ModuleMetadata;
@@ -58,7 +58,7 @@ export class ModuleTable {
   readonly attachments?: AttachmentList;
   readonly #fields: Map<string, FieldDefinition>;
   readonly #emptyRow: SqlRow;
-  /** Writes a whole row over the one with the same id. */
+  /** Replaces the whole row with the same id. */
   readonly #sqlCreate: string;
 
   constructor(name: string, definition: ModuleMetadata, options: ModuleTableOptions = {}) {
@@ -88,7 +88,7 @@ export class ModuleTable {
     ];
   }
 
-  /** Indexes for the usual orders and for the fields that are searched. */
+  /** Indexes for the usual sort orders and for the search fields. */
   indexes(searchFields: FieldDefinition[]): TableIndex[] {
     const usual = USUAL_INDEXES.filter((columns) => columns.every((column) => this.hasColumn(column)));
     const searched = searchFields.map(({ name, type }) => {
@@ -102,7 +102,7 @@ export class ModuleTable {
     return { name: `${this.name}_${columns.join('_')}_IDX`, columns, collation };
   }
 
-  /** The stored row with these values in it, or a new row. Values that the table has no column for are left out. */
+  /** Merges the values into the stored row, or into a new one. Ignores values without a column. */
   toRow(values: Attributes, stored: SqlRow = this.#emptyRow): SqlRow {
     const row = { ...stored };
     for (const [name, value] of Object.entries(values)) {
@@ -114,7 +114,10 @@ export class ModuleTable {
     return row;
   }
 
-  /** The value as its column holds it; undefined when there is no such column, or when it must not be written. */
+  /**
+   * Converts a value to its column's value. Returns undefined if there is no such column, or if the value must not be
+   * stored.
+   */
   toColumn(name: string, value: unknown): SqlValue | undefined {
     const field = this.#fields.get(name);
     if (field) return toColumnValue(field, value);
@@ -125,7 +128,7 @@ export class ModuleTable {
     return name === '_erased_fields' ? JSON.stringify(value ?? []) : undefined;
   }
 
-  /** A row as a record. Only records that are read one by one have true and false for flags. */
+  /** Converts a row to a record. Flags only become booleans in records that are read one by one. */
   toRecord<Row extends SqlRow>(
     row: Row,
     restoresFlags = false,
@@ -143,7 +146,7 @@ export class ModuleTable {
     return { ...record, id: String(row.id), _module: this.name };
   }
 
-  /** Writes a new row, or what is different from the stored one: each index that a change touches takes time. */
+  /** Writes a new row, or only the columns that have changed, because updating indexes takes time. */
   write(row: SqlRow, stored?: SqlRow): SqlStatement[] {
     const toStored = (column: string) => row[column] ?? null;
     if (!stored) return [{ sql: this.#sqlCreate, params: this.columns.map(toStored) }];
@@ -154,7 +157,7 @@ export class ModuleTable {
     return [{ sql, params: [...changed.map(toStored), toStored('id')] }];
   }
 
-  /** The rows of these records, deleted ones too. */
+  /** The rows of the given records, including deleted ones. */
   select(ids: string[]): SqlStatement[] {
     return forIds(ids, (some) => ({
       sql: `SELECT ${idents(this.columns)} FROM ${ident(this.name)} WHERE id IN (${marks(some)})`,
@@ -182,7 +185,7 @@ function findAttachments(
 
 function listStoredFields({ fields = {} }: ModuleMetadata, attachmentField?: string): FieldDefinition[] {
   const definitions = Object.values(fields).filter((field) => typeof field === 'object');
-  // These show a column of the relationship: they are stored with the link, not with the record.
+  // These fields show a column of the relationship, which is stored with the link and not with the record.
   const ofLinks = definitions
     .filter(({ link_type }) => link_type === 'relationship_info')
     .flatMap(({ relationship_fields = {} }) =>
@@ -196,7 +199,7 @@ function listStoredFields({ fields = {} }: ModuleMetadata, attachmentField?: str
       (type !== 'collection' || name === attachmentField) &&
       !others.includes(name),
   );
-  // Filters and lists ask for the main address, which some servers don't describe.
+  // Filters and lists use the main address, but some servers don't define a field for it.
   const lacksMainAddress = fields.email?.type === 'email' && !fields.email1;
   return lacksMainAddress ? [...stored, { name: 'email1', type: 'varchar' }] : stored;
 }

@@ -4,12 +4,14 @@ import { ModuleTable, type ModuleTableOptions } from './module-table';
 import { getOfflineModuleSearchFields } from './search-fields';
 
 export interface OfflineModelOptions {
-  /** Modules that are never kept. */
+  /** Modules that are never stored. */
   exclude: string[];
   optionsOf?(module: string): ModuleTableOptions;
 }
 
-/** What the device keeps of the server's records, as the metadata describes them: tables, and links between them. */
+/**
+ * The part of the server's data that the device stores, according to the metadata: tables and the links between them.
+ */
 export class OfflineModel {
   readonly metadata: Metadata;
   readonly tables: Map<string, ModuleTable>;
@@ -41,7 +43,7 @@ export class OfflineModel {
     return [...(this.#links.get(module)?.values() ?? [])];
   }
 
-  /** The module at the other end of a link, also when it isn't kept. */
+  /** The module at the other end of a link, even if it isn't stored. */
   relatedModule(module: string, link: string): string {
     const field = this.metadata.modules?.[module]?.fields?.[link];
     if (field?.module) return field.module;

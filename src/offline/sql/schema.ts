@@ -7,10 +7,10 @@ import type { OfflineModel } from './offline-model';
 import { serviceTables, type TableDeclaration } from './service-tables';
 import { ident, idents } from './statement';
 
-/** Parents by which children are looked for too seldom to keep an index. */
+/** Columns that are rarely used to find child records, so they need no index. */
 const UNINDEXED = ['created_by', 'modified_user_id', 'assigned_user_id'];
 
-/** Tables of the database itself and of the phone. */
+/** Tables that belong to the database itself or to the phone. */
 const FOREIGN_TABLES = ['__WebKitDatabaseInfoTable__', 'android_metadata'];
 
 /** All tables that the model needs. */
@@ -34,7 +34,7 @@ export function declareTables(model: OfflineModel): TableDeclaration[] {
 }
 
 function declarePairs({ table, columns, extraColumns, flagged }: TableLink): TableDeclaration {
-  // Either end declares the same table.
+  // Both ends of a link declare the same table.
   const key = Object.values(columns).sort();
   return {
     name: table,
@@ -46,12 +46,12 @@ function declarePairs({ table, columns, extraColumns, flagged }: TableLink): Tab
       ...Object.keys(extraColumns).map((column): [string, string] => [column, TEXT]),
       ...(flagged ? [['primary_flag', 'INTEGER DEFAULT 0'] satisfies [string, string]] : []),
     ],
-    // The key finds the pairs of the first column only.
+    // The primary key only speeds up searches by the first column.
     indexes: key.slice(1).map((column) => ({ name: `${table}_${column}_IDX`, columns: [column] })),
   };
 }
 
-/** What a database has: its tables with their columns, and its indexes. */
+/** The tables of a database with their columns, and its indexes. */
 export interface Schema {
   tables: Map<string, string[]>;
   indexes: { name: string; table: string }[];
@@ -61,7 +61,7 @@ export const selectSchema: SqlStatement = {
   sql: `SELECT name, type, tbl_name, sql FROM sqlite_master WHERE type IN ('table', 'index')`,
 };
 
-/** The tables that `selectSchema` has found. */
+/** The names of the tables in the result of `selectSchema`. */
 export function listTables(rows: SqlRow[]): string[] {
   return rows
     .filter(({ type }) => type === 'table')
@@ -69,7 +69,7 @@ export function listTables(rows: SqlRow[]): string[] {
     .filter((name) => !name.startsWith('sqlite_') && !FOREIGN_TABLES.includes(name));
 }
 
-/** The indexes that `selectSchema` has found, without those that belong to keys. */
+/** The indexes in the result of `selectSchema`, except for those of primary keys. */
 export function listIndexes(rows: SqlRow[]): Schema['indexes'] {
   return rows
     .filter(({ type, sql }) => type === 'index' && sql)
@@ -84,7 +84,10 @@ export function dropTable(table: string): SqlStatement {
   return { sql: `DROP TABLE IF EXISTS ${ident(table)}` };
 }
 
-/** The statements that make the database fit; none when it does. Rows stay wherever their table does. */
+/**
+ * The statements that update the database to the wanted tables; none if it is up to date. Existing tables keep their
+ * rows.
+ */
 export function planMigration(schema: Schema, wanted: TableDeclaration[]): SqlStatement[] {
   return wanted.flatMap((table) => {
     const present = schema.tables.get(table.name);
@@ -122,5 +125,5 @@ function replaceIndexes(schema: Schema, table: TableDeclaration): SqlStatement[]
   ];
 }
 
-/** The database doesn't tell upper from lower case in names. */
+/** Names in the database are case-insensitive. */
 const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();

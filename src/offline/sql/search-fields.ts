@@ -7,7 +7,7 @@ const NEVER_SEARCHED = ['assigned_user_id', 'modified_user_id', 'created_by'];
 const PEOPLE = ['Users', 'Employees'];
 const UNSEARCHABLE_TYPES = ['id', 'date', 'datetime', 'datetimecombo', ...SERIALIZED_TYPES];
 
-/** The fields that a search text is looked for in. */
+/** The fields that a search looks in. */
 export function getOfflineModuleSearchFields(table: ModuleTable, server: ServerInfo = {}): FieldDefinition[] {
   const fields = table.fields.filter(({ name }) => !NEVER_SEARCHED.includes(name));
   const chosen = fields.filter(chooseBy(table, server));

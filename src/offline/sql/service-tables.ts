@@ -1,6 +1,9 @@
 import { DEFAULT_TEXT_COLUMN_TYPE as TEXT } from './column-types';
 
-/** A table as it is to be: its columns with their declarations, the key when several columns make it, its indexes. */
+/**
+ * The wanted definition of a table: its columns with their declarations, a primary key over several columns, its
+ * indexes.
+ */
 export interface TableDeclaration {
   name: string;
   columns: [name: string, declaration: string][];
@@ -10,7 +13,7 @@ export interface TableDeclaration {
 
 const KEY = `${TEXT} PRIMARY KEY`;
 
-/** The tables that keep no records but what the device has to remember about them. */
+/** Tables for everything that the device stores besides the records themselves. */
 export const serviceTables = {
   /** The changes that wait to be sent. See `log-row.ts`. */
   log: {
@@ -40,7 +43,7 @@ export const serviceTables = {
       ['date_last_viewed', TEXT],
     ],
   },
-  /** Records that the pull is to read again, or to remove. */
+  /** Records that the pull has to read again or remove. */
   marks: {
     name: '_to_be_synced',
     columns: [
@@ -63,6 +66,6 @@ export const serviceTables = {
       ['date_modified', 'TEXT'],
     ],
   },
-  /** For whom and for what metadata the tables were made, as JSON. One row. */
+  /** The user, server and metadata that the tables were made for, as JSON in a single row. */
   snapshot: { name: '_snapshot', columns: [['value', 'TEXT']] },
 } satisfies Record<string, TableDeclaration>;

@@ -1,18 +1,18 @@
 import type { SqlStatement, SqlValue } from '../../plugins/platform-calls';
 
-/** A part of a statement with the values for its question marks. */
+/** A part of a statement, with the values for its question marks. */
 export interface Condition {
   sql: string;
   params: SqlValue[];
 }
 
-/** Old phones take no more values for one statement than this. */
+/** Old phones allow no more values than this in one statement. */
 const MOST_VALUES = 900;
 
-/** The database refuses to look for longer texts than some 50,000 bytes. */
+/** The database refuses search patterns longer than about 50,000 bytes. */
 export const LONGEST_PATTERN = 10_000;
 
-/** A table's or column's name as statements have it, whatever it holds. */
+/** Quotes the name of a table or column. */
 export function ident(name: string): string {
   return `"${name.replaceAll('"', '""')}"`;
 }
@@ -26,7 +26,7 @@ export function marks(values: unknown[]): string {
   return values.map(() => '?').join(', ');
 }
 
-/** Makes one statement for as many ids as a statement can take, and as many of them as it needs. */
+/** Splits the ids over as many statements as needed. */
 export function forIds(
   ids: string[],
   build: (ids: string[]) => SqlStatement,
@@ -39,12 +39,12 @@ export function forIds(
   return statements;
 }
 
-/** All of the conditions, in parentheses; nothing when there are none. */
+/** Joins the conditions with AND, in parentheses; undefined if there are none. */
 export function allOf(conditions: (Condition | undefined)[]): Condition | undefined {
   return join(conditions, ' AND ');
 }
 
-/** Any of the conditions, in parentheses. */
+/** Joins the conditions with OR, in parentheses; undefined if there are none. */
 export function anyOf(conditions: (Condition | undefined)[]): Condition | undefined {
   return join(conditions, ' OR ');
 }

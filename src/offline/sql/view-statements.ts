@@ -2,7 +2,7 @@ import type { SqlStatement } from '../../plugins/platform-calls';
 import type { ModuleTable } from './module-table';
 import { forIds, ident, marks } from './statement';
 
-/** Statements on `_view_dates`: when the user last looked at a record. */
+/** Statements on `_view_dates`: when the user last viewed a record. */
 
 export interface View {
   module: string;
@@ -31,7 +31,7 @@ export function deleteViews(ids: string[]): SqlStatement[] {
   }));
 }
 
-/** The records of a module that were viewed last. */
+/** The last viewed records of a module. */
 export function selectRecents(table: ModuleTable, limit: number): SqlStatement {
   const columns = table.columns.map((column) => `d.${ident(column)}`).join(', ');
   return {
