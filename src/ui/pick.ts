@@ -8,7 +8,7 @@ import type { Endpoint } from '../framework/records/sync-options';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
 import type { ViewTypes } from './component-registry';
 
-/** One item of a fixed set. Further attributes are the opener's own. */
+/** One item of a fixed set. The opener can add its own attributes. */
 export interface PickerEntry extends Attributes {
   value: string;
   label: string;
@@ -16,42 +16,42 @@ export interface PickerEntry extends Attributes {
   module?: string;
 }
 
-/** What else a picker can be told is declared beside it, by merging. */
+/** More picker options are declared next to their picker, by declaration merging. */
 export interface PickOptions {
   title: string;
-  /** The module whose records to choose from ... */
+  /** The module whose records to offer ... */
   module?: string;
-  /** ... or a fixed set ... */
+  /** ... or a fixed set of items ... */
   entries?: PickerEntry[];
-  /** ... or what loads it, when it isn't at hand. */
+  /** ... or a function that loads them, when they aren't available yet. */
   endpoint?: Endpoint;
-  /** ... or several modules, which `extendLoadOptions` names. */
+  /** ... or several modules, listed in `extendLoadOptions`. */
   isMixed?: boolean;
-  /** Settings for the header besides its title. */
+  /** Header settings other than the title. */
   header?: HeaderConfig;
   /** Covers both panes of a tablet. */
   fullScreen?: boolean;
-  /** "tag-selection" lets the user type the name of a tag. */
+  /** "tag-selection" also lets the user type the name of a tag. */
   screen?: 'selection-list' | 'tag-selection';
-  /** The choice leads to another one, whose result counts; Back leads from there to this one. */
+  /** Opens a second picker after the first choice. Its result counts; Back returns to the first picker. */
   next?: (chosen: TarvoBean) => PickOptions;
 }
 
 type Picker = InstanceType<ViewTypes['selection-list']>;
 
 /**
- * Lets the user choose records on a screen of its own: one with a tap, or several until "Done". Gives null when the
- * screen is left without a choice.
+ * Lets the user choose records on a separate screen: a single one with a tap, or several and then "Done". Returns
+ * null when the user leaves without choosing.
  *
- *     const records = await pick({ module: 'Accounts', title: 'Choose Account' });
- *     const [account] = records ?? [];
+ * const records = await pick({ module: 'Accounts', title: 'Choose Account' }); const [account] = records ?? [];
  */
 export async function pick(options: PickOptions): Promise<TarvoBean[] | null> {
   const opener = document.activeElement;
-  // What the user has typed reaches the form: not every browser reports it when the input leaves the page.
+  // Make sure that the form gets the typed text. Not every browser fires a change event when an input leaves the
+  // page.
   closeKeyboard();
   const records = await new Promise<TarvoBean[] | null>((resolve) => openStep(options, 1, resolve));
-  // The next key goes on from there.
+  // Keyboard users continue from this button.
   if (opener instanceof HTMLButtonElement) opener.focus();
   return records;
 }
@@ -68,7 +68,7 @@ async function openStep(options: PickOptions, depth: number, resolve: Resolve): 
     const [first] = records;
     if (!first && !options.isOptional) return;
     if (first && options.next) {
-      // After the way back the same item can be tapped again.
+      // Clear the selection, so that the user can tap the same item again after going back.
       picker.getCurrentList()?.clearSelection();
       openStep(options.next(first), depth + 1, resolve);
     } else {
@@ -84,7 +84,7 @@ async function openStep(options: PickOptions, depth: number, resolve: Resolve): 
   } else {
     picker.on('selection:change', finish);
   }
-  // Whoever leaves a later step is back at the one before.
+  // Leaving a later step returns to the previous one.
   if (depth === 1) picker.on('view:dispose', () => resolve(null));
 }
 
@@ -92,7 +92,10 @@ function isEndedByDone({ multiselect, submitAfterSelect }: PickOptions): boolean
   return multiselect || submitAfterSelect === false;
 }
 
-/** What was selected from the start can be further down than the list has come: such a record has only its id. */
+/**
+ * Returns the chosen records. A record that was preselected may not be loaded in the list yet; it then has only an
+ * id.
+ */
 function getChosenRecords(picker: Picker, module?: string): TarvoBean[] {
   const known = keyBy(picker.getSelectedModels(), ({ id, cid }) => id ?? cid);
   const ids = picker.getCurrentList()?.getSelectedIds() ?? [];
@@ -102,7 +105,7 @@ function getChosenRecords(picker: Picker, module?: string): TarvoBean[] {
 async function openScreen(options: PickOptions): Promise<Picker | undefined> {
   const { title, module, entries, endpoint, isMixed, header, fullScreen, screen, next, ...settings } =
     options;
-  // The list in it can be the module's own.
+  // The module can have its own list for this view.
   const view = await app.areas.loadViewForUser({ baseType: screen ?? 'selection-list', module });
   if (!view) return undefined;
   const isFixedSet = Boolean(entries || endpoint);
@@ -114,7 +117,7 @@ async function openScreen(options: PickOptions): Promise<Picker | undefined> {
     headerConfig: { title, ...(!isEndedByDone(options) && { save: false }), ...header },
     initOptions: { ...(isFixedSet && { preset: 'staticItems' }), ...settings },
   });
-  // What is registered under these names is such a list.
+  // Every view registered under these names is a picker.
   return picker as Picker | undefined;
 }
 

@@ -1,7 +1,7 @@
 import { app } from '../framework/app';
 import { TarvoView, type TarvoViewOptions } from './tarvo-view';
 
-/** A view that tells the others which show the same records what has changed, and hears it from them. */
+/** A view that exchanges changes with the other views of the same records. */
 export class SyncView extends TarvoView {
   override initialize(options: TarvoViewOptions): void {
     super.initialize(options);
@@ -20,16 +20,16 @@ export class SyncView extends TarvoView {
     super.onAfterShow();
   }
 
-  /** Called when the view starts and when it ends, for a view that listens to more. */
+  /** Called when the view starts and when it ends. Subclasses that listen to more events override it. */
   bindViewSyncListener(): void {}
 
   unbindViewSyncListener(): void {}
 
-  /** Hands data to every other view of this kind, on show or not. */
+  /** Sends data to all other views of this kind, visible or not. */
   publishSyncData(...data: unknown[]): void {
     app.syncableViewsManager.triggerViewSync(this, ...data);
   }
 
-  /** Takes what another view has published. */
+  /** Receives the data that another view has published. */
   receiveSyncData(..._data: unknown[]): void {}
 }

@@ -2,8 +2,8 @@ import type { ActiveComponent } from '../app/screens/active-components';
 import { app } from '../framework/app';
 
 /**
- * Gives an open menu the focus, and closes it at the next touch of the page, with Escape or the device's Back button.
- * The result gives the page back, and the focus to whoever had it.
+ * Gives an open menu the focus. Closes it on the next touch outside, with Escape or the device's Back button. The
+ * returned function releases the page and restores the previous focus.
  */
 export function takePage(menu: ActiveComponent & { el: HTMLElement }, close: () => void): () => void {
   const { el } = menu;
@@ -13,14 +13,14 @@ export function takePage(menu: ActiveComponent & { el: HTMLElement }, close: () 
   const whileOpen = { capture: true, signal: opening.signal };
 
   const onTouch = (event: Event) => {
-    // A question that has come up over the menu takes its answer itself.
+    // A dialog over the menu handles its own input.
     if (findQuestion()) return;
     const target = event.target instanceof Element ? event.target : null;
     const isInside = el.contains(target);
-    // A swipe in the menu scrolls it, and its handles are for keyboards.
+    // A swipe inside the menu scrolls it, and its handles are for keyboard users.
     if (isInside && (event.type !== 'click' || target?.closest('.grip'))) return;
     if (!isInside) {
-      // Nothing else happens there: on the menu's own button the touch would open it again.
+      // Ignore the rest of this touch. On the menu's own button it would open the menu again.
       event.preventDefault();
       event.stopPropagation();
     }
@@ -41,7 +41,7 @@ export function takePage(menu: ActiveComponent & { el: HTMLElement }, close: () 
     opening.abort();
     app.activeComponents.remove(menu);
     page?.toggleAttribute('inert', false);
-    // With the next frame: the menu may just lead to another screen, and then nothing is worth laying out here.
+    // Wait for the next frame. The menu may be opening another screen, so a layout now would be wasted.
     requestAnimationFrame(() => opener instanceof HTMLElement && giveFocus(opener));
   };
 }
@@ -49,7 +49,7 @@ export function takePage(menu: ActiveComponent & { el: HTMLElement }, close: () 
 /** A dialog lies over every menu. It can also be the phone's own. */
 const findQuestion = () => document.querySelector('dialog[open]');
 
-/** When the menu has led to a question, the focus comes back after that. */
+/** Restores the focus. If the menu has opened a dialog, waits until that is closed. */
 function giveFocus(opener: HTMLElement): void {
   const question = findQuestion();
   if (!question) {
@@ -59,7 +59,7 @@ function giveFocus(opener: HTMLElement): void {
   question.addEventListener(
     'close',
     () => {
-      // The answer may have led to another screen.
+      // The answer may have opened another screen.
       if (document.activeElement === document.body) giveFocus(opener);
     },
     { once: true },

@@ -27,7 +27,7 @@ function toMeta(...fields: (string | ViewField)[]): ViewMetadata {
   return { panels: [{ fields }] };
 }
 
-test('a view made from its class goes by its own type name, and finds its metadata by it', () => {
+test('a view created from its class uses its own type name to find its metadata', () => {
   const getView = vi.fn(() => toMeta('name'));
   Object.assign(app.metadata, { getView });
   const view = openView(Edit);
@@ -35,7 +35,7 @@ test('a view made from its class goes by its own type name, and finds its metada
   expect(getView).toHaveBeenCalledWith('Accounts', 'edit');
 });
 
-test('an option that the class of a view does not know does not compile', () => {
+test("an option that the view's class doesn't know doesn't compile", () => {
   // @ts-expect-error: it is called "korvelLogicEnabled".
   const view = app.view.createView({ name: Edit, korvelLogicEnabeld: false });
   expect(view.plugins).toEqual(['KorvelLogic']);
@@ -69,7 +69,7 @@ test.each<[string, string | undefined, string[]]>([
   expect(view.displayFields.map(({ name }) => name)).toEqual(expected);
 });
 
-test('loads what the view shows, what the module always needs, and what depends on them, each once', () => {
+test("loads the shown fields, the module's required fields and their dependencies, each once", () => {
   const module = { ...app.metadata.getModule('Accounts'), basicFields: ['id', 'date_modified', 'name'] };
   Object.assign(app.metadata, {
     getModule: (_module: string, part?: 'fields') => (part ? module[part] : module),
@@ -82,7 +82,7 @@ test('loads what the view shows, what the module always needs, and what depends 
   expect(view.context.get('fields')).toEqual(['id', 'date_modified', 'email', 'status_kind', 'name']);
 });
 
-test('a handler of the opener runs for one view after the other, until one uses it up', async () => {
+test('runs a handler from the opener for each view, until one call uses it up', async () => {
   const first = openView(TarvoView);
   const onAfterShow = vi.fn((view: TarvoView) => Promise.resolve(view === first));
   const data = { onAfterShow };
@@ -95,7 +95,7 @@ test('a handler of the opener runs for one view after the other, until one uses 
   expect(onAfterShow.mock.calls).toEqual([[second], [first]]);
 });
 
-test('hears events of the whole app only while it is on show', () => {
+test('gets app events only while it is visible', () => {
   const onSync = vi.fn();
   const view = openView(TarvoView, { globalEvents: { 'app:sync': onSync } });
   app.events.trigger('app:sync');
@@ -127,7 +127,7 @@ test.each<[href: string, navigated: string[], opened: string[]]>([
   expect(isDone).toBe(opened.length > 0);
 });
 
-test('an action reaches a method of its name, and whoever has none lets it pass', () => {
+test('calls the method named after an action, and passes the action on when there is none', () => {
   class Listening extends TarvoView implements ActionHandlers {
     onEditViewSave(options: unknown): unknown {
       return options;
@@ -137,7 +137,7 @@ test('an action reaches a method of its name, and whoever has none lets it pass'
   expect(openView(TarvoView).handleComponentAction('onEditViewSave', 'a1')).toBe(false);
 });
 
-test('views that keep each other current are known from their start to their end', () => {
+test('views that sync with each other are registered from their start to their end', () => {
   const known = new Set<TarvoView>();
   Object.assign(app, {
     syncableViewsManager: {

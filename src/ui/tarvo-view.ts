@@ -19,58 +19,58 @@ import {
   type ViewsByValue,
 } from './view-field-lists';
 
-/** Steps in the life of a view at which whoever opens a screen can put in a handler of its own. */
+/** Lifecycle steps at which the code that opens a screen can add its own handler. */
 export type LifecycleStep = 'onBeforeRender' | 'onAfterRender' | 'onAfterShow' | 'onDetachFromDom';
 
 /**
- * Handles a step for the views of a screen, one after the other, until its answer is true, or a promise of it:
- * then it is used up.
+ * Handles a lifecycle step for the views of a screen, one after the other. It is removed as soon as it returns true,
+ * or a promise of true.
  */
 export type OneShotHandler = (view: TarvoView) => unknown;
 
-/** What all views of a screen share. */
+/** The data shared by all views of a screen. */
 export type ScreenData = { [Step in LifecycleStep]?: OneShotHandler } & { [member: string]: unknown };
 
-/** What the app's views are made with: the members of their screen's definition, and these. */
+/** The options of the app's views: the properties of the screen's definition, plus these. */
 export interface TarvoViewOptions extends ViewOptions {
   data?: ScreenData;
-  /** False keeps calculated fields and dependencies out of the view. */
+  /** False disables calculated fields and dependencies in the view. */
   korvelLogicEnabled?: boolean | null;
-  /** What the navigation is told as the cause when a link of this view is followed. */
+  /** The initiator that the navigation gets when the user follows a link in this view. */
   navigationName?: Initiator;
   initOptions?: { populateListFields?: string[]; [member: string]: unknown };
   onPullDownToRefresh?: () => unknown;
-  /** Chooses the fields to show, from those of the metadata and those that the record's values ask for. */
+  /** Chooses the fields to show, from the metadata's fields and the ones that depend on the record's values. */
   getDisplayFields?: (defaultFields: ViewField[], conditionalFields: ViewField[] | null) => ViewField[];
 }
 
-/** Base types of the views in which the server's rules for fields are at work. */
+/** Base types of the views that apply the server's rules for fields. */
 const VIEWS_WITH_LOGIC: ViewName[] = ['edit', 'record-card', 'record-summary', 'inner-list'];
 const LOGIC_PLUGIN = 'KorvelLogic';
 const ACTIONS_WITH_DROPDOWNS = ['detail', 'edit', 'create'];
 
-/** The view that every screen of the app is built of. */
+/** The base class of all views in the app. */
 export class TarvoView extends View {
   declare options: TarvoViewOptions;
-  /** The view's own type name. Its metadata is found by it when the view is made from its class. */
+  /** The view's own type name. A view created from its class uses it to find its metadata. */
   _stringType = 'base';
   navigationName?: Initiator;
-  /** Fields to load for filling in others when a record is chosen. */
+  /** Extra fields to load, which fill in other fields when the user chooses a record. */
   populateListFields?: string[];
   displayFields: ViewField[] = [];
   _rendered = false;
-  /** The data must be loaded again before the view is shown next. Its container sees to that. */
+  /** The data must be reloaded before the view is shown again. The view's container does that. */
   _dataObsolete = false;
-  /** On Android phones the page scrolls as a whole while the view is on show, not the areas of the screen. */
+  /** On Android phones, makes the whole page scroll while the view is visible, instead of parts of the screen. */
   _bodyScroll = false;
-  /** Scrolls the view, when that has a scroller of its own (see `pullToRefreshScroller`) ... */
+  /** Scrolls the view, if it has its own scroller (see `pullToRefreshScroller`) ... */
   scroll?: TouchScroller;
-  /** ... which then lies around the view's element. */
+  /** ... which then wraps the view's element. */
   $easyScrollerContainer?: JQuery;
-  /** What pulling the view down does, when that isn't just loading its data again. */
+  /** Called when the user pulls the view down, if that does more than reload its data. */
   onPullDownToRefresh?(): unknown;
 
-  /** Settings for the view's template: the app's, unless the view has its own. */
+  /** Settings for the view's template. Defaults to the app's configuration. */
   get config(): object {
     return app.config;
   }
@@ -79,7 +79,7 @@ export class TarvoView extends View {
     options.name ??= this._stringType;
     options.type ??= options.name;
     options.meta ??= app.metadata.getView(options.module, this._stringType);
-    // The definition of the screen, where there is one.
+    // Use the data from the screen's definition, if there is one.
     options.data ??= options.def?.data as ScreenData | undefined;
     options.context = this.initViewContext(options);
     this._initKorvelLogic(options);
@@ -99,14 +99,14 @@ export class TarvoView extends View {
     else if (hasLogic) this.plugins = [...others, LOGIC_PLUGIN];
   }
 
-  /** The context that the view works in. A view with data of its own makes one here. */
+  /** Returns the context of the view. A view with its own data creates one here. */
   initViewContext(options: TarvoViewOptions): Context | undefined {
     return options.context;
   }
 
   // Fields
 
-  /** Name by which the server knows which fields to send, "list" for example. */
+  /** Tells the server which fields to send, for example "list". */
   getDataView(_options: TarvoViewOptions): string | null {
     return null;
   }
@@ -116,12 +116,12 @@ export class TarvoView extends View {
     this.context?.set('dataView', name);
   }
 
-  /** The fields to load come from the data view and from `getContextFields`. */
+  /** The fields to load: those of the data view, plus `getContextFields`. */
   override getFieldNames(): string[] {
     return [];
   }
 
-  /** The fields that the view shows for its record as it is now. */
+  /** The fields that the view shows for the current values of its record. */
   getDisplayFields(): ViewField[] {
     const defaultFields = getFirstPanelFields(this.meta);
     const conditionalFields = getConditionalFields(this.getDropdownFields(), this.model);
@@ -129,19 +129,19 @@ export class TarvoView extends View {
     return choose ? choose(defaultFields, conditionalFields) : (conditionalFields ?? defaultFields);
   }
 
-  /** The dropdowns whose values decide which fields the view shows, with a view for each value. */
+  /** The dropdowns whose values determine the shown fields, with a view for each value. */
   getDropdownFields(): ViewsByValue | null {
     if (!ACTIONS_WITH_DROPDOWNS.includes(this.action)) return null;
     return app.metadata.getDropdownViews(this.options.module, this.action);
   }
 
-  /** Has the view follow the values that decide which fields it shows. */
+  /** Updates the view when the values that determine its fields change. */
   trackFormChange(record: TarvoBean): void {
     const deciding = Object.keys(this.getDropdownFields() ?? {}).map((name) => `change:${name}`);
     if (deciding.length) this.listenTo(record, deciding.join(' '), this.setActiveForm);
   }
 
-  /** Shows the fields that the record's values ask for by now. */
+  /** Shows the fields that match the current values of the record. */
   setActiveForm(): void {
     const fields = this.getDisplayFields();
     if (isEqual(fields, this.displayFields)) return;
@@ -153,7 +153,7 @@ export class TarvoView extends View {
     return getFullFieldList(this);
   }
 
-  /** Names of the fields to load besides those that the view shows. */
+  /** Names of the fields to load in addition to the shown ones. */
   getContextFields(): string[] | undefined {
     return this.module && this.meta ? getContextFields(this) : undefined;
   }
@@ -163,12 +163,12 @@ export class TarvoView extends View {
     if (names.length) this.context.addFields(names);
   }
 
-  /** Whether the record is changed here; fields ask for it. */
+  /** Whether the user edits the record in this view. Fields check it. */
   isEditView(): boolean {
     return false;
   }
 
-  // Life on the screen
+  // Lifecycle
 
   protected override _render(): void {
     this.onBeforeRender();
@@ -187,12 +187,12 @@ export class TarvoView extends View {
     this.#runOneShotHandler('onAfterRender');
   }
 
-  /** The screen with the view has appeared. */
+  /** Called when the view's screen has appeared. */
   onAfterShow(): void {
     this.#runOneShotHandler('onAfterShow');
   }
 
-  /** Another screen takes the place of the view's. */
+  /** Called when another screen replaces the view's screen. */
   onDetachFromDom(): void {
     this.trigger('view:detach', this);
     this.#runOneShotHandler('onDetachFromDom');
@@ -218,18 +218,18 @@ export class TarvoView extends View {
     for (const field of this.fields.values()) field.unbindGlobalEvents();
   }
 
-  /** The app goes to the background. */
+  /** Called when the app goes to the background. */
   onAppPause(): void {}
 
-  /** The app comes back. */
+  /** Called when the app returns to the foreground. */
   onAppResume(): void {}
 
-  /** Aborts what the view is loading; true when there was something. */
+  /** Aborts the view's requests. Returns true if there were any. */
   abortActiveRequests(): boolean {
     return false;
   }
 
-  /** True when the view did something with the device's Back button. */
+  /** Returns true if the view handled the device's Back button. */
   handleBackButtonAction(): boolean {
     return false;
   }
@@ -244,23 +244,23 @@ export class TarvoView extends View {
     return this.$easyScrollerContainer ?? this.$el;
   }
 
-  /** The size of the view's content has changed. */
+  /** Called when the size of the view's content changes. */
   reflowScroller(): void {
     this.scroll?.reflow();
   }
 
-  /** The views inside this one; only containers have some. */
+  /** The child views. Only containers have any. */
   getViews(): TarvoView[] {
     return [];
   }
 
-  // What the user does
+  // User input
 
   override delegateEvents(events: DomEvents = result(this, 'events')): this {
     return super.delegateEvents({ ...addVibration(events, this), 'click a[href]': this.handleLinkClick });
   }
 
-  /** Follows a link inside the app, and opens any other address outside of it. */
+  /** Follows links within the app, and opens all other addresses outside it. */
   handleLinkClick(event: JQuery.ClickEvent): void {
     if (event.isDefaultPrevented()) return;
     const anchor: Element = event.target.tagName === 'A' ? event.target : event.currentTarget;
@@ -275,18 +275,18 @@ export class TarvoView extends View {
     }
   }
 
-  /** Asks the screen to do something; also hands on what a view inside this one asks for. */
+  /** Requests an action from the screen. Also passes on the actions of child views. */
   propagateComponentAction(action: ComponentAction): void {
     this.trigger('component:action', action);
   }
 
-  /** Calls the view's own handler of an action, when it has one. True means that the action is done. */
+  /** Calls the view's own handler for an action, if it has one. Returns true when the action is handled. */
   handleComponentAction(handlerName: string, options?: unknown): unknown {
     const handler: unknown = Reflect.get(this, handlerName);
     return typeof handler === 'function' ? handler.call(this, options) : false;
   }
 
-  /** The header's title was tapped. */
+  /** Called when the user taps the header's title. */
   onHeaderClick(): unknown {
     return undefined;
   }

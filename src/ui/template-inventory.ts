@@ -1,7 +1,9 @@
 import type { Template, TemplateRegistry } from '../framework/components/template-registry';
 import { nameTemplates } from './template-names';
 
-/** The templates of the start-up script by their paths. Other folders of screens are areas and bring their own. */
+/**
+ * The templates of the start-up script by path. Other folders of screens are areas, which bring their own templates.
+ */
 const inventory = import.meta.glob<Template>(
   [
     '../{fields,login,ui,ui-elements}/**/*.hbs',
@@ -10,7 +12,7 @@ const inventory = import.meta.glob<Template>(
   { eager: true, import: 'default' },
 );
 
-/** Enters them under their names. */
+/** Registers the templates under their names. */
 export function registerTemplates(registry: TemplateRegistry): void {
   for (const [name, template] of nameTemplates(Object.entries(inventory))) registry.add(name, template);
 }

@@ -1,6 +1,6 @@
 /**
- * The name under which a template is found: that of its file. A field's template, "fields/url/about", is called
- * "f.url.about"; one for a module, "modules/detail-TxLog", is called "detail.TxLog".
+ * Returns the name of a template, based on its file name. A field's template, "fields/url/about", is called
+ * "f.url.about"; a module's template, "modules/detail-TxLog", is called "detail.TxLog".
  */
 export function adjustTemplateName(path: string): string {
   const [file = '', folder, family] = path.split('/').reverse();
@@ -9,7 +9,7 @@ export function adjustTemplateName(path: string): string {
   return folder === 'modules' ? name.replace('-', '.') : name;
 }
 
-/** Gives each template its name; two of the same name are a mistake. */
+/** Gives each template its name. Throws when two have the same name. */
 export function nameTemplates<Entry>(byPath: Iterable<[path: string, entry: Entry]>): Map<string, Entry> {
   const byName = new Map<string, Entry>();
   for (const [path, entry] of byPath) {

@@ -7,7 +7,7 @@ import { CustomizationApi } from './customization-api';
 import { TarvoView } from './tarvo-view';
 import { registerTemplateHelpers } from './template-helpers';
 
-/** Puts the user interface on the app, with templates by name and small stand-ins for what is around it. */
+/** Sets up the app's user interface, with templates by name and small stubs for everything around it. */
 export function setUpApp(templates: Record<string, string> = {}): void {
   setUpComponents(templates);
   registerTemplateHelpers();

@@ -11,28 +11,28 @@ import { flattenViewFields, mapByName } from '../framework/metadata/view-field-m
 import type { TarvoBean } from '../framework/records/tarvo-bean';
 import type { TarvoView } from './tarvo-view';
 
-/** Views that a record's dropdown values choose among: field to value to view. */
+/** Views that depend on the values of a record's dropdowns: field to value to view. */
 export type ViewsByValue = DropdownViews[string];
 
-/** The fields of a view: those of its first panel. */
+/** The fields of a view's first panel. */
 export function getFirstPanelFields(meta: ViewMetadata | undefined): ViewField[] {
   return meta?.panels?.[0]?.fields.map(toViewField) ?? [];
 }
 
 /**
- * The fields that the record's present dropdown values ask for; null when none of them does. Of several such
- * dropdowns the last one decides.
+ * The fields for the record's current dropdown values. Null when no value matches. If several dropdowns match, the
+ * last one wins.
  */
 export function getConditionalFields(views: ViewsByValue | null, record?: TarvoBean): ViewField[] | null {
   const [deciding] = Object.keys(views ?? {})
     .filter((name) => record && name in record.attributes)
     .slice(-1);
   const view = deciding ? views?.[deciding]?.[String(record?.get(deciding))] : undefined;
-  // A view that has lost its panel says nothing.
+  // Ignore a view without panels.
   return view?.meta?.panels?.length ? getFirstPanelFields(view.meta) : null;
 }
 
-/** Names of all fields whose values the view needs, whether it shows them now or not. */
+/** Names of all fields whose values the view needs, including those that it doesn't currently show. */
 export function getFullFieldList(view: TarvoView): string[] {
   const { meta, module = '', populateListFields = [] } = view;
   const shown = getFirstPanelFields(meta);
@@ -50,29 +50,29 @@ export function getFullFieldList(view: TarvoView): string[] {
   return uniq(names).filter((name) => name in definitions || name in ofView);
 }
 
-/** Fields that belong to the link between the view's records and their parent, a contact's role for example. */
+/** Fields that belong to the link between the view's records and their parent, such as a contact's role. */
 export function getLinkFields({ context, module = '' }: TarvoView): FieldDefinition[] {
   const { parentModule, link } = context.attributes;
   const names = (parentModule && link && app.data.getRelationshipFields(parentModule, link)) || [];
   return names.flatMap((name) => app.metadata.getField({ module, name }) ?? []);
 }
 
-/** Names of the fields to load besides those that the view shows. */
+/** Names of the fields to load in addition to the shown ones. */
 export function getContextFields(view: TarvoView): string[] {
   const hidden = difference(
     getFullFieldList(view),
     view.displayFields.map(({ name }) => name ?? ''),
   );
-  // What a field of the view reads besides its own value; the server's view may not have it.
+  // Fields can also read other fields, which the server's view may not include.
   const related = view.displayFields.flatMap(({ related_fields = [] }) => related_fields);
   const hasIndustry = Boolean(app.metadata.getModule(view.module ?? '', 'fields')?.industry);
   return uniq([...hidden, ...related, 'name', ...(hasIndustry ? ['industry'] : [])]);
 }
 
-/** Types whose values are no text. */
+/** Types whose values can't be shown as text. */
 const NEED_A_CLASS = ['actionbutton', 'collection', 'fieldset', 'file', 'image', 'recurrence'];
 
-/** What the app can show of the fields. A group without a class of its own is shown as the fields that it holds. */
+/** The fields that the app can show. A group without a class of its own is replaced with its fields. */
 export function getShowableFields(fields: ViewField[], module = ''): ViewField[] {
   return fields.flatMap((field) => {
     if (canShowField(field, module)) return [field];
@@ -80,7 +80,7 @@ export function getShowableFields(fields: ViewField[], module = ''): ViewField[]
   });
 }
 
-/** Whether the app can show a field: as text, or by a class of its own where that says nothing. */
+/** Whether the app can show a field: as text, or with a class for types that text can't represent. */
 function canShowField({ type = '', isCollection }: ViewField, module: string): boolean {
   const isText = !isCollection && !NEED_A_CLASS.includes(type);
   return isText || app.componentRegistry.getFieldClass({ baseType: type, module }) !== undefined;

@@ -13,7 +13,7 @@ const openPicker = (options = {}) => app.controller.loadScreen({ view: Picker, i
 
 const nextTurn = () => new Promise((resolve) => setTimeout(resolve));
 
-/** Returns the addresses requested since the last call. From now on each of them has a response. */
+/** Returns the addresses requested since the last call, and answers those requests. */
 function takeRequests(): string[] {
   const lines = requests.map(({ line }) => line);
   for (const request of requests) request.answer({ id: request.line.split('/')[1], records: [] });

@@ -106,7 +106,7 @@ export function getAppEntries(): MenuEntry[] {
 
 function isShown({ view, isSupported }: Row): boolean {
   const { componentRegistry } = app;
-  // Every module has a list, but these screens are lists of a special type.
+  // Every module has the default list. These entries need a list of the module's own.
   const isThere = view.module ? componentRegistry.hasOwnView(view) : componentRegistry.hasView(view);
   return isThere && Boolean(!isSupported || isSupported());
 }

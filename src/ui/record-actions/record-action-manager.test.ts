@@ -19,7 +19,7 @@ beforeEach(() => {
   });
 });
 
-describe('the actions of one place', () => {
+describe('returns the actions of one place', () => {
   const cases: [string, RecordAction[], string][] = [
     [
       'stand in the order of their ranks, those without one last',
@@ -64,7 +64,7 @@ describe('the actions of one place', () => {
     );
   });
 
-  test('get their states for the record, unless they are fixed, and leave the definition as it is', () => {
+  test("calculates the states for the record unless they are fixed, and doesn't change the definition", () => {
     const isVisible = vi.fn((_view: unknown, record: TarvoBean) => record.get('status') === 'New');
     const action: RecordAction = {
       name: 'a',
@@ -82,7 +82,7 @@ describe('the actions of one place', () => {
   });
 });
 
-test('a view can offer actions of its own, and decides which of them are shown', () => {
+test('a view can offer its own actions, and decides which ones are visible', () => {
   custom = [{ name: 'custom', types, custom: true }];
   const getNames = (view: object) =>
     recordActionManager
@@ -99,7 +99,7 @@ test('a view can offer actions of its own, and decides which of them are shown',
   ).toEqual(['hidden']);
 });
 
-test('an action that needs the server does not run without a connection', () => {
+test("an action that needs the server doesn't run without a connection", () => {
   const show = vi.fn();
   Object.assign(app, { alert: { show }, network: { type: 'none' } });
   const handler = vi.fn();

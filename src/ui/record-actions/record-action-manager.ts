@@ -9,7 +9,7 @@ import type { ActionPlace, ActionView, RecordAction } from './record-action';
 export interface ActionRequest {
   view: ActionView;
   model?: TarvoBean | BeanCollection;
-  /** Variant of the screen: an extension can offer other actions there. */
+  /** Variant of the screen. An extension can offer different actions there. */
   viewSubType?: string;
 }
 
@@ -18,9 +18,9 @@ interface ProcessRequest extends ActionRequest {
   type: ActionPlace;
 }
 
-/** Finds what the user can do with a record in one place, and does it. */
+/** Finds and runs the actions that are available for a record in one place. */
 export const recordActionManager = {
-  /** The actions of a list item's menu or of a record's toolbar. */
+  /** Returns the actions for a list item's menu or a record's toolbar. */
   getRecordActions(request: ActionRequest & { type: ActionPlace; maxCount?: number }): RecordAction[] {
     const { view, maxCount } = request;
     const actions = view.contextMenuActions ?? collectActions(request, 'buildRecordActions');
@@ -49,8 +49,8 @@ export const recordActionManager = {
   },
 
   /**
-   * The actions of one place in their order, each a copy with its states. Of several with one name the first counts,
-   * with the members of an extension's action of that name laid over it.
+   * Returns the actions of one place in order, as copies with their states. If several have the same name, the first
+   * one is used, and an extension's action of that name overrides its properties.
    */
   processRecordActions({ actions, view, model, type }: ProcessRequest): RecordAction[] {
     const module = model?.module ?? '';
@@ -67,13 +67,13 @@ export const recordActionManager = {
     );
   },
 
-  /** Runs an action, unless it needs a connection and there is none. */
+  /** Runs an action, unless it needs a connection and the device is offline. */
   callAction(action: RecordAction | undefined, ...args: unknown[]): void {
     if (!action?.isOnlineOnly || checkConnection()) action?.handler?.(...args);
   },
 };
 
-/** What the app offers for its own records, then what extensions offer for any. */
+/** The app's actions for its own records, followed by the extensions' actions for any record. */
 function collectActions(
   { view, model, viewSubType }: ActionRequest,
   build: keyof BuiltInActions,
@@ -85,7 +85,7 @@ function collectActions(
 
 function addStates(action: RecordAction, view: ActionView, model: ActionRequest['model']): RecordAction {
   for (const [state, decide] of Object.entries(action.stateHandlers ?? {})) {
-    // A place for lists offers actions that expect a collection.
+    // In a place for lists, the actions expect a collection.
     action[state] ??= Boolean(decide.call(action, view, model as TarvoBean));
   }
   return Object.assign(action, { isVisible: action.isVisible ?? true, isEnabled: action.isEnabled ?? true });

@@ -6,47 +6,47 @@ import type { ContextMeta } from '../../framework/records/context-meta';
 import type { FieldGroups } from '../../framework/records/record-addresses';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
-/** A place that offers record actions: "context-menu", "toolbar", "edit-menu", "right-menu-list" ... */
+/** A place that shows record actions: "context-menu", "toolbar", "edit-menu", "right-menu-list" ... */
 export type ActionPlace = string;
 
-/** What is found out about an action for one record each time it is offered. */
+/** The states of an action. They are calculated for the record each time the action is offered. */
 export interface ActionStates {
   isVisible?: boolean;
   isEnabled?: boolean;
-  /** Asks which of several values is meant; the menu stays open meanwhile. */
+  /** Asks the user to choose one of several values. The menu stays open meanwhile. */
   isMultipleChoice?: boolean;
-  /** What the action needs is still being loaded. */
+  /** The data that the action needs is still loading. */
   isLoading?: boolean;
-  /** Switches whether the record is a favorite. */
+  /** Toggles whether the record is a favorite. */
   isFavorite?: boolean;
 }
 
-/** A view that offers actions, with what these read of it and do with it. */
+/** A view that offers actions, with the properties and methods that the actions use. */
 export interface ActionView {
   module?: string;
   collection?: BeanCollection;
   navigationName?: Initiator;
-  /** The modules' fields by what can be done with them. */
+  /** The modules' fields, grouped by what the user can do with them. */
   modContextData?: Record<string, ContextMeta | undefined>;
   addressFieldsGroups?: FieldGroups;
-  /** Offered in place of all other actions. */
+  /** Replaces all other actions. */
   contextMenuActions?: RecordAction[];
   isActionVisible?(action: RecordAction): boolean;
 
   // Lists of related records
   unlinkVisible?: boolean;
-  /** The record that those of the list lie around. */
+  /** The record to which the records of the list are related. */
   parentModel?: TarvoBean;
   relateFields?: FieldDefinition[];
   relationship?: object | null;
 
-  /** The calendar's choice of what it shows. */
+  /** Opens the settings for what the calendar shows. */
   showSettings?(): unknown;
-  /** A dashboard has the dashlet on show begin something new. */
+  /** Creates a record in the visible dashlet of a dashboard. */
   createInDashlet?(): void;
 
   closeContextMenu?(): void;
-  /** Draws the buttons of the actions anew: something has changed for them. */
+  /** Renders the action buttons again after something changes for them. */
   _renderActionButtons?(): void;
   getCurrentState?(): { filter?: unknown };
   loadData?(options?: { forceFetch?: boolean }): unknown;
@@ -55,33 +55,33 @@ export interface ActionView {
   onToggleFieldValue?(record: TarvoBean, mark: 'favorite' | 'follow'): void;
 }
 
-// Declared as a method, so that an action can name the view and the record that it expects.
+// Declared as a method, so that an action can narrow the types of the view and the record.
 type StateHandler = { handler(view: ActionView, record: TarvoBean): unknown }['handler'];
 
-/** Something that the user can do with a record, described once for every place that offers it. */
+/** An action that the user can run on a record. One definition serves every place that offers it. */
 export interface RecordAction extends ActionStates {
   name: string;
-  /** A label key, or the text itself. */
+  /** A label key or plain text. */
   label?: string;
-  /** Path of the icon in the configuration, "actions.call" for example. */
+  /** Path of the icon in the configuration, such as "actions.call". */
   iconKey?: string;
-  /** The module whose icon the action has in the menu of a screen. */
+  /** The module whose icon represents the action in the menu of a screen. */
   iconModule?: string;
-  /** The second icon of an action with two states. */
+  /** The icon for the second state of an action that toggles. */
   extraIconKey?: string;
   types?: ActionPlace[];
-  /** The modules whose records have the action; without it all have. */
+  /** The modules whose records have the action. Defaults to all. */
   modules?: string[];
-  /** The lowest comes first; an action without a rank comes last. */
+  /** Sorts the actions, lowest first. Actions without a rank come last. */
   rank?: number;
-  /** Gets what the place hands on: the view, the record and, from a toolbar, the event. */
+  /** Gets the arguments from the place that runs it: the view, the record and, in a toolbar, the event. */
   handler?(...args: unknown[]): unknown;
-  /** Work out the states that the action itself leaves open. */
+  /** Calculate the states that the action doesn't set itself. */
   stateHandlers?: { [State in keyof ActionStates]?: StateHandler };
   isOnlineOnly?: boolean;
-  /** Alone in the right menu, it runs from the header's button. */
+  /** If this is the only action of the right menu, the header's button runs it directly. */
   isQuickAction?: boolean;
-  /** Closes the menu that it was chosen from. */
+  /** Closes the menu when the user chooses the action. */
   autoClose?: boolean;
   /** Added by an extension. */
   custom?: boolean;

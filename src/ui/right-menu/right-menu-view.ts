@@ -18,11 +18,11 @@ declare module '../component-registry' {
   }
 }
 
-/** A screen's own view, as far as the menu asks it. */
+/** The main view of a screen, with the properties that the menu reads. */
 export interface MenuScreen extends TarvoView {
-  /** Which actions the screen offers, such as "calendar"; lists and records have theirs anyway. */
+  /** The type of actions that the screen offers, such as "calendar". Lists and records don't need it. */
   menuType?: string;
-  /** The list on show, of a screen that has search and filters around it. */
+  /** The visible list, if the screen wraps it in search and filters. */
   getCurrentList?(): TarvoView;
   getViewById?(id: string): TarvoView | undefined;
 }
@@ -31,11 +31,11 @@ export interface RightMenuOptions extends TarvoViewOptions {
   parentView?: MenuScreen;
   /** The header with the button that opens the menu. */
   headerRef?: TarvoView;
-  /** Variant of the screen, "relationships" for example. */
+  /** Variant of the screen, such as "relationships". */
   viewSubType?: string;
 }
 
-/** What the user can do on a screen, behind the button at the end of its header. */
+/** The actions of a screen, opened with the button at the end of its header. */
 export class RightMenuView extends StaticView {
   declare options: RightMenuOptions;
   override _stringType = 'right-menu';
@@ -57,7 +57,7 @@ export class RightMenuView extends StaticView {
 
   // Actions
 
-  /** The only action, when it needs no menu. */
+  /** The only action, if it can run without a menu. */
   get quickAction(): RecordAction | undefined {
     const [action, ...others] = this.availableActions;
     return action?.isQuickAction && !others.length ? action : undefined;
@@ -73,13 +73,13 @@ export class RightMenuView extends StaticView {
     return view ? recordActionManager.getRightMenuActions({ view, model, viewType, viewSubType }) : [];
   }
 
-  /** Finds the actions anew and draws them. */
+  /** Collects the actions again and renders them. */
   refillMenu(): void {
     this.availableActions = this.getAvailableActions();
     this.render();
   }
 
-  /** What can be done with a record depends on its values, which can come when the menu is open. */
+  /** The actions for a record depend on its values, which may arrive while the menu is open. */
   readonly #onSync = (): void => {
     const describe = () => this.availableActions.map(({ name, isEnabled }) => [name, isEnabled]);
     const before = describe();
@@ -101,7 +101,7 @@ export class RightMenuView extends StaticView {
 
   // Opening and closing
 
-  /** Opens or closes the menu; without a value it does the other than last. */
+  /** Opens or closes the menu. Toggles it when no value is given. */
   toggle(show = !this._isRightMenuOpened, disableAnimation = false, callback?: () => void): void {
     if (show === this._isRightMenuOpened) {
       callback?.();
@@ -123,7 +123,7 @@ export class RightMenuView extends StaticView {
     });
   }
 
-  /** On a tablet the menu drops from the header; on a phone the page slides aside and uncovers it. */
+  /** On a tablet the menu drops down from the header. On a phone the page slides aside and uncovers it. */
   async #move(isOpen: boolean, isImmediate: boolean): Promise<void> {
     const page = document.querySelector('#wrapper');
     this.options.headerRef?.$('.createBtn').toggleClass('active', isOpen);
@@ -131,7 +131,7 @@ export class RightMenuView extends StaticView {
     await glide(page, () => document.body.classList.toggle('show-right-menu', isOpen), isImmediate);
   }
 
-  /** The screen changes, or the device's Back button was pressed. */
+  /** Called when the screen changes or the user presses the device's Back button. */
   onClose(): void {
     this.toggle(false, true);
   }
@@ -142,7 +142,7 @@ export class RightMenuView extends StaticView {
   }
 }
 
-/** Which actions are offered, the view that they work with, and what they are for. */
+/** Which actions to offer, and the view and the record or list that they work on. */
 interface MenuTarget {
   viewType?: string;
   view?: TarvoView;
@@ -152,7 +152,7 @@ interface MenuTarget {
 function findTarget(screen?: MenuScreen): MenuTarget {
   const isOf = (baseType: ViewName) =>
     app.componentRegistry.isKindOf(screen, { baseType, module: screen?.module });
-  // The search goes through all modules, whatever list it shows at the moment.
+  // The search covers all modules, whichever list it currently shows.
   if (screen?._stringType === 'global-search') return { viewType: 'list', view: screen, model: screen.model };
   const hasOwnMenu = screen?.menuType && !screen.getCurrentList;
   if (!hasOwnMenu && (isOf('list') || screen?.getCurrentList)) {

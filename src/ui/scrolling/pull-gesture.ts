@@ -1,15 +1,15 @@
-/** What follows from a pull. Distances are in pixels, as the content moves. */
+/** Callbacks for a pull. Distances are in pixels of content movement. */
 export interface PullHandlers {
-  /** Whether a touch that begins now can become a pull. */
+  /** Whether a touch that starts now can become a pull. */
   canPull: () => boolean;
   onPull: (distance: number) => void;
   onRelease: (distance: number) => void;
 }
 
-/** The content follows the finger at half its speed, as if on a spring. */
+/** The content moves at half the speed of the finger, as if on a spring. */
 const RESISTANCE = 0.5;
 
-/** Hears when a finger pulls an element down. All other touches are left to the browser. */
+/** Detects when a finger pulls an element down. Leaves all other touches to the browser. */
 export class PullGesture {
   readonly #handlers: PullHandlers;
   readonly #listeners = new AbortController();
@@ -21,7 +21,7 @@ export class PullGesture {
     this.#handlers = handlers;
     const { signal } = this.#listeners;
     el.addEventListener('touchstart', this.#onStart, { signal, passive: true });
-    // Not passive: the browser must not scroll while the finger pulls.
+    // The listener can't be passive: it has to keep the browser from scrolling during a pull.
     el.addEventListener('touchmove', this.#onMove, { signal, passive: false });
     for (const end of ['touchend', 'touchcancel']) el.addEventListener(end, this.#onEnd, { signal });
   }

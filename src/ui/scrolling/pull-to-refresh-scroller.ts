@@ -2,28 +2,28 @@ import $ from 'jquery';
 import type { TarvoView } from '../tarvo-view';
 import { RefreshScroller } from './refresh-scroller';
 
-/** A view with a word of its own on how it is scrolled and loaded anew. */
+/** A view that can customize how it scrolls and reloads. */
 export interface ScrolledView extends TarvoView {
   /** Class of the outermost element around the view. */
   ptrContainerClass?: string;
   onScrollerScroll?(position: number): void;
   onScrollerScrollEnd?(position: number): void;
-  /** The user has pulled the view down, and it is about to load. */
+  /** Called when the user has pulled the view down, before it reloads. */
   onBeforePtr?(): void;
 }
 
 export interface PullToRefreshOptions {
   view: ScrolledView;
-  /** Loads the view anew, in place of its own way. */
+  /** Reloads the view, instead of the default way. */
   handler?: (view: ScrolledView) => unknown;
-  /** The user has scrolled to the beginning or the end: there may be more to load. */
+  /** Called when the user scrolls to the start or the end, where more may have to be loaded. */
   loadTopHandler?: () => void;
   loadBottomHandler?: () => void;
 }
 
 /**
- * Makes a view scroll by itself, and load anew when the user pulls it down. Called once, when the view starts;
- * its first render puts it into the scroller.
+ * Makes a view scroll by itself, and reload when the user pulls it down. Call it once when the view starts. The first
+ * render puts the view into the scroller.
  */
 export function pullToRefreshScroller({
   view,
@@ -49,7 +49,7 @@ export function pullToRefreshScroller({
   });
 }
 
-/** Puts the view into the elements that scroll it, in the place where it is. */
+/** Wraps the view in the elements that scroll it, without moving it in the page. */
 function wrap(view: ScrolledView): { parent: HTMLElement; holder: HTMLElement } {
   const container = createBox(view.ptrContainerClass ?? 'ptr-container');
   const parent = createBox('easy-scroller-parent');

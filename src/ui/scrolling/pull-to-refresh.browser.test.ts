@@ -7,9 +7,9 @@ import { registerTemplates } from '../template-inventory';
 import { setUpApp } from '../test-app';
 import { type PullToRefreshOptions, pullToRefreshScroller } from './pull-to-refresh-scroller';
 
-/** Moves a finger down the middle of the page, or up, as the browser sees it. */
+/** Moves a finger up or down the middle of the page, with real browser input. */
 async function drag(from: number, to: number): Promise<void> {
-  // The page of a test is a frame that can be drawn smaller than it is.
+  // The page of a test is a frame, which may be scaled down.
   const frame = window.frameElement?.getBoundingClientRect();
   const scale = (frame?.width ?? innerWidth) / innerWidth;
   const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...heights: number[]) =>
@@ -19,7 +19,7 @@ async function drag(from: number, to: number): Promise<void> {
     });
   await send('touchStart', from);
   for (const part of [0.1, 0.25, 0.5, 0.75, 1]) await send('touchMove', from + (to - from) * part);
-  // At rest before it lifts: otherwise the content would roll on.
+  // Pause before lifting the finger, or the content keeps rolling.
   await new Promise((resolve) => setTimeout(resolve, 100));
   await send('touchEnd');
 }
@@ -51,7 +51,7 @@ function getState(): string | null | undefined {
   return document.querySelector('.pull-to-refresh')?.getAttribute('data-state');
 }
 
-/** How far down the content is held. */
+/** How far the content is held down. */
 function getOffset(view: TarvoView): string | undefined {
   return view.scroll?.el.style.transform;
 }
@@ -64,7 +64,7 @@ beforeEach(() => {
 
 afterEach(() => document.body.replaceChildren());
 
-test('pulled down far enough, a view loads again, and its header stays open until then', async () => {
+test('reloads when pulled down far enough, and keeps the header open until then', async () => {
   const view = open();
   await drag(100, 220);
   expect([loadData.mock.calls.length, getOffset(view), getState()]).toEqual([0, '', 'idle']);
@@ -79,7 +79,7 @@ test('pulled down far enough, a view loads again, and its header stays open unti
   expect(getOffset(view)).toBe('');
 });
 
-test('a load that fails closes the header, too', async () => {
+test('closes the header after a failed load, too', async () => {
   open();
   await drag(100, 300);
   expect(getState()).toBe('loading');
@@ -87,7 +87,7 @@ test('a load that fails closes the header, too', async () => {
   await expect.poll(getState).toBe('idle');
 });
 
-test('a view can have its own way to load again', async () => {
+test('a view can replace the way it reloads', async () => {
   const view = open();
   view.onPullDownToRefresh = vi.fn();
   await drag(100, 300);
@@ -95,7 +95,7 @@ test('a view can have its own way to load again', async () => {
   expect(loadData).not.toHaveBeenCalled();
 });
 
-test('a finger scrolls everywhere else, and each arrival at an edge is told once', async () => {
+test('scrolls normally otherwise, and reports each arrival at an edge once', async () => {
   const [loadTopHandler, loadBottomHandler] = [vi.fn(), vi.fn()];
   const view = open({ loadTopHandler, loadBottomHandler });
   await drag(500, 200);
@@ -114,7 +114,7 @@ test('a finger scrolls everywhere else, and each arrival at an edge is told once
   await expect.poll(() => loadTopHandler.mock.calls.length, { timeout: 5000 }).toBe(1);
 });
 
-test('drawn again a view stays in its scroller; at its end nothing is left', async () => {
+test('stays in its scroller when rendered again, and removes it when disposed', async () => {
   const view = open();
   view.render();
   expect(document.querySelectorAll('.ptr-container, .pull-to-refresh').length).toBe(2);

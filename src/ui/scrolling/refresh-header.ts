@@ -2,10 +2,10 @@ import $ from 'jquery';
 import { app } from '../../framework/app';
 import { getSpinnerSector } from './spinner-sector';
 
-/** Height in pixels: a pull of this length loads the content anew. */
+/** Height in pixels. A pull of this length reloads the content. */
 export const HEADER_HEIGHT = 75;
 
-/** What comes to light above the content when it is pulled down. */
+/** The header that appears above the content when the user pulls it down. */
 export class RefreshHeader {
   readonly #$el: JQuery;
   readonly #$spinner: JQuery;
@@ -16,12 +16,12 @@ export class RefreshHeader {
       refresh: app.lang.get('LBL_LOADING'),
     });
     this.#$el = $(markup).prependTo(parent);
-    // Without asking for the present height, which would have the page laid out before its time.
+    // Don't read the current height, which would force an early layout.
     this.#$el.find('.message-container').css({ boxSizing: 'content-box', height: HEADER_HEIGHT });
     this.#$spinner = this.#$el.find('.ptr__spinner');
   }
 
-  /** Shows as much of the spinner as the content has been pulled, and whether that is enough. */
+  /** Shows the spinner according to the length of the pull, and whether releasing will reload. */
   showPull(distance: number): void {
     const { angle, points } = getSpinnerSector(distance, HEADER_HEIGHT);
     const corners = points.map(([x, y]) => `${x}% ${y}%`);

@@ -3,11 +3,11 @@ import { HEADER_HEIGHT, RefreshHeader } from './refresh-header';
 import { type ScrollerOptions, TouchScroller } from './touch-scroller';
 
 export interface RefreshScrollerOptions extends ScrollerOptions {
-  /** Loads the content anew. The header stays open until that has ended, well or not. */
+  /** Reloads the content. The header stays open until this succeeds or fails. */
   refresh: () => Promise<unknown>;
 }
 
-/** A scroller whose content can be pulled down to load it anew. The header lies behind the content. */
+/** A scroller that reloads its content when the user pulls it down. The header is behind the content. */
 export class RefreshScroller extends TouchScroller {
   readonly #header: RefreshHeader;
   readonly #gesture: PullGesture;
@@ -37,7 +37,7 @@ export class RefreshScroller extends TouchScroller {
       this.#isLoading = true;
       this.#moveContent(HEADER_HEIGHT);
       this.#header.showLoading();
-      // Whoever loads the content tells the user what went wrong.
+      // The code that loads the content reports errors to the user.
       await this.#refresh().catch(() => {});
       this.#isLoading = false;
     }

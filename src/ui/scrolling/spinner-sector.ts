@@ -1,13 +1,13 @@
 type Point = [x: number, y: number];
 
-/** The part of the spinner that a pull shows; lengths are hundredths of the drawing. */
+/** The visible part of the spinner. Lengths are in hundredths of the drawing. */
 export interface SpinnerSector {
-  /** Degrees by which the drawing is turned. */
+  /** Rotation of the drawing in degrees. */
   angle: number;
   points: Point[];
 }
 
-/** Pixels after which the spinner begins to appear. */
+/** Length of the pull in pixels at which the spinner starts to appear. */
 const FIRST = 30;
 const APEX: Point = [54, 54];
 const TOP: Point = [54, 0];
@@ -18,7 +18,7 @@ const CORNERS: Point[] = [
   [100, 0],
 ];
 
-/** The spinner grows against the clock, from the top, until the pull is as long as the header is high. */
+/** The spinner grows counterclockwise from the top, until the pull is as long as the header is high. */
 export function getSpinnerSector(pull: number, height: number): SpinnerSector {
   const angle = Math.trunc((Math.max(0, pull - FIRST) / (height - FIRST)) * 360);
   if (angle > 315) return { angle, points: CORNERS };

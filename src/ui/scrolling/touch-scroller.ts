@@ -1,21 +1,21 @@
 import { debounce } from 'lodash-es';
 
-/** What a scroller tells its owner. */
+/** The callbacks of a scroller. */
 export interface ScrollerOptions {
   onScroll?: (position: number) => void;
-  /** The movement has come to rest. */
+  /** Called when scrolling stops. */
   onScrollEnd?: (position: number) => void;
-  /** The user has come to the beginning or the end of the content. Called once for each arrival. */
+  /** Called once each time the user reaches the start or the end of the content. */
   onReachTop?: () => void;
   onReachBottom?: () => void;
 }
 
-/** An edge is reached when no more than this is left to scroll, in pixels. */
+/** Remaining distance in pixels at which an edge counts as reached. */
 const NEAR = 4;
-/** The movement has come to rest after this time without a step, in milliseconds. */
+/** Milliseconds without a scroll event after which scrolling counts as stopped. */
 const REST = 100;
 
-/** Scrolls the content of an element up and down, the browser's own way. */
+/** Scrolls the content of an element vertically, with native scrolling. */
 export class TouchScroller {
   readonly el: HTMLElement;
   readonly #options: ScrollerOptions;
@@ -51,7 +51,7 @@ export class TouchScroller {
     this.el.scrollTo({ left: x, top: y, behavior: isAnimated ? 'smooth' : 'instant' });
   }
 
-  /** Takes note of a new size: content that has grown has a new end to arrive at. */
+  /** Adapts to a new size. Content that has grown has a new end to reach. */
   reflow(): void {
     this.#isAtTop = this.position <= NEAR;
     this.#isAtBottom = this.position >= this.maxPosition - NEAR;

@@ -34,7 +34,7 @@ test.each<[type: string, data: object | undefined, shown: string]>([
   ['unlink', { object }, 'invalid'],
   ['update', { object: { ...object, module: 'Unknown' }, changes: {} }, 'invalid'],
   ['create', undefined, 'invalid'],
-])('what is said of the activity "%s" with %o', (activity_type, data, shown) => {
+])('describes the activity "%s" with %o', (activity_type, data, shown) => {
   const template =
     '{{#isActivityItemValid this}}{{activityItem this}}{{else}}invalid{{/isActivityItemValid}}';
   expect(render(compile(template), { activity_type, data })).toBe(shown);

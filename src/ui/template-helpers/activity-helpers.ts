@@ -4,7 +4,7 @@ import { toBlock } from '../../framework/components/helpers/condition-helpers';
 import { escapeHtml } from '../../framework/utils';
 import { getLinkedModules, type RecordReference, writeSentence } from './activity-sentence';
 
-/** Helpers that write what users have done with records. */
+/** Helpers that describe what users have done with records. */
 export const activityHelpers = {
   activityItem,
   isActivityItemValid: toBlock(isActivityItemValid),
@@ -15,14 +15,14 @@ interface Activity {
   activity_type: string;
   data?: {
     object?: RecordReference;
-    /** What was linked to the object, or unlinked from it. */
+    /** The record that was linked to the object, or unlinked from it. */
     subject?: RecordReference;
     /** The changed fields by name. */
     changes?: object;
   };
 }
 
-/** The sentence of an activity that is valid. */
+/** The sentence for an activity, if the activity is valid. */
 function activityItem({ activity_type, data = {} }: Activity): Handlebars.SafeString {
   const { object, subject, changes } = data;
   const module = object?.module ?? '';
@@ -35,7 +35,7 @@ function activityItem({ activity_type, data = {} }: Activity): Handlebars.SafeSt
   return new Handlebars.SafeString(sentence);
 }
 
-/** The name of a record, which leads to it where the user can see its module. */
+/** The name of a record, as a link if the user has access to its module. */
 function refer(record?: RecordReference): string {
   if (!record) return '';
   const { module, id, name } = record;
@@ -45,7 +45,7 @@ function refer(record?: RecordReference): string {
     : `<span class="module-name">${escapeHtml(name)}</span>`;
 }
 
-/** Whether there is everything that the sentence of the activity needs. */
+/** Whether the activity has all the data that its sentence needs. */
 function isActivityItemValid({ activity_type: type, data = {} }: Activity): boolean {
   const { object, subject } = data;
   const isAboutLink = type === 'link' || type === 'unlink';
@@ -58,7 +58,7 @@ function isActivityItemValid({ activity_type: type, data = {} }: Activity): bool
   return isValid;
 }
 
-/** What the changed fields are called. One that the module doesn't know goes by its name. */
+/** The labels of the changed fields. A field that the module doesn't know keeps its name. */
 function labeledFields(changes: object | undefined, module: string): string {
   const labels = Object.keys(changes ?? {}).map((name) => {
     const { vname = name } = app.metadata.getField({ module, name }) ?? {};

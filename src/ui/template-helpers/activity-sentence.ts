@@ -2,19 +2,19 @@ import { app } from '../../framework/app';
 import { fillPlaceholders } from '../../framework/language/fill-placeholders';
 import { escapeHtml } from '../../framework/utils';
 
-/** A record that somebody has done something with, or has mentioned. */
+/** A record that a user has changed or mentioned. */
 export interface RecordReference {
   module: string;
   id: string;
   name: string;
 }
 
-/** The modules whose records the user can open from an activity. */
+/** The modules whose records can be opened from an activity. */
 export function getLinkedModules(): string[] {
   return [...app.metadata.getModuleNames({ filter: 'visible' }), 'Users'];
 }
 
-/** What is said of an activity, as markup. The values have to be markup as well. */
+/** Returns the sentence for an activity as markup. The values must be markup, too. */
 export function writeSentence(type: string, values: Record<string, string>): string {
   return fillPlaceholders(escapeHtml(app.lang.get(`LBL_ACTIVITY_${type.toUpperCase()}`)), values);
 }

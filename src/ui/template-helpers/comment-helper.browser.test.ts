@@ -38,7 +38,7 @@ test.each<[what: string, name: string, module: string, shown: string]>([
   expect(draw(comment)).toBe(`&lt;i&gt; ${shown} and ${shown}`);
 });
 
-test('a comment says where it was written, and is cut to a length', () => {
+test('a comment shows where it was written, and is cut to a maximum length', () => {
   const object = { module: 'Accounts', id: 'a"1', name: 'Harbour' };
   expect(draw({ value: 'Call', object })).toBe(
     `Call &gt; ${link('Accounts/a&quot;1', 'Accounts', 'Harbour')}`,
@@ -48,7 +48,7 @@ test('a comment says where it was written, and is cut to a length', () => {
   expect(draw({ value: 'Call' }, template)).toBe('Call');
 });
 
-test('a found team shows both names, with the first hit in each in bold', () => {
+test('a found team shows both names, with the first match in each in bold', () => {
   const teams = app.data.createBeanCollection('Teams', [
     { id: 't', name: 'West (EU) (eu)', name_2: '<East>' },
   ]);

@@ -9,16 +9,16 @@ import { escapeHtml } from '../../framework/utils';
 import { getLinkedModules, type RecordReference, writeSentence } from './activity-sentence';
 
 interface Comment {
-  /** As the user has written it; a mention stands there as "@[Accounts:42:Harbour Bakery]". */
+  /** The text as the user wrote it. Mentions have the form "@[Accounts:42:Harbour Bakery]". */
   value: string;
   /** The mentioned records. */
   tags?: unknown[];
-  /** The record that the comment was written on. */
+  /** The record to which the comment belongs. */
   object?: RecordReference;
 }
 
 /**
- * The text of a comment with its links and mentions. A block gets it as `value`, and learns whether it was cut to
+ * The text of a comment with its links and mentions. A block gets it as `value`, and also whether it was cut to
  * `maxLength`.
  */
 export function comment(written: Comment, { hash, fn }: HelperOptions): Handlebars.SafeString {
@@ -30,7 +30,7 @@ export function comment(written: Comment, { hash, fn }: HelperOptions): Handleba
   return new Handlebars.SafeString(fn({ comment: written, value, isTruncated }));
 }
 
-/** Text as markup in which addresses are links. */
+/** Converts text to markup and turns addresses into links. */
 function toMarkup(text: string): string {
   return formatLinks(stringToHtmlEntities({ stringToTransform: text, allowUrlChars: true }));
 }
@@ -40,7 +40,8 @@ function addMentions({ value, tags = [] }: Comment): string {
   return tags.filter(isReference).reduce((text, tag) => {
     const { module, id, name } = tag;
     const mention = visible.includes(module) ? link(tag, app.lang.get(name)) : escapeHtml(name);
-    // A name can hold an address, which is a link by now. The app itself writes it with its markup escaped.
+    // A name can contain an address, which is already a link at this point. The app itself writes names with escaped
+    // markup.
     const marks = [name, escapeHtml(name)].map((each) => toMarkup(`@[${module}:${id}:${each}]`));
     return marks.reduce((result, mark) => result.replaceAll(mark, () => mention), text);
   }, toMarkup(value));

@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import { TarvoView } from '../tarvo-view';
 import { setUpApp } from '../test-app';
 
-test('a list draws each record with the data and the template that it names for it', () => {
+test('a list renders each record with the data and the template that it sets for it', () => {
   interface Row {
     id: string;
     name: string;
@@ -30,7 +30,7 @@ test('a list draws each record with the data and the template that it names for 
   expect(list.$el.html()).toBe('<p>&lt;b&gt;</p><p>Bo!</p>');
 });
 
-test('a field needs no more than its name', () => {
+test('a field only needs its name', () => {
   class Card extends TarvoView {
     override template = 'card';
     industry = { name: 'industry', type: 'varchar' };

@@ -13,7 +13,7 @@ import type { TarvoView } from '../tarvo-view';
 /** Helpers that put views, fields and list items into a template. */
 export const componentHelpers = { childViews, fieldByName, listItems };
 
-/** The places of a container's children: of those named, else of all. The container then draws them there. */
+/** Placeholders for a container's children: the named ones, or all. The container renders the children there. */
 function childViews(this: ContainerView, ...args: unknown[]): Handlebars.SafeString {
   const { data } = takeOptions(args);
   const container: ContainerView = data.root;
@@ -26,7 +26,7 @@ function childViews(this: ContainerView, ...args: unknown[]): Handlebars.SafeStr
   return new Handlebars.SafeString(holders.join(''));
 }
 
-/** Fields that records have without the server's metadata saying much of them. */
+/** Fields that all records have, but that the server's metadata hardly describes. */
 const OWN_FIELDS: Record<string, ViewField> = {
   my_favorite: { name: 'my_favorite', type: 'favorite' },
   following: { name: 'following', type: 'follow' },
@@ -37,7 +37,7 @@ interface FieldPlace {
   model?: TarvoBean;
 }
 
-/** The place of a new field, which is given by its name or its definition. */
+/** The placeholder for a new field, which is given by name or by definition. */
 function fieldByName(
   this: TarvoView,
   field: string | ViewField | undefined,
@@ -57,7 +57,7 @@ function fieldByName(
 type ItemDataProvider = NonNullable<typeof app.listItemDataProviders.storage.ListItem>;
 type ItemList = Parameters<ItemDataProvider['prepareItemData']>[1];
 
-/** The items of a list, one for each record. */
+/** The items of a list, one per record. */
 function listItems(records: TarvoBean[], list: ItemList, options: HelperOptions): Handlebars.SafeString {
   const { storage } = app.listItemDataProviders;
   const items = records.map((record) => {

@@ -8,7 +8,7 @@ import { toBlock } from '../../framework/components/helpers/condition-helpers';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isServerSince } from './module-icon';
 
-/** Helpers that draw their block when something is so, else the block after "else". */
+/** Helpers that render their block when a condition is true, or else the block after "else". */
 export const conditionHelpers: Record<string, HelperDelegate> = {
   ifFeatureSupported: toBlock((feature: keyof SupportedFeatures) => app.supportedFeatures[feature]),
   ifHasAccessToModel,
@@ -19,7 +19,7 @@ export const conditionHelpers: Record<string, HelperDelegate> = {
   isNotEmpty: toBlock((value) => !isEmptyValue(value)),
 };
 
-/** Asks for the right to do something with a record, or with the field of it that is named. */
+/** Checks the user's access to a record, or to one of its fields. */
 function ifHasAccessToModel(
   this: unknown,
   action: string,
@@ -29,7 +29,7 @@ function ifHasAccessToModel(
   return app.acl.hasAccessToModel(action, record, hash.field) ? fn(this) : inverse(this);
 }
 
-/** The block for a record, or a module, whose records can be favourites. */
+/** Renders the block for a record or a module that supports favorites. */
 function isFavoriteable(recordOrModule: TarvoBean | string, { fn }: HelperOptions): string {
   const isModule = isString(recordOrModule);
   const record = isModule ? app.data.createBean(recordOrModule) : recordOrModule;

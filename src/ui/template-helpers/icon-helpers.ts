@@ -4,7 +4,7 @@ import { getFileOptions } from '../../framework/api/file-options';
 import { app } from '../../framework/app';
 import { getIconClass, getModuleIcon, getModuleInitials } from './module-icon';
 
-/** Helpers that draw icons, by what they stand for, and the badges of fields that are dragged into a layout. */
+/** Helpers that render icons by meaning, and the badges of fields that the user drags into a layout. */
 export const iconHelpers = {
   badgeDraggable: ({ hash }: HelperOptions) => renderTemplate('badge-draggable', hash),
   badgeInsertItem: ({ hash }: HelperOptions) =>
@@ -26,7 +26,7 @@ function icon(
   return renderTemplate('icon', { iconClass: getIconClass(path), additionalClass, iconStyle: style });
 }
 
-/** The picture of a user, on the icon that stands for all users. */
+/** The picture of a user, on top of the default user icon. */
 function userPicture(id: string): Handlebars.SafeString {
   const file = { module: 'Users', id, field: 'picture' };
   const url = app.api.buildFileURL(file, getFileOptions());

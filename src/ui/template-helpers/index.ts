@@ -9,7 +9,7 @@ import { searchHelpers } from './search-helpers';
 import { textHelpers } from './text-helpers';
 import { transactionHelpers } from './transaction-helpers';
 
-/** Teaches the template engine the app's own helpers, beside those that the framework has. */
+/** Registers the app's own template helpers, in addition to those of the framework. */
 export function registerTemplateHelpers(): void {
   Handlebars.registerHelper({
     ...activityHelpers,

@@ -5,7 +5,7 @@ import { app } from '../../framework/app';
 import { takeOptions } from '../../framework/components/helpers/helper-options';
 import { escapeHtml } from '../../framework/utils';
 
-/** Helpers that write lists. */
+/** Helpers that render lists. */
 export const listHelpers = {
   currencySelect,
   for: repeat,
@@ -18,10 +18,10 @@ export const listHelpers = {
   sortBy,
 };
 
-/** A part of the layout of list items. */
+/** A panel in the layout of list items. */
 type PanelName = Parameters<typeof app.listLayouts.getMaxRowsInPanel>[0];
 
-/** Items with a delimiter between them. A block draws those that aren't text. */
+/** Joins items with a delimiter. A block renders items that aren't text. */
 function join(items: unknown, { hash, fn }: HelperOptions): string {
   const { delimiter = ',', start = 0, end } = hash;
   const chosen = castArray(items ?? []).slice(start, end || undefined);
@@ -33,14 +33,14 @@ function joinPrimaryFirst(items: { primary?: unknown }[], options: HelperOptions
   return join(partition(items, 'primary').flat(), options);
 }
 
-/** The labels of the chosen keys, from a list of the app or an object. A block draws them one by one. */
+/** The labels of the selected keys, from one of the app's lists or an object. A block renders them one by one. */
 function multienumStr(
   list: string | Record<string, string>,
   chosen: string | string[] | undefined,
   { hash, fn }: HelperOptions,
 ): Handlebars.SafeString {
   const labels = isString(list) ? app.lang.getAppListStrings(list) : list;
-  // The server writes the keys of a field as "^key^,^key^".
+  // The server sends the keys of a field as "^key^,^key^".
   const keys = isString(chosen) ? chosen.replaceAll('^', '').split(',') : (chosen ?? []);
   const known = keys.flatMap((id) => (labels[id] ? [{ id, name: labels[id] }] : []));
   if (fn) return new Handlebars.SafeString(known.map((choice) => fn(choice)).join(''));
@@ -48,14 +48,14 @@ function multienumStr(
   return new Handlebars.SafeString(escapeHtml(known.map(({ name }) => name).join(delimiter)));
 }
 
-/** The block once for each number from the first up to the second, without that. */
+/** Renders the block for each number from the first to the second, excluding the second. */
 function repeat(this: unknown, from: number, to: number, { fn, data }: HelperOptions): string {
   return range(from, Math.max(from, to))
     .map((index) => fn(this, { data: { ...Handlebars.createFrame(data), index, counter: index + 1 } }))
     .join('');
 }
 
-/** The block for one more row of a panel, as long as there is room for it. */
+/** Renders the block for one more row of a panel, if there is room. */
 function panelExtraLine(
   this: unknown,
   panel: PanelName,
@@ -66,7 +66,10 @@ function panelExtraLine(
   return fn(this, { data: { ...Handlebars.createFrame(data), extraIndex: rows.length } });
 }
 
-/** The block for each item, sorted by a member: downwards when the third value says so. The list stays sorted. */
+/**
+ * Renders the block for each item, sorted by a property, in descending order if the third value says so. The list
+ * stays sorted.
+ */
 function sortBy(items: object[], key: string, ...rest: unknown[]): string {
   const { fn } = takeOptions(rest);
   const isAscending = !rest.length || rest[0];
@@ -81,7 +84,7 @@ interface Currency {
   disabled?: unknown;
 }
 
-/** A control to choose a currency; where lists open as action sheets, the chosen one's symbol. */
+/** A dropdown of currencies. Where lists open as action sheets, shows the selected one's symbol. */
 function currencySelect(currencies: Record<string, Currency>): Handlebars.SafeString {
   if (!app.supportedFeatures.enumViaActionSheet) {
     return new Handlebars.SafeString(app.template.render('currency-select', { currencies }));

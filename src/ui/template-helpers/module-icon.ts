@@ -3,12 +3,12 @@ import { app } from '../../framework/app';
 import type { ModuleMetadata } from '../../framework/metadata/metadata-types';
 import { versionCompare } from '../../framework/utils';
 
-/** What a template asks of a module's icon. */
+/** The options of a template for a module's icon. */
 export interface ModuleIconWishes {
   additionalClass?: string;
-  /** Leaves out the coloured ground. */
+  /** Omits the colored background. */
   transparentBack?: boolean;
-  /** Path of the icon in the configuration, for a module that has none of its own. */
+  /** Path of the icon in the configuration, for a module without its own icon. */
   iconKey?: string;
   iconLabel?: string;
 }
@@ -18,7 +18,7 @@ export interface ModuleIcon {
   module: string;
   iconClass?: string;
   additionalClass: string;
-  /** Shows letters when there is no icon. */
+  /** Shows letters because there is no icon. */
   displayInitials?: boolean;
   iconLabel?: string;
   backgroundClass?: string;
@@ -27,12 +27,12 @@ export interface ModuleIcon {
 
 type ModuleLook = Pick<ModuleMetadata, 'display_type' | 'icon' | 'color'>;
 
-/** Modules that the app knows by itself, from a version of the server on. */
+/** Modules for which the app has its own icons, starting with a certain server version. */
 const BUILT_IN_LOOKS: Record<string, ModuleLook & { since: string }> = {
   Maps: { display_type: 'icon', icon: 'qicon-map-pin', color: 'ocean', since: '12.3' },
 };
 
-/** Chooses icon, letters and colours of a module: those that the server names, else the configured ones. */
+/** Returns the icon, letters and colors of a module: the server's, or else the configured ones. */
 export function getModuleIcon(module: string, wishes: ModuleIconWishes = {}): ModuleIcon {
   const { additionalClass = '' } = wishes;
   const look = app.config.ui.useMetadataIcons ? getLook(module) : undefined;
@@ -52,7 +52,7 @@ function getLook(module: string): ModuleLook | undefined {
   return builtIn && isServerSince(builtIn.since) ? builtIn : undefined;
 }
 
-/** Whether the server is known to be of that version or a later one. */
+/** Whether the server is known to have this version or a later one. */
 export function isServerSince(version: string | number): boolean {
   const present = app.metadata.getServerInfo().version;
   return Boolean(present) && versionCompare(present, version, '>=');
@@ -86,18 +86,18 @@ function getConfiguredIcon(module: string, { iconKey, iconLabel }: ModuleIconWis
   };
 }
 
-/** The classes of an icon, by its path in the configuration: "actions.edit". */
+/** The classes of an icon, by its path in the configuration, such as "actions.edit". */
 export function getIconClass(path = ''): string | undefined {
   const classes: unknown = get(app.config.ui.icons, path);
   return typeof classes === 'string' ? classes : undefined;
 }
 
-/** Two letters for a module. */
+/** A two-letter abbreviation for a module. */
 export function getModuleInitials(module: string): string {
   return abbreviate(app.lang.getAppListStrings('moduleIconList')[module] || app.lang.getModuleName(module));
 }
 
-/** The initials of the first two words, or the beginning of the only one. */
+/** The initials of the first two words, or the first letters of a single word. */
 export function abbreviate(name: string): string {
   const space = name.indexOf(' ');
   return space < 0 ? name.slice(0, 2) : name.charAt(0) + name.charAt(space + 1);

@@ -8,12 +8,12 @@ import { isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { escapeHtml, markPart } from '../../framework/utils/text';
 
-/** Helpers that write what a search has found. */
+/** Helpers that render search results. */
 export const searchHelpers = { __sanitizeSearchResult: markFound, searchListItem, teamSearchItem };
 
-/** Text with the marks of the server's search, which alone stay markup. */
+/** Escapes the text, except for the highlighting tags of the server's search. */
 function markFound(text: string): string {
-  // Every second piece stood between the tags of a mark.
+  // Every second piece is the content of a highlighting tag.
   const pieces = text.split(/<strong>(.*?)<\/strong>/s).map((piece, index) => {
     const shown = escapeHtml(htmlEntitiesToString({ stringToTransform: piece }));
     return index % 2 ? `<span class="highlight">${shown}</span>` : shown;
@@ -21,7 +21,7 @@ function markFound(text: string): string {
   return pieces.join('');
 }
 
-/** The name of a found record, and a line for every other field that holds what was searched. */
+/** The name of a found record, plus a line for each other field that matches the search. */
 function searchListItem(record: TarvoBean): Handlebars.SafeString | '' {
   const { module } = record;
   if (!app.acl.hasAccess('list', module)) return '';
@@ -39,7 +39,7 @@ function markTexts({ text }: Highlight): string {
   return [text].flat().map(markFound).join('');
 }
 
-/** Both names of a found team, with the first place that was searched for in bold. */
+/** Both names of a found team, with the first match in bold. */
 function teamSearchItem(team: TarvoBean): Handlebars.SafeString | '' {
   const { collection } = team;
   const query = collection instanceof BeanCollection && collection.query?.trim();

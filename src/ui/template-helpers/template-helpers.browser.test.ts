@@ -102,14 +102,14 @@ test.each<[template: string, markup: string]>([
   expect(draw(template)).toBe(markup);
 });
 
-test('the template of a list finds its items sorted from then on', () => {
+test('the template of a list leaves its items sorted', () => {
   const items = [{ n: 9 }, { n: 10 }, { n: 1 }];
   const each = (order: string) => `{{#sortBy items "n" ${order}}}{{n}} {{/sortBy}}`;
   expect(draw(each('true') + each('false'), { items })).toBe('1 9 10 10 9 1 ');
   expect(items).toEqual([{ n: 10 }, { n: 9 }, { n: 1 }]);
 });
 
-test('tests find their way by attributes, in their own builds', () => {
+test('test builds have attributes by which tests find elements', () => {
   Object.assign(app.config, { scheme: 'e2e' });
   expect(draw('<p{{debugAttributes "field-name" hostile}}>')).toBe(`<p field-name="${ESCAPED}">`);
   expect(draw('{{debugAttributes "name" "LBL A" localize="Notes" removeSpaces=true}}')).toBe(
@@ -117,7 +117,7 @@ test('tests find their way by attributes, in their own builds', () => {
   );
 });
 
-/** The first element that a template draws. */
+/** Returns the first element that a template renders. */
 function drawElement(template: string, values?: object): Element | null {
   const { body } = new DOMParser().parseFromString(draw(template, values), 'text/html');
   return body.firstElementChild;
@@ -155,7 +155,7 @@ test.each<[template: string, places: object[]]>([
   expect([...elements].map(({ dataset }) => ({ ...dataset }))).toEqual(places);
 });
 
-test('a user is shown by a picture', () => {
+test('shows the picture of a user', () => {
   Object.assign(app.api, {
     buildFileURL: ({ id, field }: Record<string, string>) => `/${id}/${field}?a="b`,
     getDownloadToken: () => '',
@@ -207,7 +207,7 @@ test.each<[look: object | undefined, version: string, template: string, classes:
   expect(element?.textContent || getClasses(element?.firstElementChild).at(-1)).toBe(content);
 });
 
-test('currencies are chosen from a list, or by an action sheet', () => {
+test('lets the user choose a currency from a list, or in an action sheet', () => {
   const currencies = {
     '-99': { symbol: '$', iso4217: 'USD', disabled: true },
     e1: { symbol: '€', iso4217: 'EUR', selected: 'selected' },

@@ -8,7 +8,7 @@ import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { escapeHtml } from '../../framework/utils';
 
-/** Helpers that write values and labels. */
+/** Helpers that render values and labels. */
 export const textHelpers = {
   brandName: () => app.config.brandName,
   buildCreateRelatedUrl,
@@ -39,14 +39,14 @@ function getLabels(list: LabelList): Record<string, string | undefined> {
   return isString(list) ? app.lang.getAppListStrings(list) : list;
 }
 
-/** The label of a key. One without a label stands for itself. */
+/** The label of a key. Returns the key itself when it has no label. */
 function prop(list: LabelList, key: string, { hash }: HelperOptions): unknown {
   return getLabels(list)[key] || (hash.defaultValue ?? (isEmptyValue(key) ? '' : key));
 }
 
-/** The address at which a record related to this one is created. */
+/** The address for creating a record related to this one. */
 function buildCreateRelatedUrl({ context }: { context: { link: string } }, record: TarvoBean): string {
-  // Mails that are kept with a record are written as any other.
+  // Archived emails are created like any others.
   const link = context.link === 'archived_emails' ? 'emails' : context.link;
   return [record.module, record.id, 'link', link, 'create'].join('/');
 }
@@ -57,10 +57,13 @@ function humanDuration(hours: number | undefined, minutes: number | undefined): 
   return app.lang.get(label, undefined, { hours, minutes: minutes ?? 0 });
 }
 
-/** Markup in it loads and runs nothing. Making a document takes longer than reading a text, so there is one. */
+/**
+ * An inert element: markup inside it doesn't load or run anything. It is reused, because creating a document takes
+ * longer than reading a text.
+ */
 let inertBox: HTMLElement | undefined;
 
-/** The text of markup. */
+/** Returns the text of markup. */
 function html2text(html: string, maximum?: number | HelperOptions): string {
   inertBox ??= document.implementation.createHTMLDocument().createElement('div');
   inertBox.innerHTML = html ?? '';
@@ -68,10 +71,10 @@ function html2text(html: string, maximum?: number | HelperOptions): string {
   return typeof maximum === 'number' && text.length >= maximum ? `${text.slice(0, maximum)}...` : text;
 }
 
-/** Builds in which tests find their way by attributes. */
+/** Builds in which tests find elements by attributes. */
 const TEST_SCHEMES = ['debug', 'e2e', 'cypress'];
 
-/** An attribute for tests. The value can be a label's key, and stand without its blanks. */
+/** Renders an attribute for tests. The value can be a label key, and its spaces can be removed. */
 function debugAttributes(name: string, value: unknown, { hash }: HelperOptions): Handlebars.SafeString | '' {
   if (!TEST_SCHEMES.includes(app.config.scheme)) return '';
   const text = 'localize' in hash ? app.lang.get(String(value), hash.localize) : String(value ?? '');

@@ -41,7 +41,7 @@ test.each<[sentence: string, transaction: object]>([
   ['Unfavorited Lead "Ada"', { _tx_action: 6, bean, _tx_updated_fields: { my_favorite: { after: false } } }],
   ['Unfollowed Lead "Ada"', { _tx_action: 7, bean, _tx_updated_fields: { following: { after: false } } }],
   ['Unknown action', { _tx_action: 8, bean }],
-])('a change is explained: %s', (sentence, transaction) => {
+])('explains a change: %s', (sentence, transaction) => {
   Object.assign(app.metadata.getModules(), { Lead: { nameFormat: { f: 'first_name', l: 'last_name' } } });
   const attributes = { _tx_bean_module: 'Lead', _tx_related_module: 'Account', ...transaction };
   expect(draw('{{{getTxLogActionExplanation}}}', attributes)).toBe(sentence);
@@ -67,13 +67,13 @@ test.each<[error: string, count: number, status: string, description: string, me
   },
 );
 
-test('a change that has to wait for another one says for which', () => {
+test('a blocked change names the change that it waits for', () => {
   const needed = { _tx_action: 1, _tx_bean_module: 'Account', bean: related };
   const texts = [needed, undefined].map((each) => draw('{{{getTxLogNeededChange}}}', { needed: each }));
   expect(texts).toEqual(['Waits for: Created Account "Harbour {{name}}"', '']);
 });
 
-test('a change tells its action and its module', () => {
+test('a change shows its action and its module', () => {
   const template = '{{getTxLogActionName 5}}{{getTxLogActionName 9}} {{getTxLogModuleName}}';
   expect(draw(template, { _tx_bean_module: 'Lead' })).toBe('UNLINK Leads');
 });

@@ -6,7 +6,7 @@ import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { PASSING_ERRORS, UNANSWERED } from '../../offline/sql/log-row';
 
-/** Helpers that write of changes that wait on the device to be sent. The template's data has the change as `model`. */
+/** Helpers that describe the changes waiting on the device. The template's data has the change as `model`. */
 export const transactionHelpers = {
   getErrorDescription,
   getTxLogActionExplanation,
@@ -16,21 +16,21 @@ export const transactionHelpers = {
   getTxLogNeededChange,
 };
 
-/** A change as the log has it. */
+/** A change as stored in the log. */
 interface Transaction {
   _tx_action: number;
   _tx_bean_module: string;
   _tx_related_module: string;
   /** The changed fields by name. */
   _tx_updated_fields?: Record<string, { after?: unknown } | undefined>;
-  /** Status of the server's last answer, when it has refused the change. */
+  /** Status of the server's last response, if it rejected the change. */
   _tx_error?: string;
   _tx_error_count?: number;
-  /** The changed record as it is stored; nothing when it is gone. */
+  /** The changed record as stored on the device. Undefined when it is gone. */
   bean?: Attributes;
   /** The record whose link was used. */
   related?: Attributes;
-  /** The change that has to be sent first, and can't be. */
+  /** The change that must be sent first, but can't be. */
   needed?: Transaction;
 }
 
@@ -39,11 +39,11 @@ interface TransactionData {
 }
 
 function getTransaction({ model }: TransactionData): Transaction {
-  // The log's records are made of its rows.
+  // The log's records are created from its rows.
   return model.attributes as Transaction & Attributes;
 }
 
-/** The name of an action, "CREATE" for example, by the code that the log has. */
+/** The name of an action, such as "CREATE", for its code in the log. */
 function getAction(code: number): string | undefined {
   return findKey(app.offline?.SyncActions, (each) => each === code);
 }
@@ -57,12 +57,12 @@ function getTxLogModuleName(this: TransactionData): string {
   return app.lang.getModuleName(getTransaction(this)._tx_bean_module, { plural: true });
 }
 
-/** Says in a sentence what was done. */
+/** Describes in a sentence what the user did. */
 function getTxLogActionExplanation(this: TransactionData): string {
   return explain(getTransaction(this));
 }
 
-/** Says for which other change one has to wait; nothing when it needn't. */
+/** Names the change that this one waits for. Empty when it doesn't wait. */
 function getTxLogNeededChange(this: TransactionData): string {
   const { needed } = getTransaction(this);
   return needed ? app.lang.get('LBL_OFFLINE_WAITS_FOR', undefined, { change: explain(needed) }) : '';
@@ -80,7 +80,7 @@ function explain(transaction: Transaction): string {
   });
 }
 
-/** The log has one code for both ways of a switch, and one for all new records. */
+/** The log uses one code for both directions of a toggle, and one for all new records. */
 function getExactAction({ _tx_action, _tx_updated_fields, related }: Transaction): string | undefined {
   const action = getAction(_tx_action);
   if (action === 'FAVORITE' && !_tx_updated_fields?.my_favorite?.after) return 'UNFAVORITE';
@@ -88,7 +88,7 @@ function getExactAction({ _tx_action, _tx_updated_fields, related }: Transaction
   return action === 'CREATE' && related ? 'CREATE_RELATED' : action;
 }
 
-/** Not every record is on the device, so one that isn't needn't have been deleted. */
+/** Not every record is stored on the device, so a missing one isn't necessarily deleted. */
 function getStoredName(module: string, record?: Attributes): string {
   if (!record) return app.lang.get('LBL_RECORD_NOT_STORED');
   const name = module === 'CommentLog' ? record.entry : record.name;
@@ -109,7 +109,9 @@ const DESCRIPTIONS: Record<string, string | undefined> = {
   [UNANSWERED]: 'ERR_OFFLINE_SYNC_UNANSWERED',
 };
 
-/** Why the server has refused a change: in the app's words, in its own, or as its status when it has said nothing. */
+/**
+ * Why the server rejected a change: the app's text, or the server's message, or the status when there is no message.
+ */
 function getErrorDescription(code: string, message?: unknown): string {
   const label = DESCRIPTIONS[code];
   if (label) return app.lang.get(label, undefined, { code });

@@ -1,18 +1,18 @@
 import $ from 'jquery';
 
-/** What listeners to a "change" get when it comes from a clear button: a search then needn't start. */
+/** The data of a "change" event from a clear button. Listeners can skip a search then. */
 export interface ClearedByButton {
   triggeredByClearField: true;
 }
 
-/** Marks the surroundings of inputs that hold text, and lets the clear buttons beside them empty them. */
+/** Marks the containers of inputs that contain text, and makes the clear buttons beside them work. */
 export function clearInputsByButton(): void {
   document.addEventListener('focusin', ({ target }) => {
     if (target instanceof HTMLInputElement) markFilled(target);
   });
   $(document)
     .on('input.clear-field', 'input', ({ currentTarget }) => markFilled(currentTarget))
-    // The input keeps the focus, and with it the phone's keyboard stays.
+    // Keep the focus on the input, so that the phone's keyboard stays open.
     .on('mousedown.clear-field', '.clear-button', (event) => event.preventDefault())
     .on('click.clear-field', '.clear-button', ({ currentTarget }) => {
       const $input = $(currentTarget).parent().find('input').first();
@@ -21,7 +21,7 @@ export function clearInputsByButton(): void {
       $input.val('').parent().removeClass('not-empty');
       const extra: ClearedByButton = { triggeredByClearField: true };
       $input.trigger('change', [extra]);
-      // Whoever hears of the change may have drawn the field anew.
+      // A listener of the change event may have rendered the field again.
       $('input').eq(place).trigger('focus');
     });
 }

@@ -6,12 +6,12 @@ test.each<[index: number, target: number, expected: string]>([
   [2, -1, 'cabd'],
   [0, 2, 'bcad'],
   [0, 3, 'bcda'],
-  // Where it is already, and places that don't exist
+  // Its current position, and positions that don't exist
   [2, 2, 'abcd'],
   [2, 1, 'abcd'],
   [0, -1, 'abcd'],
   [0, -2, 'abcd'],
   [3, 4, 'abcd'],
-])('entry %i goes behind entry %i', (index, target, expected) => {
+])('moves entry %i behind entry %i', (index, target, expected) => {
   expect(moveBehind([...'abcd'], index, target).join('')).toBe(expected);
 });

@@ -5,33 +5,36 @@ import type { GestureStart } from './gestures';
 
 /** A view that shows a list in the user's own order. */
 export interface ReorderableView<Item> extends TarvoView {
-  /** While it is set, nothing can be dragged. */
+  /** Disables dragging while true. */
   isLoading?: boolean;
-  /** Keeps the new order; the view is drawn again right after. */
+  /** Saves the new order. The view renders again right after. */
   onItemsOrderChanged(items: Item[]): void;
 }
 
 export interface ReorderOptions<Item> {
-  /** Class of an entry. It carries its place in the list as data value "index"; an empty slot with -1 stands first. */
+  /**
+   * Class of an entry. Each entry has its index as data value "index". The list starts with an empty slot, whose
+   * index is -1.
+   */
   item: string;
-  /** Class of the layer over the list that receives the floating copy of the entry. */
+  /** Class of the layer over the list that contains the floating copy of the entry. */
   clone: string;
   /** Class of the element that scrolls. */
   scroll: string;
   view: ReorderableView<Item>;
-  /** The list as the view shows it. */
+  /** Returns the list in the shown order. */
   getItems(): Item[];
-  /** Takes the strip that scrolls up away while the list is at its top. */
+  /** Hides the strip that scrolls up while the list is at its top. */
   toggleScrollAreas?: boolean;
 }
 
-/** How far behind its place an entry goes with a key. */
+/** A key moves an entry right behind the entry at this distance. */
 const STEPS: Record<string, number> = { ArrowUp: -2, ArrowDown: 1 };
 
 /**
- * Lets the user put the list of a view in another order: by a long tap on an entry and dragging, or by the button of
- * class "grip" in an entry, which drags at once and moves the entry with the arrow keys. The view makes this with its
- * members and binds its events.
+ * Lets the user reorder the list of a view: with a long tap on an entry and dragging, or with the button of class
+ * "grip" in an entry, which drags immediately and moves the entry with the arrow keys. The view creates this object
+ * with its properties and binds its events.
  */
 export class DragAndDropReorder<Item> {
   readonly #options: ReorderOptions<Item>;
@@ -45,14 +48,14 @@ export class DragAndDropReorder<Item> {
     options.view.on('view:dispose', () => this.#endDrag());
   }
 
-  /** DOM events for the view. */
+  /** DOM events that the view has to bind. */
   get events(): DomEvents {
     const { item } = this.#options;
     return {
       [`longTap .${item}`]: this.#onLongTap,
       [`pointerdown .${item} .grip`]: this.#onGrip,
       [`keydown .${item} .grip`]: this.#onKeyDown,
-      // Else the browser takes the finger's move for scrolling.
+      // Otherwise the browser treats the movement as scrolling.
       touchmove: (event) => this.#drag && event.preventDefault(),
     };
   }
@@ -72,7 +75,7 @@ export class DragAndDropReorder<Item> {
     this.#drag = new Drag(view.el, entry, start, {
       layer: `.${clone}`,
       target: `.${item}`,
-      // Behind the entry before it, the dragged one already is.
+      // The dragged entry is already behind the one before it.
       canDrop: (target) => target !== entry && target.nextElementSibling !== entry,
       strips: [
         { strip: '.area--auto-scroll--top', scroller: `.${scroll}`, top: -3 },
@@ -103,7 +106,7 @@ export class DragAndDropReorder<Item> {
     view.$(`.${item}[data-index="${index + Math.sign(step)}"] .grip`).trigger('focus');
   };
 
-  /** False when the entry stays where it is. */
+  /** Returns false when the entry stays where it is. */
   #moveItem(index: number, target: number): boolean {
     const { view, getItems } = this.#options;
     const items = getItems();
@@ -114,7 +117,7 @@ export class DragAndDropReorder<Item> {
     return true;
   }
 
-  /** Where the list is, it tells when it moves: to ask it now would have the whole screen laid out. */
+  /** Takes the scroll position from scroll events. Reading it here would force a layout of the whole screen. */
   #afterRender(): void {
     const { view, scroll } = this.#options;
     const $scroller = view.$(`.${scroll}`);
@@ -136,7 +139,10 @@ function getIndex({ dataset }: HTMLElement): number {
   return Number(dataset.index);
 }
 
-/** The list with an entry right behind another, or first for the target -1; the same list when nothing changes. */
+/**
+ * Returns the list with an entry moved right behind another one, or to the start for the target -1. Returns the same
+ * list when nothing changes.
+ */
 export function moveBehind<Item>(items: Item[], index: number, target: number): Item[] {
   const isMove = target !== index && target !== index - 1;
   if (!isMove || target < -1 || target >= items.length) return items;

@@ -1,6 +1,9 @@
 import type { GestureStart } from './gestures';
 
-/** A strip at the edge of something that scrolls: it goes on while the finger rests there. Pixels a step. */
+/**
+ * A strip at the edge of a scrolling element. Scrolling continues while the finger rests there. Speed in pixels per
+ * step.
+ */
 interface ScrollStrip {
   strip: string;
   scroller: string;
@@ -8,28 +11,28 @@ interface ScrollStrip {
   top?: number;
 }
 
-/** What decides where things go when they are dragged. All selectors look inside the root. */
+/** Defines what can be dragged where. All selectors are relative to the root. */
 export interface DragRules {
-  /** The layer that receives the floating copy. */
+  /** The layer that contains the floating copy. */
   layer: string;
-  /** What the copy can be dropped on ... */
+  /** The elements on which the copy can be dropped ... */
   target: string;
-  /** ... when nothing speaks against this one. */
+  /** ... unless this returns false for one of them. */
   canDrop?(target: HTMLElement): boolean;
   strips: ScrollStrip[];
-  /** The copy leaves its column for nothing. */
+  /** Restricts the copy to vertical movement. */
   isVertical?: boolean;
-  /** Class of the thing while it is dragged, and of the target while the finger is over it. */
+  /** Class of the element while it is dragged, and of the target while the finger is over it. */
   activeClass: string;
   hoveredClass: string;
-  /** The finger is lifted. */
+  /** Called when the user lifts the finger. */
   onDrop(target?: HTMLElement): void;
 }
 
 const SCROLL_DELAY = 200;
 const SCROLL_STEP_TIME = 16;
 
-/** Something on its way to another place: a copy of it follows the finger until that is lifted. */
+/** A drag in progress. A copy of the element follows the finger until the user lifts it. */
 export class Drag {
   readonly #root: HTMLElement;
   readonly #item: HTMLElement;
@@ -55,7 +58,7 @@ export class Drag {
     document.addEventListener('pointercancel', () => this.#drop(), options);
   }
 
-  /** The copy lies over the original. What is under the finger shall be the page, not the copy. */
+  /** Places the copy over the original. The copy ignores touches, so that the page below receives them. */
   #placeClone(): void {
     const layer = this.#root.querySelector(this.#rules.layer);
     const box = this.#item.getBoundingClientRect();
@@ -107,7 +110,7 @@ export class Drag {
     this.#rules.onDrop(target && this.#isTarget(target) ? target : undefined);
   }
 
-  /** Gives the drag up: everything is as it was. */
+  /** Cancels the drag and restores everything. */
   end(): void {
     this.#touch.abort();
     this.#hover();

@@ -1,4 +1,4 @@
-/** Milliseconds and pixels in which another tap belongs to the one before. */
+/** Maximum time in milliseconds and distance in pixels between the taps of a double tap. */
 const DOUBLE_TAP = { time: 350, distance: 20 };
 
 const CONTROL = 'a, button, input, label, select, textarea';
@@ -9,19 +9,19 @@ interface Tap {
   x: number;
   y: number;
   time: number;
-  /** What lay under the finger. */
+  /** The element under the finger. */
   target?: Element;
   screen?: Element | null;
 }
 
 /**
- * Drops the taps that follow another one at once when it has brought something else under the finger: whatever stands
- * there by now, a call for example, nobody has asked for it.
+ * Drops a tap that quickly follows another one, if the first tap has put something else under the finger. Otherwise a
+ * double tap could start a call that the user never asked for.
  */
 export function dropStrayTaps(): void {
   let former: Tap | undefined;
   const onClick = (event: PointerEvent) => {
-    // The time of the tap itself: what the first has brought may have kept the page busy since.
+    // Use the time of the tap itself: the first tap may have kept the page busy since then.
     const { clientX: x, clientY: y, timeStamp: time, pointerType, detail } = event;
     const isRepeated = former && (pointerType === 'touch' || detail > 1) && isNear(former, { x, y, time });
     if (!former || !isRepeated || isUnchanged(former)) {
@@ -29,7 +29,7 @@ export function dropStrayTaps(): void {
       former = { x, y, time, target, screen: target?.closest(SCREEN) };
       return;
     }
-    // A third tap is as stray as the second.
+    // A third tap is as accidental as the second.
     former.time = time;
     event.preventDefault();
     event.stopImmediatePropagation();
@@ -47,13 +47,13 @@ function findTarget(x: number, y: number): Element | undefined {
   return element?.closest(CONTROL) ?? element ?? undefined;
 }
 
-/** Whether the same thing still lies where the tap was. */
+/** Whether the same control is still at the place of the tap. */
 function isUnchanged({ x, y, target, screen }: Tap): boolean {
   const present = findTarget(x, y);
   if (present === target) return true;
   if (!present || !target) return false;
-  // Two steps back at once are meant.
+  // Two quick taps on Back are intentional.
   if (target.matches(BACK_BUTTON) && present.matches(BACK_BUTTON)) return true;
-  // The screen has drawn the control again, as a calendar does that goes on by a month.
+  // The screen has rendered the same control again, like a calendar when it moves on by a month.
   return Boolean(screen?.contains(present)) && present.isEqualNode(target);
 }

@@ -1,25 +1,25 @@
 import $ from 'jquery';
 
 /**
- * What a finger or the mouse can do besides a tap, which is a plain "click". The event comes from the element
- * where the touch began, and a view binds it like any other: `{ 'longTap .row': this.onHold }`. Up and down the browser
- * scrolls, but where the stylesheet says `touch-action: none`.
+ * Gestures of a finger or the mouse, other than a tap, which is a normal "click". The event comes from the element
+ * where the touch started, and a view binds it like any other: `{ 'longTap .row': this.onHold }`. The browser handles
+ * vertical scrolling, unless the stylesheet sets `touch-action: none`.
  */
 export type GestureName = 'longTap' | 'swipeLeft' | 'swipeRight' | 'swipeUp' | 'swipeDown';
 
-/** Where the touch began, in the coordinates of the window. */
+/** Where the touch started, in window coordinates. */
 export interface GestureStart {
   x: number;
   y: number;
 }
 
 /**
- * Whoever acts on a gesture prevents its default: the click that can follow when the finger or the mouse lets go,
- * and after a long tap also the swipe.
+ * A listener that handles a gesture calls `preventDefault`. That suppresses the click that can follow when the user
+ * lets go, and after a long tap also the swipe.
  */
 export type GestureEvent = CustomEvent<GestureStart>;
 
-/** Empty before the finger has moved, and between touches. */
+/** Empty before the finger moves, and between touches. */
 export type SwipeOrientation = '' | 'horizontal' | 'vertical';
 
 interface Touch extends GestureStart {
@@ -27,19 +27,22 @@ interface Touch extends GestureStart {
   target: EventTarget;
 }
 
-/** Milliseconds without a move. */
+/** Milliseconds without movement. */
 const LONG_TAP_TIME = 500;
-/** Pixels from which a finger counts as moving. */
+/** Distance in pixels at which a finger counts as moving. */
 const MOVE_LENGTH = 5;
-/** Pixels that make a move a swipe. */
+/** Distance in pixels at which a movement becomes a swipe. */
 const SWIPE_LENGTH = 30;
 
-/** Which way the finger moves: lists tell a sideways swipe from scrolling by it. Decided once in a touch. */
+/**
+ * The direction of the current movement. Lists use it to distinguish a sideways swipe from scrolling. It is set once
+ * per touch.
+ */
 export const swipeHelper = { swipeOrientation: '' as SwipeOrientation };
 
-/** Sends the gestures that are made on the page. */
+/** Detects gestures on the page and dispatches their events. */
 export function sendGestures(): void {
-  // Extensions look for it there.
+  // Extensions expect it there.
   Object.assign($, { __swipeHelper: swipeHelper });
   let touch: Touch | undefined;
   let holdTimer = 0;
@@ -84,7 +87,7 @@ export function sendGestures(): void {
   body.addEventListener('pointercancel', endTouch);
 
   const skipTakenClick = (event: MouseEvent) => {
-    // A click without a count comes from the keyboard.
+    // A click with a count of 0 comes from the keyboard.
     if (!isTaken || !event.detail) return;
     event.preventDefault();
     event.stopPropagation();

@@ -1,11 +1,11 @@
 import { swipeHelper } from './gestures';
 
-/** Milliseconds in which a touch can still turn out to be scrolling. */
+/** Milliseconds during which a touch can still turn into scrolling. */
 const DELAY = 50;
-/** Parts of a row that do something else than the row. */
+/** Parts of a row that have a function of their own. */
 const EXCLUDED = '.inert, .grip, [disabled]';
 
-/** Gives rows of the class "fast-click-highlighted" a pressed look while a finger rests on them. */
+/** Makes rows of the class "fast-click-highlighted" look pressed while a finger rests on them. */
 export function highlightTouchedRows(): void {
   const { body } = document;
   body.addEventListener('pointerdown', ({ target }) => {

@@ -4,7 +4,7 @@ import { sendGestures } from './gestures';
 import { highlightTouchedRows } from './highlight-touched-rows';
 import { trackInputFocus } from './track-input-focus';
 
-/** What every touch and every input of the page has, whichever view it is in. */
+/** Installs the touch and input behavior that applies to the whole page, in every view. */
 export function installTouchBehaviours(): void {
   sendGestures();
   dropStrayTaps();

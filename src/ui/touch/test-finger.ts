@@ -1,6 +1,6 @@
 type Point = [x: number, y: number];
 
-/** A finger that touches an element at a point and moves from there. */
+/** A simulated finger that touches an element at a point and moves from there. */
 export class Finger {
   readonly #element: Element;
   #x = 0;
@@ -11,7 +11,7 @@ export class Finger {
     this.#send('pointerdown', x, y);
   }
 
-  /** Moves by so many pixels. */
+  /** Moves by this many pixels. */
   move(x: number, y: number): this {
     return this.#send('pointermove', this.#x + x, this.#y + y);
   }

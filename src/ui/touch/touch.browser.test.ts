@@ -139,13 +139,13 @@ test.each<[which: string, selector: string, touch: (finger: Finger) => unknown, 
   finger.lift();
 });
 
-/** The taps of one test have nothing to do with those of the one before. */
+/** Keeps the taps of one test separate from those of the previous one. */
 let startTime = 0;
 beforeEach(() => {
   startTime += 10_000;
 });
 
-/** Taps a place of the page, whatever lies there, and tells whether that has heard of it. */
+/** Taps a point of the page, and returns whether the element there received the click. */
 function tap(time: number, options?: PointerEventInit): boolean {
   const init = { clientX: 20, clientY: 20, pointerType: 'touch', ...options };
   const target = document.elementFromPoint(init.clientX, init.clientY);
@@ -178,25 +178,25 @@ test.each<
   expect(tap(wait, options)).toBe(taken);
 });
 
-test('quick taps go on where nothing else has come under the finger', () => {
+test('quick taps work as long as the same control is under the finger', () => {
   show(screen(CALL));
   const times = [0, 100, 200].map((time) => {
     const isTaken = tap(time);
-    // The screen draws its button again.
+    // The screen renders its button again.
     find('.layout__def').innerHTML = CALL;
     return isTaken;
   });
   expect(times).toEqual([true, true, true]);
 });
 
-test('none of many quick taps is for the menu that the first has opened', () => {
+test("further quick taps don't reach the menu that the first one opened", () => {
   show(place(ROW));
   tap(0);
   show(place(CALL));
   expect([200, 400, 600, 1000].map((time) => tap(time))).toEqual([false, false, false, true]);
 });
 
-test('an input that holds text can be emptied, also when that draws its field anew', () => {
+test('the clear button empties an input, even when the field is rendered again', () => {
   show('<input><div><input value="a"><i class="clear-button"></i></div>');
   const onChange = vi.fn((_event, extra: unknown) => {
     find('div').innerHTML = '<input class="new">';
@@ -213,7 +213,7 @@ test('an input that holds text can be emptied, also when that draws its field an
   expect(document.activeElement).toBe(find('.new'));
 });
 
-test('the page and the field know of the focus, also when an iPhone forgets to tell that it is gone', () => {
+test("marks the page and the field of the focused input, even when an iPhone doesn't report that it lost the focus", () => {
   Object.assign(app, { platform: IPHONE });
   show('<p class="field"><input></p><p class="field disabled"><input class="off"></p>');
   const getMarks = () => document.querySelectorAll('.body--field-onfocus, .field--onfocus').length;

@@ -1,9 +1,9 @@
 import $ from 'jquery';
 import { app } from '../../framework/app';
 
-/** Milliseconds between two looks whether the keyboard of an iPhone has gone. */
+/** Milliseconds between checks whether an iPhone's keyboard is still open. */
 const POLL_TIME = 100;
-/** Milliseconds until the keyboard of an Android tablet stands. */
+/** Milliseconds until the keyboard of an Android tablet is fully open. */
 const KEYBOARD_TIME = 1000;
 
 /** Marks the page and the field of an input or dropdown while it has the focus. */
@@ -23,7 +23,7 @@ export function trackInputFocus(): void {
     const $fields = $(input).parents('.field');
     if (!$fields.is('.disabled')) $fields.addClass('field--onfocus');
   };
-  /** An iPhone's keyboard can go without telling. */
+  /** An iPhone's keyboard can close without an event. */
   const watch = (input: Element) => {
     const polling = setInterval(() => {
       if (document.activeElement !== input) leave(input);
@@ -47,7 +47,7 @@ function isInput(target: EventTarget | null): target is Element {
   return target instanceof Element && target.matches('input, select');
 }
 
-/** The keyboard of an Android tablet covers the input that it belongs to. */
+/** The keyboard of an Android tablet covers its own input, so scroll the input into view. */
 function scrollToField(input: Element): void {
   const scroller = input.closest('.scroll');
   const field = input.closest<HTMLElement>('span[sfuuid]');

@@ -1,37 +1,34 @@
 import { versionCompare } from '../../framework/utils/versions';
 
-/** A control to point at, and what it is for. */
+/** A control to point at, and the explanation. */
 export interface TutorialMark {
   selector: string;
-  /** Key of the text. It may name the `brandName`. */
+  /** Label key of the text, which can contain the `brandName`. */
   text: string;
-  /** Only on a phone, or only in a browser. */
+  /** Show only on a phone, or only in a browser. */
   show?: 'native' | 'web';
-  /** The mark stands at the end of the control in place of its start. */
+  /** Places the mark at the end of the control instead of its start. */
   fromRight?: boolean;
-  /** Pixels by which the mark is moved; across in the direction of reading. */
+  /** Offset of the mark in pixels. The horizontal offset follows the reading direction. */
   vertAdj?: number;
   horizAdj?: number;
-  /** Another drawing than the pointing one. */
+  /** Replaces the default pointing mark. */
   customMarker?: 'tutorial-swipe';
 }
 
 export interface TutorialStep {
-  /** Users who saw the step in an older version of the app see it again. */
+  /** The app version in which the step changed. Users who saw an older version see it again. */
   updatedVersion?: number;
   content: TutorialMark[];
 }
 
-/**
- * The steps by the screen that shows them: "list" for all modules, "list:Calls" for those named and "list~Calls"
- * for all others.
- */
+/** The steps by screen: "list" for all modules, "list:Calls" for the listed ones and "list~Calls" for all others. */
 export const tutorialSteps: Record<string, TutorialStep> = {
   'list~Step1': {
     updatedVersion: 2.7,
     content: [
       { selector: '.menuBtn', text: 'LBL_MOBILE_TUTORIAL_HOME_MENU' },
-      // The calendar has its settings there.
+      // In the calendar this button opens the settings.
       { selector: '.createBtn:not(:has(.icon-cog))', text: 'LBL_MOBILE_TUTORIAL_HOME_PLUS' },
     ],
   },
@@ -63,7 +60,7 @@ export const tutorialSteps: Record<string, TutorialStep> = {
   },
 };
 
-/** Leaves out what the platform doesn't show. */
+/** Removes the marks that don't apply to the platform. */
 export function prepareSteps(steps: Record<string, TutorialStep>, isNative: boolean) {
   const hidden = isNative ? 'web' : 'native';
   const prepared = Object.entries(steps).map(([key, step]): [string, TutorialStep] => [
@@ -73,7 +70,10 @@ export function prepareSteps(steps: Record<string, TutorialStep>, isNative: bool
   return Object.fromEntries(prepared.filter(([, { content }]) => content.length));
 }
 
-/** The new step for a screen that fits the module most closely. `viewed` has the version in which each was seen. */
+/**
+ * Returns the new step that best matches the screen and its module. `viewed` contains the version in which the user
+ * saw each step.
+ */
 export function chooseStep(
   steps: Record<string, TutorialStep>,
   viewed: Record<string, string>,

@@ -19,21 +19,21 @@ declare module '../../framework/app' {
   }
 }
 
-/** The version of the app in which the user saw each step. */
+/** The app version in which the user saw each step. */
 interface TutorialPrefs {
   viewed: Record<string, string>;
 }
 
-/** Milliseconds in which the controls of a new screen take their places. */
+/** Milliseconds until the controls of a new screen have reached their positions. */
 const SETTLING_TIME = 300;
 /** The items of a list can take longer. */
 const ATTEMPTS = 10;
 
-/** Shows users once what the controls of a screen are for. */
+/** Explains the controls of a screen to users, once. */
 export class Tutorial {
   config = tutorialSteps;
   data?: Record<string, TutorialStep>;
-  /** The marks lie over the screen, or are on their way. */
+  /** Set while the marks are visible or about to appear. */
   instance?: object;
   #screen: ScreenChange = {};
 
@@ -42,21 +42,21 @@ export class Tutorial {
       this.#screen = screen;
       this.#offerSoon();
     });
-    // The items of a list come later than its screen.
+    // The items of a list load later than its screen.
     app.events.on('data:sync:success', () => this.#offerSoon());
   }
 
   #offerSoon = debounce((attempts = ATTEMPTS): void => {
     const { module, modelId, action, isDynamic } = this.#screen;
     if (!module || action || isDynamic) return;
-    // Its controls may go when it can't be read. When it is, its turn comes.
+    // A record that can't be loaded may lose its controls. Show the step after it has loaded.
     if (modelId && !app.controller.layoutManager.getRecordLayout()?.model?.dataFetched) return;
     const name = modelId ? 'detail' : 'list';
     this.show(name, module);
     if (!this.instance && attempts && this.hasStepToShow(name, module)) this.#offerSoon(attempts - 1);
   }, SETTLING_TIME);
 
-  /** Shows the step for a screen, when there is a new one and its controls are on show. */
+  /** Shows the step for a screen, if there is a new one and its controls are visible. */
   show(name: string, module?: string): void {
     const key = this.getStepName(name, module);
     if (!key || this.instance || !this.#findMarks(key).length) return;
@@ -69,7 +69,7 @@ export class Tutorial {
 
   async #open(stepKey: string): Promise<void> {
     const { TutorialOverlayView } = await app.areas.load('tutorial');
-    // The user may have gone on meanwhile.
+    // The user may have moved on in the meantime.
     const marks = this.#findMarks(stepKey);
     this.instance = marks.length
       ? app.view.createView({ name: TutorialOverlayView, marks, stepKey })
@@ -98,7 +98,7 @@ export class Tutorial {
     return { viewed: {}, ...app.loginManager.getSetting('tutorialPrefs') };
   }
 
-  /** Makes every step new again. */
+  /** Resets the tutorial, so that every step is shown again. */
   resetPrefs(): void {
     app.loginManager.setSetting({ tutorialPrefs: { viewed: {} } });
   }
@@ -108,7 +108,7 @@ export class Tutorial {
     app.loginManager.setSetting({ tutorialPrefs: { viewed: { ...viewed, [key]: getTarvoVersion() } } });
   }
 
-  /** The control on the screen of the record, or else on the list; nothing when it isn't to be seen. */
+  /** Finds the control on the record's screen, or else on the list. Undefined when it isn't visible. */
   getItem(selector: string): HTMLElement | undefined {
     const { layoutManager } = app.controller;
     const layout = layoutManager.getRecordLayout() ?? layoutManager.getRootLayout();
