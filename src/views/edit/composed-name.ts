@@ -4,7 +4,7 @@ import { formatNameModel } from '../../framework/utils';
 
 const PERSON_PARTS = ['first_name', 'last_name', 'salutation', 'title'];
 
-/** Has a record's name follow the fields that it is made of. Gives the fields that change with them. */
+/** Updates a record's composed name when one of its parts changes. Returns the fields that change with the parts. */
 export function updateComposedName(record: TarvoBean, changed: string[]): string[] {
   const name = record.getFieldDefinition('name');
   const members = (name?.fields ?? []).map((field) => (typeof field === 'string' ? field : field.name));

@@ -2,8 +2,8 @@ import type { Attributes } from '../../framework/records/model';
 import { isSameValue } from '../../framework/records/same-value';
 
 /**
- * Names of the fields that the user and somebody else have changed to different values. What the server had before, and
- * what this app has sent itself, is nobody else's change.
+ * Names of the fields that the user and another user have changed to different values. Values that the server had
+ * before, or that this app has sent itself, don't count as changes by others.
  */
 export function findConflictingFields(own: Attributes, server: Attributes, known: Attributes[]): string[] {
   return Object.keys(own).filter(

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Drafts } from './drafts';
 
-test('a draft waits for its user, whoever signs in meanwhile', () => {
+test('keeps a draft for its user while others sign in', () => {
   const drafts = new Drafts<string>();
   drafts.keep('sally', 'Accounts/1', 'typed');
   expect(drafts.take('max', 'Accounts/1')).toBeUndefined();

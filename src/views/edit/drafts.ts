@@ -15,21 +15,22 @@ declare module '../../framework/app' {
 /** What was entered on an edit screen. */
 export interface Draft {
   values: Attributes;
-  /** What the server had in the place of the values; nothing for a new record. */
+  /** The server's values of the changed fields; empty for a new record. */
   before: Attributes;
   /** The id that a new record may have been sent with. */
   newId: string;
-  /** What the next save does with files, by field. */
+  /** File operations for the next save, by field. */
   files: [field: string, operation: FileOperation][];
-  /** Saves of which nobody knows how they ended. */
+  /** Saves without a response. */
   unanswered: SentSave[];
-  /** What was entered beside the record, in the form's own way. */
+  /** What was entered next to the record, in the form's own format. */
   parts?: unknown;
 }
 
 /**
- * Keeps what was entered on screens that ended without the user's word, as when the sign-in has run out, until the same
- * user opens the same screen again. Others can use the app in between: each user gets only their own.
+ * Keeps what was entered on screens that closed without the user's consent, for example because the session expired.
+ * The draft is restored when the same user opens the same screen again. Other users can sign in meanwhile: each user
+ * only gets their own drafts.
  */
 export class Drafts<Kept = Draft> {
   readonly #drafts = new Map<string, Kept>();
@@ -38,7 +39,7 @@ export class Drafts<Kept = Draft> {
     this.#drafts.set(`${userId} ${screen}`, draft);
   }
 
-  /** Gives a draft, once. */
+  /** Returns a draft and removes it. */
   take(userId: string | undefined, screen: string): Kept | undefined {
     const key = `${userId} ${screen}`;
     const draft = this.#drafts.get(key);
@@ -47,7 +48,7 @@ export class Drafts<Kept = Draft> {
   }
 }
 
-/** Copies what was entered. New records in lists keep the ids with which the server may have got them. */
+/** Copies what was entered. New records in lists keep their ids, because the server may already have them. */
 export function copyEntered(values: Attributes): Attributes {
   const lists = pickBy(values, (value) => value instanceof MixedBeanCollection);
   return { ...copyAttributes(omit(values, Object.keys(lists))), ...mapValues(lists, copyList) };
@@ -58,14 +59,14 @@ function copyList(list: unknown): unknown {
   return list.map(({ attributes, newId }) => ({ values: copyAttributes(attributes), newId }));
 }
 
-/** Enters the values of a draft into its record. */
+/** Writes the values of a draft to its record. */
 export function enterAgain(record: TarvoBean, values: Attributes): void {
   const lists = record.getCollectionFields(values);
   record.set(omit(values, Object.keys(lists)), { isDraft: true });
   for (const [name, entries] of Object.entries(lists)) chooseAgain(record.get(name), entries);
 }
 
-/** Only what comes or goes is linked or unlinked by the next save. */
+/** The next save only links and unlinks the differences. */
 function chooseAgain(present: unknown, entries: unknown): void {
   if (!(present instanceof MixedBeanCollection) || !Array.isArray(entries)) return;
   const ids = entries.map(({ values }) => values.id);

@@ -6,8 +6,8 @@ import { recordsOf } from '../../framework/utils/members';
 import { isConnectivityError } from '../../offline/requests/failures';
 
 /**
- * Asks the server for records that may be the same as a new one, and the user whether to save it all the same; true
- * when it can be saved. A record that was stored although its answer got lost isn't its own duplicate.
+ * Asks the server for possible duplicates of a new record, and the user whether to save it anyway. Returns true if it
+ * can be saved. If the record was already stored but the response was lost, it isn't listed as its own duplicate.
  */
 export async function confirmDuplicates(record: TarvoBean, newId: string): Promise<boolean> {
   const { module } = record;
@@ -16,7 +16,7 @@ export async function confirmDuplicates(record: TarvoBean, newId: string): Promi
   const found = app.lang.get('LBL_DUPLICATES_FOUND', module, { duplicateCount: duplicates.length });
   const [first = '', ...rest] = app.lang.get('LBL_IGNORE_DUPLICATE_AND_SAVE', module);
   const question = `${first.toUpperCase()}${rest.join('').toLowerCase()}?`;
-  // Nothing is being saved until the user has answered.
+  // Nothing is being saved while the user is deciding.
   app.syncAlertManager.hideSyncAlert();
   const isWanted = await app.dialogs.showConfirm(`${found} ${question}`, {
     action: app.lang.get('LBL_SAVE_BUTTON_LABEL'),
@@ -34,7 +34,7 @@ async function findSimilar(record: TarvoBean, newId: string): Promise<Attributes
     });
     return recordsOf(answer);
   } catch (error) {
-    // The server can't be reached, and the device takes the record all the same.
+    // The server can't be reached, but the device can still store the record.
     if (app.offlineEnabled && isConnectivityError(error)) return [];
     if (error instanceof HttpError) app.error.handleHttpError(error);
     throw error;

@@ -9,8 +9,8 @@ import { revealFirstError } from './field-errors';
 import { copyForDuplicate } from './new-record';
 
 /**
- * An edit screen with tabs: the first has the form of the record, the others show what is saved with it. The form does
- * all the work: it loads the record, saves everything, and asks before the screen is left.
+ * An edit screen with tabs. The first tab has the record's form, the others show data that is saved with it. The form
+ * does all the work: it loads the record, saves everything, and asks before the user leaves.
  */
 export abstract class EditTabsView extends SwitchContainerView {
   override _stringType = 'edit';
@@ -41,7 +41,7 @@ export abstract class EditTabsView extends SwitchContainerView {
     return { ...super.getChildViewEvents(child), 'form:invalid': () => this.#showErrors() };
   }
 
-  /** What is wrong can stand on a tab that isn't on show. */
+  /** The invalid value may be on a hidden tab. */
   #showErrors(): void {
     const isWrong = (child?: TarvoView) => Boolean(child?.el.querySelector('.field.error'));
     const index = isWrong(this.currentView) ? -1 : this._views.findIndex(isWrong);
@@ -49,7 +49,10 @@ export abstract class EditTabsView extends SwitchContainerView {
     if (this.currentView) revealFirstError(this.currentView.el);
   }
 
-  /** The data is there: it comes with the record. The form goes on speaking for the screen from behind. */
+  /**
+   * The data was loaded with the record, so the tab doesn't load it. The form stays in charge of the screen while it is
+   * hidden.
+   */
   override switchView(options: SwitchOptions): void {
     super.switchView({ ...options, skipLoad: true });
     const form = this.getEditView();
@@ -59,7 +62,7 @@ export abstract class EditTabsView extends SwitchContainerView {
   override async loadData(options?: LoadOptions): Promise<unknown[]> {
     const form = this.getEditView();
     await this._loadView(form, options);
-    // Only the form says that the record could not be loaded, and offers to try again.
+    // Only the form shows that loading failed and offers to try again.
     if (form.hasFailed) this.switchView({ index: 0 });
     return [];
   }

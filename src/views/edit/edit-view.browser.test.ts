@@ -23,7 +23,7 @@ import {
 
 beforeEach(setUpForms);
 
-test('the first wrong value is shown and ready to be corrected; nothing is sent, nor told elsewhere', async () => {
+test('scrolls to the first invalid value and focuses it, and sends nothing', async () => {
   const view = openStored();
   type('name', '');
   type('employees', '-4');
@@ -40,7 +40,7 @@ test('the first wrong value is shown and ready to be corrected; nothing is sent,
   expect(app.alert.get('validation_error')).toBeUndefined();
 });
 
-test('a value that the server refuses is marked at its field', async () => {
+test('marks a value that the server rejects at its field', async () => {
   const view = openStored();
   type('employees', '8');
   const saving = view.save();
@@ -52,13 +52,13 @@ test('a value that the server refuses is marked at its field', async () => {
   expect(document.activeElement).toBe(getInput('employees'));
 });
 
-test('a group of fields that the app does not know is shown as its fields', () => {
+test('shows the fields of a group that the app does not know', () => {
   setFields([{ name: 'size', type: 'fieldset', fields: ['employees'] }]);
   openStored();
   expect([getInput('size'), getInput('employees')?.value]).toEqual([null, '5']);
 });
 
-test('a form that follows a dropdown keeps what was entered, and says why it looks different', () => {
+test('keeps what was entered when a dropdown changes the form, and says why the form has changed', () => {
   const meta = { panels: [{ fields: FIELDS.slice(0, 2) }] };
   Object.assign(app.metadata, { getDropdownViews: () => ({ status: { Old: { meta } } }) });
   openStored();
@@ -70,7 +70,7 @@ test('a form that follows a dropdown keeps what was entered, and says why it loo
   expect(app.alert.get('drop_down_change')).toBeDefined();
 });
 
-test('a record can be deleted once it is there, by those who may; parts that are locked are told of', () => {
+test('deletes an existing record if the user may, and says when parts are locked', () => {
   const getButton = () => document.querySelector('.delete')?.classList.contains('hide');
   app.controller.navigate('Accounts/create');
   expect(getButton()).toBeUndefined();
@@ -82,7 +82,7 @@ test('a record can be deleted once it is there, by those who may; parts that are
   expect(getButton()).toBe(true);
 });
 
-test('guests are invited with a new record only', () => {
+test('invites guests with a new record only', () => {
   setFields([{ name: 'send_invites', type: 'text' }]);
   openStored();
   expect(getInput('send_invites')).toBeNull();
@@ -90,7 +90,7 @@ test('guests are invited with a new record only', () => {
   expect(getInput('send_invites')).not.toBeNull();
 });
 
-test('a save waits for what a rule makes of the changes, and says so', async () => {
+test("waits for the server's rules before saving, and says so", async () => {
   const view = openStored();
   type('name', 'Mill');
   let answer = () => {};
@@ -106,7 +106,7 @@ test('a save waits for what a rule makes of the changes, and says so', async () 
   await expect.poll(() => requests[0]?.body).toMatchObject({ name: 'Mill', status: 'Won' });
 });
 
-test('nothing is sent for a record without changes, and the screen closes', async () => {
+test('closes the screen without a request when nothing has changed', async () => {
   app.controller.navigate('Accounts');
   const view = openStored();
   requests.length = 0;
@@ -114,7 +114,7 @@ test('nothing is sent for a record without changes, and the screen closes', asyn
   expect([requests.length, read()]).toEqual([0, expect.stringContaining('list')]);
 });
 
-test('a form whose values somebody else sends checks them, and sends nothing', async () => {
+test('checks the values but sends nothing when another part of the app sends them', async () => {
   const view = openStored();
   view.serverSync = false;
   type('name', '');
@@ -126,20 +126,20 @@ test('a form whose values somebody else sends checks them, and sends nothing', a
   expect([requests.length, view.getFieldsToSave()]).toEqual([0, ['name']]);
 });
 
-test('a copy of a record begins with what the server has of it, unless the user has gone on', async () => {
+test("starts a copy with the server's values, unless the user has already changed them", async () => {
   const copy = () => {
     app.controller.navigate('Accounts/a1');
     const record = app.data.createBean('Accounts', { id: 'a1', name: 'Old' });
     duplicateRecord({}, record);
     const request = lastRequest();
-    // The screen has heard of news.
+    // The screen is notified of an update.
     record.fetch();
     return request;
   };
   const late = copy();
   app.controller.navigate('Accounts');
   late.answer(STORED);
-  // A form would take a moment to open.
+  // If a form were to open, it would take a moment.
   await new Promise((resolve) => setTimeout(resolve));
   expect(read()).toContain('list');
 
@@ -150,7 +150,7 @@ test('a copy of a record begins with what the server has of it, unless the user 
   expect(requests[0]).toMatchObject({ line: `create Accounts/${newId}`, body: { employees: 5 } });
 });
 
-test('a form that lies over another screen closes alone', async () => {
+test('closes only the form when it lies over another screen', async () => {
   app.controller.navigate('Accounts/a1');
   const below = read();
   openFormOnTop();
@@ -168,7 +168,7 @@ test('a form that lies over another screen closes alone', async () => {
   expect([showConfirm.mock.calls.length, read()]).toEqual([1, below]);
 });
 
-/** Answers the requests of a save, one after the other, and gives their lines. */
+/** Answers the requests of a save one by one and returns their request lines. */
 async function answerAll(
   save: Promise<unknown>,
   answers: ((request: SentRequest) => void)[],
@@ -181,7 +181,7 @@ async function answerAll(
   }
   await save;
   const lines = requests.map(({ line }) => line);
-  // The next screen comes.
+  // Wait for the next screen.
   await nextTurn();
   return lines;
 }
@@ -189,10 +189,10 @@ async function answerAll(
 const accept = (request: SentRequest) => request.answer({ id: 'new', logo: { name: 'logo.png' } });
 
 test.each<[what: string, failure: [status: number, payload?: object], again: string[]]>([
-  ['was refused, the record with it,', [413, { error: 'request_too_large' }], ['create Accounts/other']],
-  ['was stopped on its way', [413], []],
-  ['got lost', [0], []],
-])('a new record whose file %s is saved once', async (_what, failure, again) => {
+  ['was rejected together with the record', [413, { error: 'request_too_large' }], ['create Accounts/other']],
+  ['never reached the server', [413], []],
+  ['was stored without a response', [0], []],
+])('saves a new record whose file %s only once', async (_what, failure, again) => {
   app.controller.navigate('Accounts/create');
   const view = getForm();
   type('name', 'Mill');
@@ -207,7 +207,7 @@ test.each<[what: string, failure: [status: number, payload?: object], again: str
   expect(repeated.slice(0, answers.length)).toEqual([...again, 'create Accounts/new/file/logo']);
 });
 
-test('a stored record gets its files first, and a second save during the first sends nothing more', async () => {
+test('uploads the files of an existing record first, and ignores a second save meanwhile', async () => {
   const view = openStored();
   type('name', 'Mill');
   const file = { fieldName: 'logo', fileData: { name: 'logo.png', binary: 'x' } };
@@ -219,7 +219,7 @@ test('a stored record gets its files first, and a second save during the first s
   ]);
 });
 
-test('the user decides what similar records mean, and the new one is none of them', async () => {
+test('asks the user about similar records, and does not list the new record among them', async () => {
   Object.assign(app.metadata.getModules().Accounts ?? {}, { dupCheckEnabled: true });
   app.controller.navigate('Accounts/create');
   const view = getForm();
@@ -234,7 +234,7 @@ test('the user decides what similar records mean, and the new one is none of the
   expect(showConfirm).toHaveBeenCalledOnce();
 });
 
-test('without a server nobody looks for similar records, and the device takes the new one if it can', async () => {
+test('skips the duplicate check without a server, and stores the new record on the device if possible', async () => {
   onTestFinished(() => {
     app.offlineEnabled = undefined;
   });
@@ -265,8 +265,8 @@ test.each<[what: string, module: string, parent: Attributes, rights: string[], t
     ['parent_name', 'contact_name'],
     { parent_type: 'Contacts', parent_id: 'c1', parent_name: 'Ada' },
   ],
-  ['a company, without the right to say so', 'Accounts', { id: 'a1', name: 'Bakery' }, [], {}],
-])('a task made for %s belongs to it', (_what, module, parent, rights, taken) => {
+  ['a company, without the right to set the parent,', 'Accounts', { id: 'a1', name: 'Bakery' }, [], {}],
+])('links a task created for %s to it', (_what, module, parent, rights, taken) => {
   app.acl.hasAccessToModel = (_action, _record, field) => !field || rights.includes(field);
   const context = new Context({ module: 'Calls', create: true }).prepare();
   const view = app.view.createView({ name: TasksEditView, module: 'Calls', context });

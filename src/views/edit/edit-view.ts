@@ -42,47 +42,47 @@ declare module '../../ui/component-registry' {
 }
 
 export interface EditViewOptions extends RecordViewOptions {
-  /** False: what is entered is checked, but sent by somebody else. */
+  /** False if the form only checks the values and another part of the app sends them. */
   serverSync?: boolean;
-  /** False for a view that scrolls together with others. */
+  /** False for a view that shares its scroll area with others. */
   hasScrollWrapper?: boolean;
-  /** The record belongs to that of another form on the screen, which saves it and sees to it when it is left. */
+  /** The record is part of another form on the screen. That form saves it and guards against leaving. */
   isPart?: boolean;
   data?: EditScreenData;
 }
 
-/** What the opener of the screen can say. */
+/** Options that the caller can pass when it opens the screen. */
 type EditScreenData = ScreenData & {
-  /** Values that the record begins with. */
+  /** Initial values of a new record. */
   defaultFieldsValues?: Attributes;
-  /** Changes that the record is opened with. */
+  /** Changes to apply to the record when the form opens. */
   updateFields?: Attributes;
   byActionButton?: boolean;
 };
 
 interface SyncAlertRequest {
-  /** One alert stands for everything until the next call. */
+  /** Keeps one alert on show for all requests until the next call. */
   pause?: boolean;
   action?: RequestMethod;
   err?: unknown;
-  /** Text for the alert on show. */
+  /** New text for the current alert. */
   newMessage?: string;
-  /** The alert on show gets its usual text again. */
+  /** Resets the current alert to its default text. */
   isDefaultMsg?: boolean;
 }
 
-/** A field that consists of others. */
+/** A field that is made up of other fields. */
 interface CompositeField extends Field {
   getSubfield?(name: string): Field | undefined;
 }
 
-/** Guests are invited with a new record: of those that one has already a form is not told. */
+/** Guests are only entered on new records. The form doesn't load those of an existing one. */
 const INVITATION_FIELDS = ['invitees', 'send_invites'];
 
 const FAILED = 'edit--failed';
 const PARENT_FIELDS = ['parent_id', 'parent_type', 'parent_name'];
 
-/** The screen on which a record is created or changed, and saved. */
+/** The screen for creating and editing a record. */
 export class EditView extends RecordView implements ActionHandlers {
   declare options: EditViewOptions;
   override _stringType = 'edit';
@@ -91,20 +91,20 @@ export class EditView extends RecordView implements ActionHandlers {
   override _bodyScroll = true;
   hasScrollWrapper = true;
   isCreate = false;
-  /** The user may see the record and not change it. */
+  /** The user may view the record but not change it. */
   isReadOnly = false;
   /** Fields of the link through which the record was opened, such as a contact's role. */
   relationshipFields: ViewField[] = [];
 
-  /** What the server doesn't have yet of what is entered here. */
+  /** The entered data that the server doesn't have yet. */
   unsaved?: UnsavedForm;
-  /** False: what is entered is checked, but sent by somebody else. */
+  /** False if the form only checks the values and another part of the app sends them. */
   serverSync = true;
-  /** Whoever opened the screen closes it after a save. */
+  /** The caller closes the screen after a save. */
   skipNavigationAfterSave = false;
-  /** The fields that name the parent are part of every save. */
+  /** Send the parent fields with every save. */
   _sendParentId = false;
-  /** What is saved together with the record. */
+  /** Other data that is saved together with the record. */
   parts?: FormParts;
 
   readonly #leaveGuard = new LeaveGuard(this);
@@ -119,7 +119,7 @@ export class EditView extends RecordView implements ActionHandlers {
     const begin = () => this.unsaved?.begin();
     return super.events({
       pointerdown: begin,
-      // All that a tap with a screen reader gives.
+      // A screen reader's tap only fires this event.
       mousedown: begin,
       keydown: begin,
       input: begin,
@@ -129,7 +129,9 @@ export class EditView extends RecordView implements ActionHandlers {
     });
   }
 
-  /** The server's version of the record can come while a picker or another tab is on show: the form always listens. */
+  /**
+   * The server's version of the record can arrive while a picker or another tab is open, so the form always listens.
+   */
   override globalEvents(): GlobalEvents {
     return omit(super.globalEvents(), 'offline:data:updated');
   }
@@ -157,7 +159,7 @@ export class EditView extends RecordView implements ActionHandlers {
     this.#leaveGuard.start();
   }
 
-  /** Has a new record begin as a copy of the one that the context names. */
+  /** Starts a new record as a copy of the one in the context. */
   _setDuplicateOptions({ context }: EditViewOptions): void {
     if (context) copyForDuplicate(context);
   }
@@ -179,7 +181,7 @@ export class EditView extends RecordView implements ActionHandlers {
       .filter((field) => this.canDisplay(field));
   }
 
-  /** Behind a link the parent is settled: fields that name it are left out. */
+  /** When the record is created through a link, its parent is fixed: hide the fields that name it. */
   canDisplay({ name, type }: ViewField): boolean {
     const { link, parentModule } = this.context.attributes;
     if (!link || !parentModule) return true;
@@ -187,7 +189,7 @@ export class EditView extends RecordView implements ActionHandlers {
     return type !== 'parent' && !relateFields.includes(name ?? '');
   }
 
-  /** Tells the user why the form has become another one. */
+  /** Tells the user why the form has changed. */
   override setActiveForm(): void {
     const former = this.displayFields;
     super.setActiveForm();
@@ -196,7 +198,7 @@ export class EditView extends RecordView implements ActionHandlers {
     app.alert.show('drop_down_change', { level: 'info', messages, autoClose: true });
   }
 
-  /** The field of that name, also one inside another field. */
+  /** Finds a field by name, including fields nested in another field. */
   override getField(name: string, model?: TarvoBean): Field | undefined {
     const found = super.getField(name, model);
     if (found) return found;
@@ -217,7 +219,7 @@ export class EditView extends RecordView implements ActionHandlers {
     this.name = this.action;
   }
 
-  /** The user stays at the same place when the fields change. */
+  /** Keeps the scroll position when the fields change. */
   protected override _render(): void {
     const scrollTop = this.$('.scroll').scrollTop() ?? 0;
     const focused = this.#getFieldsAround(document.activeElement)[0]?.name;
@@ -235,12 +237,12 @@ export class EditView extends RecordView implements ActionHandlers {
     this.#closeComingFields();
   }
 
-  /** The form has yet to hear what is in the record. */
+  /** The form hasn't loaded the record yet. */
   get #isFirstRead(): boolean {
     return this.#isLoading && !this.isCreate && !this._modelBackup;
   }
 
-  /** Nobody types into a field whose value is still on its way. What a list has told of the record can be changed. */
+  /** Locks fields whose values are still loading. Values already known from a list can be edited right away. */
   #closeComingFields(): void {
     const isFirstRead = this.#isFirstRead;
     for (const { el, name } of this.fields.values()) {
@@ -266,13 +268,13 @@ export class EditView extends RecordView implements ActionHandlers {
     const arrival = new Promise<void>((resolve, reject) => {
       parentModel.fetch({ success: () => resolve(), complete: () => reject(new Error('No parent')) });
     });
-    // A save waits as well: the record may require what it has from there.
+    // A save waits for this too: required fields may get their values from the parent.
     ServerAnswers.of(this.model).wait('parent', arrival, fill);
   }
 
   #fillFromParent(parent: Attributes, parentModule: string, link: string): void {
     const { defaultFieldsValues = {} } = this.options.data ?? {};
-    // The parent's answer can come when the user has begun already.
+    // The user may have started typing before the parent's data arrives.
     const entered = this.unsaved?.enteredValues ?? {};
     if (this.model && !this.context.get('duplicate')) nameAfterParent(this.model, parent);
     if (!PARENT_FIELDS.every((name) => name in defaultFieldsValues)) {
@@ -282,29 +284,29 @@ export class EditView extends RecordView implements ActionHandlers {
     this.unsaved?.leaveOut(difference(this.unsaved.enteredFields, Object.keys(entered)));
   }
 
-  /** Fills a new record from the one that it belongs to. */
+  /** Fills a new record with values from its parent. */
   _populateParentInfo(values: Attributes, module: string, link: string): void {
     if (this.model) takeFromParent(this.model, { values, module, link });
   }
 
   // Reading the record
 
-  /** The record as the server has it; none for a new one. */
+  /** The record as the server has it; null for a new one. */
   get _modelBackup(): Attributes | null {
     return this.unsaved?.stored ?? null;
   }
 
-  /** Notes that the server has the record like this; what differs from it is saved. */
+  /** Remembers these values as the server's version. A save sends what differs from it. */
   backupModel(attributes?: Attributes): void {
     this.unsaved?.noteStored(attributes);
   }
 
-  /** There is no record to change, and the form says so. */
+  /** The record couldn't be loaded, and the form says so. */
   get hasFailed(): boolean {
     return this.el.classList.contains(FAILED);
   }
 
-  /** Always ends well: where there is no record to change, the form says so. */
+  /** Never rejects: if the record can't be loaded, the form says so. */
   override async loadData(options?: LoadOptions): Promise<void> {
     this.$el.removeClass(FAILED);
     this.#isLoading = true;
@@ -325,7 +327,7 @@ export class EditView extends RecordView implements ActionHandlers {
     this.loadData({ forceFetch: true });
   }
 
-  /** What other screens have is no news to somebody who is changing the record. */
+  /** Updates from other screens must not overwrite what the user is editing. */
   override receiveSyncData(): void {}
 
   override onDataSyncSuccess(record: Model, answer: unknown, options?: SyncSettings): void {
@@ -335,15 +337,15 @@ export class EditView extends RecordView implements ActionHandlers {
 
   override onDataSyncError(method: RequestMethod, options: SyncSettings, error: unknown): void {
     super.onDataSyncError(method, options, error);
-    // The answer to a first deletion may have got lost.
+    // The response to an earlier delete request may have been lost.
     const isGone = method === 'delete' && error instanceof HttpError && error.isGone;
     if (isGone && this.model) this.showRecordOverlay(this.model, error);
-    // There is no record any more that could be saved.
+    // The record no longer exists, so there is nothing to save.
     if (this.overlayIsShown) this.unsaved?.forget();
     else this._onDataSyncComplete(method, error);
   }
 
-  /** Also a file that was stored, which is no read, counts as a success. */
+  /** Storing a file isn't a read, but it counts as a success too. */
   _onDataSyncComplete(method?: RequestMethod, error?: unknown): void {
     const { model } = this;
     if (!model || this.isCreate || !this.context.isDataFetched()) return;
@@ -351,7 +353,7 @@ export class EditView extends RecordView implements ActionHandlers {
     if (isRead && !error) {
       this.backupModel();
       this.#closeComingFields();
-      // Changes that the screen was opened with, unless the user has decided otherwise.
+      // Apply the changes passed by the caller, except where the user has entered something else.
       model.set(omit(this.options.data?.updateFields, this.unsaved?.enteredFields ?? []));
       this.#draft?.take();
     }
@@ -367,9 +369,9 @@ export class EditView extends RecordView implements ActionHandlers {
     app.alert.show('LockedFieldsWarning', { level: 'warning', messages, autoClose: true });
   }
 
-  /** Reading another version leaves alone what the user has entered, unless that is given up. */
+  /** Loading another version keeps what the user has entered, unless the user discards it. */
   override async readStoredRecord(change: OfflineChange): Promise<void> {
-    // A save finds out by itself, and asks the same. The first read brings more than the device has.
+    // A save detects this itself and asks the same question. The first load brings more than the device has.
     if (this.#saver?.isRunning || this.#isFirstRead) return;
     if (this.#isOtherVersion(change.date_modified) && this.hasUnsavedChanges()) {
       const isMerged = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_MERGE_DATA_CONFIRM'), {
@@ -380,7 +382,7 @@ export class EditView extends RecordView implements ActionHandlers {
     super.readStoredRecord(change);
   }
 
-  /** Who tells of a change writes its time in another form than the record. */
+  /** Other screens send the modification time in a different format than the record. */
   #isOtherVersion(modified?: string): boolean {
     const known = this._modelBackup?.date_modified;
     return Boolean(known && modified) && getTimestamp(String(known)) !== getTimestamp(modified);
@@ -392,7 +394,7 @@ export class EditView extends RecordView implements ActionHandlers {
     return this.unsaved?.hasChanges() ?? false;
   }
 
-  /** The user no longer wants what was entered, nor what is being typed. */
+  /** Discards everything that was entered, including text still being typed. */
   discardChanges(): void {
     this.endTyping();
     this.unsaved?.forget();
@@ -404,7 +406,7 @@ export class EditView extends RecordView implements ActionHandlers {
     else this.#leaveGuard.answer(question);
   }
 
-  /** The id that a new record gets. */
+  /** The id for a new record. */
   get newId(): string {
     return this.unsaved?.newId ?? '';
   }
@@ -413,7 +415,7 @@ export class EditView extends RecordView implements ActionHandlers {
     return this.parts?.separateFields ?? [];
   }
 
-  /** The record learns what is typed only when the user leaves the input. */
+  /** Names of the fields being typed in. The record only gets their values when the input loses focus. */
   getTypingFields(): string[] {
     const input = document.activeElement;
     const isText = input instanceof HTMLInputElement || input instanceof HTMLTextAreaElement;
@@ -421,13 +423,13 @@ export class EditView extends RecordView implements ActionHandlers {
     return this.#getFieldsAround(input).map(({ name }) => name);
   }
 
-  /** The fields whose markup an element belongs to. */
+  /** Finds the fields that contain an element. */
   #getFieldsAround(element: Element | null): Field[] {
     const fields = [...this.fields.values(), ...this.nestedFields.values()];
     return fields.filter(({ el }) => el.contains(element));
   }
 
-  /** Has the record learn what is being typed. */
+  /** Writes text that is still being typed to the record. */
   endTyping(): void {
     const { activeElement } = document;
     if (activeElement instanceof HTMLElement && this.el.contains(activeElement)) activeElement.blur();
@@ -445,17 +447,17 @@ export class EditView extends RecordView implements ActionHandlers {
     return true;
   }
 
-  /** Saves the record. The extra fields go along with every save that sends anything. */
+  /** Saves the record. The extra fields are included whenever the save sends anything. */
   async save(extraFields: string[] = [], request: SaveRequest = {}): Promise<SaveOutcome> {
     return this.#saver?.save(extraFields, request) ?? { result: 'unchanged' };
   }
 
-  /** The steps of a save in their order. A module's own screen adds to them. */
+  /** The steps of a save, in order. Screens of single modules can add their own. */
   _getSavingTasks(extraFields: string[]): SaveStep[] {
     return this.#saver?.getSteps(extraFields) ?? [];
   }
 
-  /** Names of the fields that a save sends. */
+  /** Names of the fields to send. */
   getFieldsToSave(): string[] {
     const { duplicate } = this.context.attributes;
     return duplicate && this.model && !this._modelBackup
@@ -479,7 +481,7 @@ export class EditView extends RecordView implements ActionHandlers {
     return this.#saver?.validate();
   }
 
-  /** Asks the server whether it has the new record already, and the user what that means. */
+  /** Asks the server for similar records, and the user whether to save anyway. */
   async _checkDuplicates(): Promise<SaveStop | undefined> {
     const { model, serverSync, isCreate } = this;
     const isChecked = app.metadata.getModule(this.module ?? '', 'dupCheckEnabled');
@@ -487,7 +489,7 @@ export class EditView extends RecordView implements ActionHandlers {
     return (await confirmDuplicates(model, this.newId)) ? undefined : 'duplicate';
   }
 
-  /** Stores what belongs to the record and not to one of its fields. */
+  /** Stores attachments that belong to the record rather than to one of its fields. */
   async _syncAttachments(): Promise<SaveStop | undefined> {
     return undefined;
   }
@@ -512,7 +514,7 @@ export class EditView extends RecordView implements ActionHandlers {
     this.#saver?.stop(outcome);
   }
 
-  /** Drives the one alert that tells of the whole save. */
+  /** Controls the single alert that shows the progress of the whole save. */
   syncAlert({ pause, action = 'update', err, newMessage, isDefaultMsg }: SyncAlertRequest = {}): void {
     const { syncAlertManager } = app;
     if (!this.serverSync) return;
@@ -527,7 +529,7 @@ export class EditView extends RecordView implements ActionHandlers {
 
   // What is wrong with the values
 
-  /** Shows the way to the first wrong value, and says what no field can say. */
+  /** Scrolls to the first invalid value, and shows an alert for errors that no field can show. */
   onValidationError(error: ValidationErrors | { responseText: string }): void {
     revealFirstError(this.el);
     const others = isAnswer(error) ? [error.responseText] : describeHiddenErrors(this, error);
@@ -535,7 +537,7 @@ export class EditView extends RecordView implements ActionHandlers {
     app.alert.show('validation_error', { level: 'error', messages, autoClose: true, forceUpdate: true });
   }
 
-  /** Marks the values that the server has refused. That takes the place of the alert for those who have no form. */
+  /** Marks the values that the server rejected. This replaces the alert that appears when there is no form. */
   showRefusal(error: HttpError): void {
     app.alert.dismiss('system_error');
     const refused = readRefusal(this, error);
@@ -556,12 +558,12 @@ export class EditView extends RecordView implements ActionHandlers {
     this.#files?.remove(field);
   }
 
-  /** Has the next save store or delete the file of a field. */
+  /** Queues a file operation of a field for the next save. */
   _enqueueFileHandler(kind: FileOperationKind, { name = '' }: ViewField, file?: FileUpload): void {
     this.unsaved?.files.set(name, { kind, file });
   }
 
-  /** What the user has chosen for a field, as long as it isn't saved. */
+  /** The file that the user chose for a field and that isn't saved yet. */
   getChosenFile(field: string): FileUpload | undefined {
     return this.unsaved?.files.get(field)?.file;
   }
@@ -570,7 +572,7 @@ export class EditView extends RecordView implements ActionHandlers {
     if (this.serverSync) await this.#files?.save(this.isCreate && !app.offlineEnabled);
   }
 
-  /** How many files the save sends; a module's own screen adds to them. */
+  /** Number of files that the save uploads. Screens of single modules can add their own. */
   getUploadsCount(): number {
     return this.unsaved?.files.size ?? 0;
   }
@@ -617,12 +619,12 @@ export class EditView extends RecordView implements ActionHandlers {
   }
 }
 
-/** Whether the server has found the values wrong, and not the app. */
+/** True if the server rejected the values, false if the app did. */
 function isAnswer(error: ValidationErrors | { responseText: string }): error is { responseText: string } {
   return isString(error.responseText);
 }
 
-/** The form of an edit screen, which can be a tab of that. */
+/** Finds the form of an edit screen. On a screen with tabs, the form is one of the tabs. */
 export function getEditForm(screen: unknown): EditView | undefined {
   if (screen instanceof EditView) return screen;
   return screen instanceof SwitchContainerView

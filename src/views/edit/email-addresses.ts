@@ -7,8 +7,8 @@ interface AddressEntry {
 }
 
 /**
- * Drops entries without an address. Some address is always the first one, and the field for it alone says the same as the
- * list.
+ * Removes entries without an address. Makes sure that one address is the primary one, and that the separate field for
+ * it matches the list.
  */
 export function tidyEmailAddresses(record: TarvoBean): void {
   const list = record.get('email');

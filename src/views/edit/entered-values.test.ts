@@ -11,18 +11,18 @@ beforeEach(setUpApp);
 
 test.each<[what: string, entered: object[], email1: string, kept: string[]]>([
   [
-    'an emptied primary address gives way',
+    'replaces a primary address that was cleared',
     [{ primary_address: true }, { email_address: 'b@x' }],
     'b@x',
     ['b@x*'],
   ],
   [
-    'the field for one address follows the primary one',
+    'updates the single address field from the primary address',
     [{ email_address: 'a@x' }, { email_address: 'john@x', primary_address: '1' }],
     'john@x',
     ['a@x', 'john@x*'],
   ],
-  ['no address is left', [{ email_address: '', primary_address: true }], '', []],
+  ['keeps no empty addresses', [{ email_address: '', primary_address: true }], '', []],
 ])('%s', (_what, email, email1, kept) => {
   const record = app.data.createBean('Accounts', { email, email1: 'jon@x' });
   tidyEmailAddresses(record);
@@ -47,7 +47,7 @@ test.each<[own: unknown, server: unknown, isSame: boolean]>([
   expect(isSameValue(own, server)).toBe(isSame);
 });
 
-test('records that were chosen, removed or made are so again, under the same ids', () => {
+test('restores chosen, removed and new records with the same ids', () => {
   const guests = ['c1', 'c2'].map((id) => ({ id, _module: 'Contacts', _link: 'contacts' }));
   const open = () =>
     app.data.createBean('Accounts', { id: 'a1' }).set({ people: [guests[0]] }, { method: 'read' });

@@ -7,22 +7,22 @@ import type { TarvoView } from '../../ui/tarvo-view';
 
 const CONTROLS = 'input, select, textarea, button, a[href]';
 
-/** Alerts that speak of what is entered in a form. */
+/** Alerts about the values in a form. */
 const VALUE_ALERTS = ['validation_error', 'changes_merged'];
 
-/** Takes away what was said of the values: they are changed or left. */
+/** Closes alerts about the values, because the user has changed them or left the form. */
 export function dismissValueAlerts(): void {
   for (const key of VALUE_ALERTS) app.alert.dismiss(key);
 }
 
-/** Brings the first field with an error into view, ready to be corrected. */
+/** Scrolls to the first field with an error and focuses it. */
 export function revealFirstError(form: HTMLElement): void {
   const field = form.querySelector('.field.error');
   field?.scrollIntoView({ block: 'center' });
   field?.querySelector<HTMLElement>(CONTROLS)?.focus({ preventScroll: true });
 }
 
-/** What is wrong with values that the user can't correct in this form, each with its label. */
+/** Describes errors in values that this form doesn't let the user correct, each with its label. */
 export function describeHiddenErrors(view: TarvoView, errors: ValidationErrors): string[] {
   const isMarked = (name: string) => view.getField(name)?.el.querySelector('.error:not(.disabled)');
   const hidden = Object.entries(errors).filter(([name]) => !isMarked(name));
@@ -32,10 +32,10 @@ export function describeHiddenErrors(view: TarvoView, errors: ValidationErrors):
   });
 }
 
-/** The app's rules behind the server's codes for values that it refuses. */
+/** Maps the server's error codes for rejected values to the app's validation rules. */
 const RULES: Record<string, string> = { missing_parameter: 'required' };
 
-/** The fields whose values the server has refused, as far as its message names some that the form shows. */
+/** Finds the fields whose values the server rejected, if its message names fields of this form. */
 export function readRefusal(view: TarvoView, { code = '', message }: HttpError): ValidationErrors {
   const names = [...view.fields.values()].map(({ name }) => name);
   const refused = names.filter((name) => new RegExp(`\\b${escapeRegExp(name)}\\b`).test(message));

@@ -4,16 +4,16 @@ import type { FieldDefinition, FieldDefinitions } from '../../framework/metadata
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { EditView } from './edit-view';
 
-/** Composed fields with a rule for the whole. */
+/** Composed fields that are validated as a whole. */
 const CHECKED_AS_ONE = ['teamset', 'file'];
 
-/** The fields of a form that have to be valid before the record is saved, by name. */
+/** The fields of a form that must be valid before saving, by name. */
 export function getFieldsToValidate(form: EditView, record: TarvoBean): FieldDefinitions {
   const names = Object.keys(app.metadata.getViewFields({ module: record.module, view: 'edit' }));
   const definitions = names.flatMap((name) => {
     const definition = record.getFieldDefinition(name);
     const settings = form.getField(name)?.def;
-    // A field on the form can have become required, or be required no longer.
+    // The form can change whether a field is required.
     return definition || settings
       ? getCheckedFields(Object.assign({ name }, definition, settings), record)
       : [];
@@ -26,7 +26,7 @@ export function getFieldsToValidate(form: EditView, record: TarvoBean): FieldDef
   return Object.fromEntries(checked.map((field) => [field.name, field]));
 }
 
-/** The members of a composed field count in its place. What the server computes is none of the user's business. */
+/** The members of a composed field are validated instead of it. Values that the server calculates aren't validated. */
 function getCheckedFields(field: FieldDefinition, record: TarvoBean): FieldDefinition[] {
   const { type = '', fields, calculated, enforced, required } = field;
   if (fields && !CHECKED_AS_ONE.includes(type)) {

@@ -1,10 +1,10 @@
 import { app } from '../../framework/app';
 import type { UnsavedForm } from './unsaved-form';
 
-/** Brings back what the user has entered before the screen was taken away, as when the sign-in has run out. */
+/** Restores what the user had entered when the screen was closed, for example because the session expired. */
 export class FormDraft {
   readonly #unsaved: UnsavedForm;
-  /** Who has opened the screen, and where: by that the draft is found again. */
+  /** The user and the screen. They identify the draft. */
   readonly #place: [userId: string | undefined, screen: string];
   #isTaken = false;
 
@@ -12,12 +12,12 @@ export class FormDraft {
     this.#unsaved = unsaved;
     const { module, id } = unsaved.record;
     const address = app.navigation.history.getCurrentUrl();
-    // A picker can open a second form of the same kind over this one.
+    // A picker can open a second form of the same kind on top of this one.
     const isOnTop = app.controller.layoutManager.isDynamicLayoutLoaded();
     this.#place = [app.user.get('id'), [address, module, id, isOnTop].join(' ')];
   }
 
-  /** Enters what the draft holds, once. */
+  /** Enters the values of the draft and removes it. */
   take(): void {
     if (this.#isTaken) return;
     this.#isTaken = true;
@@ -25,7 +25,7 @@ export class FormDraft {
     if (draft) this.#unsaved.enterDraft(draft);
   }
 
-  /** Keeps what the user has entered until the same screen is opened again. */
+  /** Stores what the user has entered until the same screen is opened again. */
   keep(): void {
     const draft = this.#unsaved.getDraft();
     if (draft) app.drafts.keep(...this.#place, draft);

@@ -1,21 +1,21 @@
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
 /**
- * What is entered on the same screen as the record of a form and saved with it, such as line items. The form asks one
- * question for all of it when it is left, and keeps it together when the sign-in runs out.
+ * Data that is entered on the same screen as the form's record and saved with it, such as line items. The form asks a
+ * single question about all of it when the user leaves, and keeps it when the session expires.
  */
 export interface FormParts<Draft = unknown> {
-  /** Collection-type fields that hold them. They keep what the user has entered when a save is answered. */
+  /** Collection-type fields that contain the parts. They keep the user's values when the response to a save arrives. */
   separateFields: string[];
-  /** The records that are entered, where there are some. */
+  /** The entered records, if there are any. */
   readonly records?: TarvoBean[];
   hasChanges(): boolean;
   discardChanges(): void;
-  /** Checks everything, so that each field shows what is wrong with it. */
+  /** Validates everything, so that each field shows its error. */
   isValid(): Promise<boolean>;
   /** Runs after the record itself has been saved. */
   save(): Promise<void>;
   getDraft(): Draft;
-  /** Enters what `getDraft` has given, on another screen for the same record. */
+  /** Restores the result of `getDraft` on another screen for the same record. */
   enterDraft(draft: Draft): void;
 }

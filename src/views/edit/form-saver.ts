@@ -13,7 +13,7 @@ import { RecordSaver } from './record-saver';
 import { runSaveSteps, type SaveOutcome, type SaveRequest, type SaveStep, type SaveStop } from './save-chain';
 import type { UnsavedForm } from './unsaved-form';
 
-/** What the saver works with. */
+/** What the saver depends on. */
 interface Collaborators {
   unsaved: UnsavedForm;
   files: RecordFiles;
@@ -23,8 +23,8 @@ interface Collaborators {
 const PARENT_FIELDS = ['parent_id', 'parent_type', 'parent_name'];
 
 /**
- * Takes a form through the steps of a save. The form has a method for each step, which a module's own screen can replace;
- * what they do by default is here.
+ * Runs the steps of a save for a form. The form has a method for each step, so that the screen of a module can override
+ * it. The default steps are here.
  */
 export class FormSaver {
   readonly #form: EditView;
@@ -34,7 +34,7 @@ export class FormSaver {
   readonly #recordSaver: RecordSaver;
   #running?: Promise<SaveOutcome>;
   #sendRecord?: SaveRequest['sendRecord'];
-  /** The last save has failed on its way: the next one goes on, even when nothing of the record is left to send. */
+  /** The last save failed halfway. The next one continues, even if the record itself has nothing left to send. */
   #isHalfSaved = false;
   #uploadCount = 0;
 
@@ -50,7 +50,7 @@ export class FormSaver {
     return this.#running !== undefined;
   }
 
-  /** A second save during the first is the same one. */
+  /** A second save during the first returns the same promise. */
   save(extraFields: string[], request: SaveRequest): Promise<SaveOutcome> {
     this.#running ??= this.#save(extraFields, request).finally(() => {
       this.#running = undefined;
@@ -72,7 +72,7 @@ export class FormSaver {
     this.#leaveGuard.setBusy(false);
     app.syncAlertManager.hideOverlay();
     if (outcome.result === 'invalid') form.trigger('form:invalid');
-    // A session that has run out takes the screen with it; the alert still has to end.
+    // An expired session closes the screen, but the alert still has to end.
     if (form.disposed) form.syncAlert({ err: outcome.result });
     else if (skipResultHandling) return outcome;
     else if (outcome.result === 'saved') form.handleSaveSuccess();
@@ -80,7 +80,7 @@ export class FormSaver {
     return outcome;
   }
 
-  /** What the server's rules make of the user's changes is saved with these. */
+  /** Waits for the server's rules, so that the values they set are saved with the user's changes. */
   async #waitForRules(): Promise<void> {
     const { record } = this.#unsaved;
     const records = [record, ...(this.#form.parts?.records ?? [])];
@@ -105,7 +105,7 @@ export class FormSaver {
       { name: 'alert', run: () => this.#announce() },
       { name: 'duplicates', run: () => form._checkDuplicates() },
       { name: 'attachments', run: () => form._syncAttachments() },
-      // A file needs a record that it can belong to.
+      // A file needs an existing record to belong to.
       ...(form.isCreate ? [record, files] : [files, record]),
       { name: 'parts', run: () => this.#saveParts() },
     ];
@@ -133,11 +133,11 @@ export class FormSaver {
 
   async #saveRecord(fields: string[]): Promise<undefined> {
     await this.#form._saveRecord(fields);
-    // When something goes wrong from here on, the record itself is not sent again.
+    // If a later step fails, the next save doesn't send the record again.
     if (this.#form.serverSync && !this.#sendRecord) this.#form.backupModel();
   }
 
-  /** Files have requests of their own. */
+  /** Sends the record without its files, which have their own requests. */
   async sendRecord(changed: string[]): Promise<void> {
     const { record } = this.#unsaved;
     this.#form.syncAlert({ isDefaultMsg: true });
@@ -155,7 +155,7 @@ export class FormSaver {
   async #saveParts(): Promise<undefined> {
     const { parts, serverSync } = this.#form;
     if (!serverSync || !parts) return;
-    // Their answers speak of the record too.
+    // The responses for the parts contain the record too.
     await parts.save().finally(() => {
       if (!this.#sendRecord) this.#form.backupModel();
     });
@@ -185,7 +185,7 @@ export class FormSaver {
     if (isOpenedByAction) app.controller.goUp();
   }
 
-  /** The screen stays as it is, so that the user can go on. */
+  /** Ends the save but leaves the screen open, so that the user can go on. */
   stop(outcome: SaveOutcome): void {
     const form = this.#form;
     if (outcome.result === 'unchanged' && !form.skipNavigationAfterSave) app.controller.goUp();
@@ -193,15 +193,15 @@ export class FormSaver {
     if (outcome.result !== 'error') return;
     const { error } = outcome;
     form.syncAlert({ err: error });
-    // The user has heard why nothing can be stored here, and the form keeps what was entered.
+    // The user has already been told why the device can't store this. The form keeps what was entered.
     if (error instanceof OfflineError) return;
     if (!(error instanceof HttpError)) throw error;
-    // The user hears of all others from the error service.
+    // The error service reports all other errors to the user.
     if (error.isFileUploadError) this.#onUploadError(error);
     else if (error.status === 422) form.showRefusal(error);
   }
 
-  /** The server deletes a new record when it refuses its file. */
+  /** The server deletes a new record when it rejects its file. */
   #onUploadError(error: HttpError): void {
     app.error.handleHttpError(error);
     if (this.#form.isCreate && !app.offlineEnabled && error.isFromCrm) this.#unsaved.startAgain();

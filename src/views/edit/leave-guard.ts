@@ -1,18 +1,18 @@
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
 
-/** A screen on which something can be entered. */
+/** A screen where the user can enter data. */
 export interface GuardedScreen {
   el: HTMLElement;
-  /** The whole screen, where the form is only a part of it. */
+  /** The whole screen, if the form is only a part of it. */
   overlayTarget?: HTMLElement;
   hasUnsavedChanges(): boolean;
   discardChanges(): void;
-  /** A question of its own in place of the common one: true gives up what was entered, undefined leaves it to that. */
+  /** Replaces the standard question. True discards what was entered, undefined shows the standard question. */
   askToDiscard?(): Promise<boolean | undefined>;
 }
 
-/** Sees to it that only the user gives up what was entered. */
+/** Makes sure that entered data is only discarded when the user says so. */
 export class LeaveGuard {
   readonly #screen: GuardedScreen;
   #isBusy = false;
@@ -22,7 +22,7 @@ export class LeaveGuard {
     this.#screen = screen;
   }
 
-  /** The page itself can be left as well; for that the browser has a question of its own. */
+  /** The user can also leave the page itself. The browser asks its own question then. */
   start(): void {
     window.addEventListener('beforeunload', this.#onPageLeave);
   }
@@ -36,8 +36,8 @@ export class LeaveGuard {
   };
 
   /**
-   * While the record is being saved or deleted, the screen stays until it knows how that ended, and takes nothing from a
-   * keyboard: that would get lost.
+   * Blocks the screen and the keyboard while the record is being saved or deleted. Anything typed meanwhile would be
+   * lost.
    */
   setBusy(isBusy: boolean): void {
     this.#isBusy = isBusy;

@@ -23,10 +23,10 @@ function addFields(module: string, fields: Record<string, Partial<FieldDefinitio
 }
 
 test.each<[who: string, field: Partial<FieldDefinition>, given: Attributes, userId: string | undefined]>([
-  ['its maker', {}, {}, 'u1'],
-  ['nobody, where the module says so', { default: '' }, {}, undefined],
-  ['whom it was made for', {}, { assigned_user_id: 'u2', assigned_user_name: 'Max Weller' }, 'u2'],
-])('a new record belongs to %s', (_who, field, given, userId) => {
+  ['the user who creates it', {}, {}, 'u1'],
+  ['no user if the module says so', { default: '' }, {}, undefined],
+  ['the user it was created for', {}, { assigned_user_id: 'u2', assigned_user_name: 'Max Weller' }, 'u2'],
+])('assigns a new record to %s', (_who, field, given, userId) => {
   addFields('Accounts', { assigned_user_name: { type: 'relate', id_name: 'assigned_user_id', ...field } });
   const record = app.data.createBean('Accounts', given);
   fillNewRecord(record, 'create');
@@ -34,10 +34,10 @@ test.each<[who: string, field: Partial<FieldDefinition>, given: Attributes, user
 });
 
 test.each<[who: string, preferred: unknown, given: unknown, teams: string[]]>([
-  ['everybody', undefined, undefined, ['Global']],
-  ["its maker's teams", [{ name: 'West' }], undefined, ['West']],
-  ['the teams that it has already', [{ name: 'West' }], [{ name: 'East' }], ['East']],
-])('%s may see a new record', (_who, preferred, given, teams) => {
+  ['the global team', undefined, undefined, ['Global']],
+  ["the user's default teams", [{ name: 'West' }], undefined, ['West']],
+  ['the teams that were already set', [{ name: 'West' }], [{ name: 'East' }], ['East']],
+])('gives a new record %s', (_who, preferred, given, teams) => {
   addFields('Accounts', { team_name: { type: 'teamset' } });
   preferences.default_teams = preferred;
   const record = app.data.createBean('Accounts', { team_name: given });
@@ -45,7 +45,7 @@ test.each<[who: string, preferred: unknown, given: unknown, teams: string[]]>([
   expect(record.get('team_name')).toMatchObject(teams.map((name) => ({ name })));
 });
 
-test('a new record has no values that its maker may not give', () => {
+test('leaves out default values that the user may not set', () => {
   const record = app.data.createBean('Accounts');
   app.acl.hasAccessToModel = (_action, _record, field) => field !== 'status';
   fillNewRecord(record, 'create');
@@ -54,7 +54,7 @@ test('a new record has no values that its maker may not give', () => {
 
 const ACCOUNT = { id: 'a1', name: 'Bakery', phone: '1', city: 'Bern' };
 
-test('what the server lists goes from the parent into a new record, where the user may fill it', () => {
+test('copies the fields that the server lists from the parent, unless the user may not edit them', () => {
   app.supportedFeatures.populateList = true;
   addFields('Accounts', {
     contacts: { type: 'link', relationship: 'accounts_contacts', populate_list: ['phone', 'secret'] },
@@ -77,11 +77,11 @@ test('what the server lists goes from the parent into a new record, where the us
 test.each<
   [what: string, parent: Omit<ParentRecord, 'link'>, given: Attributes, accountId: string | undefined]
 >([
-  ['the company that it is made for', { values: ACCOUNT, module: 'Accounts' }, {}, 'a1'],
+  ['the company it is created from', { values: ACCOUNT, module: 'Accounts' }, {}, 'a1'],
   ['the company of its parent', { values: { id: 'c1', account_id: 'a2' }, module: 'Cases' }, {}, 'a2'],
   ['its own company', { values: ACCOUNT, module: 'Accounts' }, { account_id: 'a3' }, 'a3'],
   ['no company yet', { values: { account_id: 'a2' }, module: 'Opportunities' }, {}, undefined],
-])('from a server that lists nothing a new contact gets %s', (_what, parent, given, accountId) => {
+])('gives a new contact %s when the server lists no fields', (_what, parent, given, accountId) => {
   app.supportedFeatures.populateList = false;
   addFields('Contacts', { account_id: { type: 'id' } });
   const contact = app.data.createBean('Contacts', given);
@@ -89,7 +89,7 @@ test.each<
   expect(contact.get('account_id')).toBe(accountId);
 });
 
-test('a record is named after its parent where the module does so, and it has no name', () => {
+test('names a record after its parent if the module says so and the record has no name', () => {
   app.lang.getModString = (_key, module, context) =>
     module === 'Calls' ? `Call with ${[context].flat()[0]}` : undefined;
   const names = ['Calls', 'Accounts'].map((module) => {

@@ -6,7 +6,7 @@ import { deepCopy } from '../../framework/utils';
 
 const EVERYBODY = [{ id: 1, name: 'Global', primary: true }];
 
-/** Gives a new record what it starts with: the user who looks after it, and the teams that see it. */
+/** Gives a new record its default values: the assigned user and the teams that can see it. */
 export function fillNewRecord(record: TarvoBean, action: string): void {
   dropLockedDefaults(record, action);
   assignToUser(record);
@@ -15,14 +15,14 @@ export function fillNewRecord(record: TarvoBean, action: string): void {
   record.set('team_name', isEmpty(teams) ? deepCopy(EVERYBODY) : deepCopy(teams));
 }
 
-/** The server refuses values of fields that the user may not fill. */
+/** The server rejects values of fields that the user may not edit. */
 function dropLockedDefaults(record: TarvoBean, action: string): void {
   const defaults = Object.keys(record.getDefault());
   const locked = defaults.filter((name) => !app.acl.hasAccessToModel(action, record, name));
   record.set(Object.fromEntries(locked.map((name) => [name, undefined])), { unset: true });
 }
 
-/** A module whose records start with nobody says so by an empty default. */
+/** An empty default means that the module's records start without an assigned user. */
 function assignToUser(record: TarvoBean): void {
   const field = record.getFieldDefinition('assigned_user_name');
   if (field?.type !== 'relate' || !field.id_name || field.default === '' || field.default === null) return;
@@ -31,8 +31,8 @@ function assignToUser(record: TarvoBean): void {
 }
 
 /**
- * Makes the copy of the record that a context names, in the place of the screen on which it was asked for. A screen with
- * tabs needs it before the form does: both get the same one.
+ * Creates the copy of the record in the context, on behalf of the screen where the user asked for it. A screen with
+ * tabs needs the copy before its form does, and both must get the same one.
  */
 export function copyForDuplicate(context: Context): void {
   if (context.get('model')?.isCopy()) return;

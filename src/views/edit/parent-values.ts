@@ -5,21 +5,23 @@ import { readPopulateList } from '../../framework/records/populate-list';
 import { getRelationshipTitle } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
-/** The record through whose link a new one is made. */
+/** The record from which a new one is created through a link. */
 export interface ParentRecord {
   values: Attributes;
   module: string;
   link: string;
 }
 
-/** Names a record after its parent where the module does so. */
+/** Names a record after its parent if the module says so. */
 export function nameAfterParent(record: TarvoBean, { full_name, name }: Attributes): void {
   const pattern = app.lang.getModString('LBL_RELATED_RECORD_DEFAULT_NAME', record.module);
   if (!pattern || record.get('name')) return;
   record.set('name', getRelationshipTitle(record.module, String(full_name || name || '')));
 }
 
-/** Gives a new record what it takes over from its parent: the parent itself, and the values that the server lists. */
+/**
+ * Gives a new record the values it takes from its parent: the link to the parent, and the fields that the server lists.
+ */
 export function takeFromParent(record: TarvoBean, parent: ParentRecord): void {
   if (!app.supportedFeatures.populateList) {
     takeAccount(record, parent);
@@ -34,18 +36,18 @@ export function takeFromParent(record: TarvoBean, parent: ParentRecord): void {
   }
 }
 
-/** A list names fields that both records have, a map leads from the parent's field to the record's. */
+/** An array names fields that both records have. An object maps fields of the parent to fields of the record. */
 function takeListed(record: TarvoBean, parent: Attributes, populateList: unknown): void {
   for (const [source, targets] of readPopulateList(populateList)) {
     const value = parent[source];
-    // What the parent leaves empty takes no default away.
+    // An empty value of the parent doesn't replace a default.
     if (isNil(value) || value === '') continue;
     const allowed = targets.filter((target) => app.acl.hasAccessToModel('edit', record, target));
     record.set(Object.fromEntries(allowed.map((target) => [target, value])));
   }
 }
 
-/** Older servers list nothing: what belongs to a company's record belongs to the company. */
+/** Older servers list no fields: a record created from a company's record belongs to the same company. */
 function takeAccount(record: TarvoBean, { values, module }: ParentRecord): void {
   const accountId = values.account_id || (module === 'Accounts' && values.id);
   const isLeftOpen = module === 'Opportunities' && record.module === 'Contacts';

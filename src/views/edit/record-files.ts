@@ -11,13 +11,13 @@ const OVERLAY = 'preparing_image';
 const PREPARING = 'upload_mask';
 const FAILED = 'file_upload_error';
 
-/** What the files need of their form. */
+/** What the files need from their form. */
 type FilesForm = Pick<
   EditView,
   '_enqueueFileHandler' | 'getField' | 'render' | 'showFileUploadProgress' | 'once'
 >;
 
-/** Takes the files that the user chooses or removes on an edit screen, and stores them with the record. */
+/** Handles the files that the user chooses or removes on an edit screen, and stores them with the record. */
 export class RecordFiles {
   readonly #form: FilesForm;
   readonly #unsaved: UnsavedForm;
@@ -31,7 +31,7 @@ export class RecordFiles {
     form.once('view:dispose', () => this.#endPreparing());
   }
 
-  /** Follows a file from the user's choice until it is ready to be sent. */
+  /** Tracks a file from the user's choice until it is ready to upload. */
   take(field: ViewField, data: unknown, state: FileFieldState): void {
     if (state === 'preparing') {
       const label = field.type === 'image' ? 'LBL_MOBILE_PROCESSING_IMAGE' : 'LBL_MOBILE_PROCESSING_FILE';
@@ -47,7 +47,7 @@ export class RecordFiles {
     }
     this.#endPreparing();
     if (state === 'prepared') {
-      // That is what a field reports in this state.
+      // In this state, the field passes the chosen file.
       const file = data as FileUpload;
       this.#form._enqueueFileHandler('create', field, file);
       this.#name(field, file.fileData.name ?? '');
@@ -58,7 +58,7 @@ export class RecordFiles {
     this.#form.render();
   }
 
-  /** A file that the user removes, or leaves with the form, is given up while it is prepared. */
+  /** Stop preparing a file when the user removes it or leaves the form. */
   #endPreparing(): void {
     app.overlayManager.hide(OVERLAY);
     app.alert.dismiss(PREPARING);
@@ -70,7 +70,7 @@ export class RecordFiles {
     this.#name(field, '');
   }
 
-  /** The field shows the file already; what was wrong with it may be right now. */
+  /** The field already shows the file, so an earlier error may no longer apply. */
   #name({ name = '', fields = [] }: ViewField, fileName: string): void {
     const members = fields.map((member) => (typeof member === 'string' ? member : (member.name ?? '')));
     this.#record.set(Object.fromEntries([name, ...members].map((each) => [each, fileName])), {
@@ -81,7 +81,7 @@ export class RecordFiles {
     });
   }
 
-  /** Stores and deletes the files one after the other, those that the server hasn't got yet. */
+  /** Uploads and deletes the files one by one, skipping those that the server already has. */
   async save(deleteIfFails: boolean): Promise<void> {
     this.#failures = [];
     for (const [field, operation] of this.#unsaved.files) {
@@ -90,14 +90,14 @@ export class RecordFiles {
         await this.#carryOut(field, operation, deleteIfFails);
         operation.isDone = true;
       } catch (error) {
-        // Where records are kept on the device, one doesn't have to wait for its files.
+        // In offline mode, a file that can't be stored doesn't stop the save.
         if (!app.offlineEnabled) throw error;
         this.#failures.push({ field, fileName: operation.file?.fileData.name ?? '', error });
       }
     }
   }
 
-  /** Tells of the files that were not stored although the record was. */
+  /** Reports the files that couldn't be stored although the record was saved. */
   tellOfFailures(): void {
     const { module } = this.#record;
     for (const failure of this.#failures) showFileUploadAlert({ module, ...failure });

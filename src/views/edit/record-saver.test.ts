@@ -66,7 +66,7 @@ class Form implements RecordForm {
 
   syncAlert(): void {}
 
-  /** Says whether the user's changes were saved. */
+  /** Returns true if the user's changes were saved. */
   async save(changes: Attributes = {}): Promise<boolean> {
     this.record.set(changes);
     return this.#saver.save(this._getChangedFields()).then(
@@ -87,10 +87,24 @@ test.each<
   ]
 >([
   ['another field', { website: 'new.example' }, undefined, [true], '2', 'new.example'],
-  ['the same field alike', { phone_office: '2' }, undefined, [true], '2', 'old.example'],
-  ['the same field, and the user insists', { phone_office: '3' }, true, [false, true], '2', 'old.example'],
-  ['the same field, and the user gives in', { phone_office: '3' }, false, [false], '3', 'old.example'],
-])('a colleague has changed %s', async (_what, theirs, answer, saves, phone, website) => {
+  ['the same field to the same value', { phone_office: '2' }, undefined, [true], '2', 'old.example'],
+  [
+    'the same field, and the user keeps their own value',
+    { phone_office: '3' },
+    true,
+    [false, true],
+    '2',
+    'old.example',
+  ],
+  [
+    "the same field, and the user takes the colleague's value",
+    { phone_office: '3' },
+    false,
+    [false],
+    '3',
+    'old.example',
+  ],
+])('saves after a colleague has changed %s', async (_what, theirs, answer, saves, phone, website) => {
   const before = { phone_office: '1', website: 'old.example' };
   const { body } = await colleague.send('PUT Accounts/account-1', { body: before });
   const form = new Form({ ...body, _last_viewed_date: 'now' });
@@ -103,11 +117,11 @@ test.each<
   const stored = await colleague.send('GET Accounts/account-1');
   expect(stored.body).toMatchObject({ phone_office: phone, website });
   expect(form.record.attributes).toMatchObject({ phone_office: phone, website });
-  // The server says nothing of it in its answers, and nobody has changed it.
+  // The server leaves this field out of its responses, and no one has changed it.
   expect(form._getChangedFields()).not.toContain('_last_viewed_date');
 });
 
-test('addresses that the user and a colleague have added are both kept when the user merges', async () => {
+test('keeps the addresses of both the user and a colleague when the user merges', async () => {
   const [first, own, theirs] = ['a@x.example', 'b@x.example', 'c@x.example'].map((email_address) => ({
     email_address,
   }));
@@ -121,7 +135,7 @@ test('addresses that the user and a colleague have added are both kept when the 
   expect(stored.body.email).toMatchObject([first, own, theirs]);
 });
 
-test('the question closed without an answer drops nothing, and comes again', async () => {
+test('keeps the changes when the question is closed without an answer, and asks again', async () => {
   const { body } = await colleague.send('GET Accounts/account-1');
   const form = new Form(body);
   await colleague.send('PUT Accounts/account-1', { body: { phone_office: '3' } });
@@ -134,10 +148,10 @@ test('the question closed without an answer drops nothing, and comes again', asy
 
 test.each<[what: string, isNew: boolean, later: Attributes, fault: Fault]>([
   ['change', false, {}, 'answer lost'],
-  ['change that the user has gone on with', false, { phone_office: '3' }, 'answer spoilt'],
+  ['change that the user has edited further', false, { phone_office: '3' }, 'answer spoilt'],
   ['new record', true, {}, 'answer spoilt'],
-  ['new record that the user has gone on with', true, { phone_office: '3' }, 'answer lost'],
-])('a lost answer to a %s does no harm when it is saved again', async (_what, isNew, later, fault) => {
+  ['new record that the user has edited further', true, { phone_office: '3' }, 'answer lost'],
+])('saves again without harm after the response to a %s was lost', async (_what, isNew, later, fault) => {
   const { body } = await colleague.send('GET Accounts/account-1');
   const form = new Form(isNew ? undefined : body);
   const changes = { name: 'Quiet Harbour', phone_office: '2' };

@@ -7,17 +7,17 @@ import type { UnsavedRecord } from './unsaved-record';
 
 const CONFLICT = 409;
 
-/** What the saving of a record needs from the place where it was changed. */
+/** What saving a record needs from the form. */
 export interface RecordForm {
   _getChangedFields(): string[];
   getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean>;
-  /** Says again that the record is being saved. */
+  /** Shows the progress alert again. */
   syncAlert(request: { pause: true }): void;
 }
 
 /**
- * Sends what the user has changed in a record. A lost answer makes no second record, and what somebody else has changed
- * meanwhile stays, unless the user decides otherwise.
+ * Sends the user's changes to a record. A lost response doesn't lead to a second record, and changes by other users
+ * stay unless the user decides otherwise.
  */
 export class RecordSaver {
   readonly #form: RecordForm;
@@ -35,7 +35,7 @@ export class RecordSaver {
     unsaved.adopt(server, unsaved.getOwnValues());
     const rest = this.#form._getChangedFields();
     if (rest.length) {
-      // The refused request has taken the alert down.
+      // The rejected request has closed the alert.
       this.#form.syncAlert({ pause: true });
       await this.#send(rest, () => true);
     } else {
@@ -43,7 +43,7 @@ export class RecordSaver {
     }
   }
 
-  /** Gives the server's record when somebody has changed it in a way that leaves the user's changes alone. */
+  /** Returns the server's record if another user has changed it without touching the user's changes. */
   async #send(fields: string[], isForUser: (server: Attributes) => boolean): Promise<Attributes | undefined> {
     const { record, newId } = this.#unsaved;
     const save = this.#unsaved.startSave(fields);
@@ -65,7 +65,7 @@ export class RecordSaver {
     }
   }
 
-  /** The server has, or may have, another version now than the screens below. They read it when they are shown. */
+  /** The server has, or may have, a new version. The screens below reload it when they are shown. */
   #refreshScreens(): void {
     const { module, id } = this.#unsaved.record;
     const changes = id ? { detail: [{ module, modelId: id }] } : { list: { modules: [module] } };
@@ -81,7 +81,7 @@ export class RecordSaver {
         isClosed = !button;
       },
     });
-    // Closed without an answer the question drops nothing: the next save asks again.
+    // Closing the question keeps the changes: the next save asks again.
     if (!server || isClosed) return;
     this.#unsaved.adopt(server, isMerged ? own : {});
     if (!isMerged) return;
@@ -92,7 +92,7 @@ export class RecordSaver {
   }
 }
 
-/** Whether the server can have done what a failed request asked for. Only its own refusal says that it hasn't. */
+/** True if the server may have carried out a failed request. Only an error from the server itself rules that out. */
 export function mayBeCarriedOut(error: unknown): boolean {
   return error instanceof HttpError && !(error.isFromCrm && error.status < 500);
 }

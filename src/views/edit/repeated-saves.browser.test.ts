@@ -44,7 +44,7 @@ beforeEach(() => showConfirm.mockClear());
 const read = async (path: string, query = {}): Promise<Attributes> =>
   membersOf(await app.api.callAsync('read', app.api.buildURL(path, undefined, null, query)));
 
-/** How many records there are: none may be left over. */
+/** Counts the records, to detect duplicates left by a failed save. */
 const count = async (...modules: string[]) =>
   Promise.all(modules.map(async (module) => (await read(`${module}/count`)).record_count));
 
@@ -71,7 +71,7 @@ function getList(record: TarvoBean, name: string): MixedBeanCollection {
   return list;
 }
 
-/** What a quote says, whatever ids its parts have. */
+/** Describes a quote without the ids of its parts. */
 async function describeQuote(id: string) {
   const { name, total, bundles } = await read(`Quotes/${id}`);
   const simplify = (value: unknown): unknown =>
@@ -88,7 +88,7 @@ function getNames(list: unknown): string[] {
 
 interface Screen {
   save(): Promise<unknown>;
-  /** What the server has afterwards. */
+  /** Describes what the server has after the save. */
   describe(): Promise<unknown>;
 }
 
@@ -220,7 +220,7 @@ const screens: Record<string, () => Promise<Screen>> = {
   },
 };
 
-/** Saves until nothing fails any more. */
+/** Saves again until nothing fails. */
 async function saveInTheEnd({ save }: Pick<Screen, 'save'>): Promise<number> {
   const { failures } = network;
   await save();
@@ -232,7 +232,7 @@ const cases = Object.entries(screens).flatMap(([what, open]) =>
 );
 
 test.each(cases)(
-  '%s, each request %s: saving again ends with what was entered, once',
+  '%s, each request %s: saving again stores what was entered exactly once',
   async (_what, fault, open) => {
     await start();
     const undisturbed = await open();
@@ -244,7 +244,7 @@ test.each(cases)(
     network.failEachOnce(fault);
     expect(await saveInTheEnd(screen)).toBeGreaterThan(1);
     expect(await screen.describe()).toEqual(expected);
-    // Nobody else has changed anything.
+    // No other user has changed anything.
     expect(showConfirm).not.toHaveBeenCalledWith(app.lang.get('ERR_MOBILE_CONFLICT'), expect.anything());
   },
   60_000,

@@ -1,25 +1,27 @@
 import type { Attributes } from '../../framework/records/model';
 
 export interface SaveRequest {
-  /** The caller itself tells the user how the save ended, and goes on. */
+  /** The caller reports the result of the save to the user and decides what happens next. */
   skipResultHandling?: boolean;
-  /** Sends the values of the record in place of the form, also when none has changed, after all else is saved. */
+  /**
+   * Sends the record's values instead of the form, after everything else is saved. Runs even if no value has changed.
+   */
   sendRecord?: (values: Attributes) => Promise<unknown>;
 }
 
-/** Why a save ended early although nothing went wrong. */
+/** Why a save ended early without an error. */
 export type SaveStop = 'unchanged' | 'invalid' | 'duplicate' | 'offline' | 'cancelled';
 
-/** How a save ended. */
+/** The result of a save. */
 export type SaveOutcome = { result: 'saved' | SaveStop } | { result: 'error'; error: unknown };
 
-/** One step of a save. It gives a reason to end the save there, or fails with an error. */
+/** A step of a save. It returns a reason to stop the save, or throws an error. */
 export interface SaveStep {
   name: string;
   run(): Promise<SaveStop | undefined>;
 }
 
-/** Takes the steps one after the other, up to the first that ends the save. */
+/** Runs the steps in order until one of them stops the save. */
 export async function runSaveSteps(steps: SaveStep[]): Promise<SaveOutcome> {
   try {
     for (const step of steps) {

@@ -56,7 +56,7 @@ const readItems = async () => {
 
 const faults: Fault[] = ['cut off', 'refused', 'answer lost', 'answer spoilt'];
 
-test.each(faults)('each write %s: saving again does the rest, and nothing twice', async (fault) => {
+test.each(faults)('continues after each write %s when saving again, and repeats nothing', async (fault) => {
   const deal = app.data.createBean('Opportunities', { id: 'deal' });
   const items: Attributes[] = await readItems();
   const records = items.map((values) => app.data.createBean('RevenueLineItems', values));
@@ -77,7 +77,7 @@ test.each(faults)('each write %s: saving again does the rest, and nothing twice'
   network.failEachOnce(fault);
   await expect(save()).rejects.toBeDefined();
   await expect(save()).rejects.toBeDefined();
-  // The user goes on meanwhile.
+  // The user goes on editing meanwhile.
   added.set({ quantity: 2 });
   await vi.waitFor(save, 10_000);
   expect(await readItems()).toHaveLength(2);

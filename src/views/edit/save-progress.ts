@@ -11,22 +11,22 @@ import { membersOf } from '../../framework/utils/members';
 import { type RecordForm, RecordSaver } from './record-saver';
 import { UnsavedRecord } from './unsaved-record';
 
-/** What is told of the save as a whole. */
+/** Options for reporting the save as a whole. */
 type SavingForm = Pick<RecordForm, 'syncAlert'>;
 
 /**
- * Saving in several requests. Any of them can fail, or be carried out without its answer arriving; then the user saves
- * again, and the server has to end with what was entered, once. So a form keeps one of these for as long as it is open,
- * and sends through it whatever goes beside its own record:
+ * Saves that take several requests. Any request can fail, or succeed without its response arriving. The user then saves
+ * again, and the server must end up with what was entered, exactly once. So a form keeps one `SaveProgress` for as long
+ * as it is open, and sends everything except its own record through it:
  *
- * - `once` leaves out what an earlier save has finished, such as the upload of a file, and gives its answer again;
- * - `save` stores a record that belongs to the form's: it has its id before the first request, so the server makes it
- *   once, and only what the server doesn't have yet is sent;
- * - `delete` is content when the record is gone already.
+ * - `once` skips what an earlier save has finished, such as a file upload, and returns its earlier result;
+ * - `save` stores a record that belongs to the form's record. The record gets its id before the first request, so the
+ *   server creates it only once, and only changes are sent;
+ * - `delete` succeeds when the record is already gone.
  *
- * `repeated-saves.browser.test.ts` has every such screen go through it: a new one takes a row there.
+ * `repeated-saves.browser.test.ts` tests every screen that saves this way. Add a row there for a new one.
  *
- * Records that are sent inside the request for the form's own record get their ids by `assignId`.
+ * Records that are sent inside the request for the form's own record get their ids from `assignId`.
  */
 export class SaveProgress {
   readonly #form: SavingForm;
@@ -37,16 +37,18 @@ export class SaveProgress {
     this.#form = form;
   }
 
-  /** Does something unless it has been done. The key is what it is done for: a file, a record or a name. */
+  /**
+   * Runs a write unless it has already succeeded. The key identifies what the write is for: a file, a record or a name.
+   */
   async once<Answer>(key: unknown, write: () => Promise<Answer>): Promise<Answer> {
-    // What is kept under a key is what the write for it has given.
+    // The result stored under a key is always that of its own write.
     if (this.#answers.has(key)) return this.#answers.get(key) as Answer;
     const answer = await write();
     this.#answers.set(key, answer);
     return answer;
   }
 
-  /** Stores a new record through its link, or what has changed in a stored one. */
+  /** Creates a new record through its link, or sends the changes of an existing one. */
   async save(record: TarvoBean): Promise<void> {
     const part = this.#parts.get(record) ?? new PartSaver(record, this.#form);
     this.#parts.set(record, part);
@@ -60,27 +62,27 @@ export class SaveProgress {
   }
 }
 
-/** Gives a new record the id under which the server will have it, however often it is sent. */
+/** Gives a new record its final id, so that sending it again doesn't create a second one. */
 export function assignId(record: TarvoBean): string {
   record.newId ??= generateUUID();
   return record.newId;
 }
 
-/** Notes that the server has a new record since the request for another one, which brought it along. */
+/** Marks a new record as stored because the request for another record included it. */
 export function noteStored(record: TarvoBean): void {
   record.set({ id: assignId(record) }, { method: 'create' });
   record.setSyncedAttributes(record.attributes);
   if (record.link) record.link.isNew = false;
 }
 
-/** The fields of a record that are to be sent: all of a new one, else what differs from the server's version. */
+/** The fields to send: all fields of a new record, otherwise those that differ from the server's version. */
 export function getUnsavedFields(record: TarvoBean): string[] {
   const lists = record.fieldsOfType('collection').map(({ name }) => name);
   const changes = record.getChangeDiff(record.isNew() ? {} : record.getSynced(), lists);
   return record._filterOutCalculatedFields(Object.keys(changes));
 }
 
-/** A record that is saved together with the one of a form. It knows itself what the server has of it. */
+/** A record that is saved together with the form's record. It tracks by itself what the server has. */
 class UnsavedPart extends UnsavedRecord {
   override readonly newId: string;
   override readonly separateFields: string[];
@@ -104,7 +106,7 @@ class UnsavedPart extends UnsavedRecord {
   }
 }
 
-/** Saves such a record. */
+/** Saves a single record of this kind. */
 class PartSaver implements RecordForm {
   readonly #unsaved: UnsavedPart;
   readonly #form: SavingForm;
@@ -135,7 +137,7 @@ class PartSaver implements RecordForm {
     const fields = this._getChangedFields();
     if (!fields.length) return;
     const { parse } = record;
-    // An answer brings the records of its lists along, of which some are still to be saved.
+    // The response includes the records in its lists. Some of them still have unsaved changes.
     record.parse = (...answer) => omit(membersOf(parse.apply(record, answer)), separateFields);
     await this.#saver.save(fields).finally(() => {
       record.parse = parse;
@@ -150,13 +152,13 @@ function deleteRecord(module: string, id: string): Promise<unknown> {
   );
 }
 
-/** Hands a stored record to another owner. Its own changes are not for this request. */
+/** Links an existing record to another parent. This request doesn't send the record's own changes. */
 async function linkRecord(record: TarvoBean, { name, bean }: BeanLink): Promise<void> {
   const path = { id: bean.id ?? '', link: name, relatedId: record.id, related: {} };
   const answer = await sendRequest((callbacks) =>
     app.api.relationships('create', bean.module, path, undefined, callbacks),
   );
-  // That was no change of somebody else.
+  // This change was ours, not another user's.
   const { date_modified } = membersOf(membersOf(answer).related_record);
   if (date_modified) {
     record.set({ date_modified }, { silent: true });
@@ -165,7 +167,7 @@ async function linkRecord(record: TarvoBean, { name, bean }: BeanLink): Promise<
   record.link = { name, bean };
 }
 
-/** Sends a request of a save. The user hears what goes wrong, unless that is fine. */
+/** Sends a request of a save. Errors are shown to the user, except expected ones. */
 export function sendRequest(
   send: (callbacks: RequestCallbacks) => unknown,
   isFine: (error: HttpError) => boolean = () => false,

@@ -5,19 +5,19 @@ import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 
 /**
- * What was sent along in collection-type fields: new records, such as the recipients of a mail, and links to others. When
- * the answer was lost, the server has them already: they are not to be sent again.
+ * Records that were sent inside collection-type fields: new ones, such as the recipients of an e-mail, and links to
+ * existing ones. If the response was lost, the server already has them, and they must not be sent again.
  */
 export class SentParts {
   readonly #record: TarvoBean;
-  /** By field. */
+  /** Sent records by field. */
   readonly #sent = new Map<string, Set<TarvoBean>>();
 
   constructor(record: TarvoBean) {
     this.#record = record;
   }
 
-  /** Remembers what the next request brings along. New records get the ids under which the server will have them. */
+  /** Remembers the records that the next request includes. New records get their final ids. */
   note(fields: string[]): void {
     for (const name of fields) {
       const list = this.#record.get(name);
@@ -32,7 +32,9 @@ export class SentParts {
     }
   }
 
-  /** Compares them with the server's record. What the user has taken out since then is deleted by the next save. */
+  /**
+   * Compares the sent records with the server's record. The next save deletes those that the user has removed since.
+   */
   settle(server: Attributes): void {
     for (const [name, parts] of this.#sent) {
       const list = this.#record.get(name);
@@ -43,7 +45,7 @@ export class SentParts {
       const removed = [...parts].filter((part) => !list.models.includes(part));
       list.remove([...parts]);
       for (const part of parts) part.set({ id: part.id ?? part.newId });
-      // With a method they count as the server's.
+      // With a method, the collection treats them as the server's records.
       list.add([...parts], { method: 'read' });
       list.remove(removed);
     }
@@ -51,7 +53,7 @@ export class SentParts {
   }
 }
 
-/** The stored records that are to be linked. */
+/** Ids of the existing records to link. */
 function getLinkedIds(list: MixedBeanCollection): unknown[] {
   return Object.values(list.getDelta()).flatMap((change) => {
     const { add } = membersOf(change);

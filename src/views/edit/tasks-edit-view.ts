@@ -3,9 +3,9 @@ import type { Attributes } from '../../framework/records/model';
 import { EditView } from './edit-view';
 import type { SaveOutcome, SaveRequest } from './save-chain';
 
-/** The edit screen of activities: they always show what they belong to. */
+/** The edit screen of activities. It always shows the parent record. */
 export class TasksEditView extends EditView {
-  /** The contact is part of every save. */
+  /** Send the contact with every save. */
   #sendsContact = false;
 
   override canDisplay(): boolean {
@@ -16,7 +16,7 @@ export class TasksEditView extends EditView {
     return super.save(this.#sendsContact ? [...extraFields, 'contact_id'] : extraFields, request);
   }
 
-  /** What is made for a contact belongs to the contact's company, and names the contact. */
+  /** An activity created from a contact belongs to the contact's company and names the contact. */
   override _populateParentInfo(parent: Attributes, module: string): void {
     if (module !== 'Contacts' || !parent.account_id) {
       this.#setParent({ parent_id: parent.id, parent_type: module, parent_name: parent.name });

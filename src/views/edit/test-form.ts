@@ -24,7 +24,7 @@ export function setFields(fields: ViewField[]): void {
   Object.assign(app.metadata.getModules().Accounts ?? {}, { views });
 }
 
-/** Puts what forms need on the app, and a module with three fields. */
+/** Sets up the app for forms, with a module of three fields. */
 export function setUpForms(): void {
   setUpScreens();
   registerFields();
@@ -70,7 +70,7 @@ export function openStored(values: Attributes = {}): EditView {
 
 export const getInput = (name: string) => document.querySelector<HTMLInputElement>(`[name="${name}"]`);
 
-/** Types as a user does, who hasn't left the input yet. */
+/** Types into an input without leaving it. */
 export function type(name: string, text: string): void {
   const input = getInput(name);
   input?.focus();
@@ -79,7 +79,7 @@ export function type(name: string, text: string): void {
   document.execCommand('insertText', false, text);
 }
 
-/** Opens a form for a new record over the present screen. */
+/** Opens a form for a new record over the current screen. */
 export function openFormOnTop(): void {
   app.controller.loadScreen({
     view: EditView,

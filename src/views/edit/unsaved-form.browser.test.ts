@@ -22,7 +22,7 @@ beforeEach(setUpForms);
 
 const endSession = () => app.controller.clean({ disposeAll: true });
 
-test('a value that is on its way can be changed when it is there, a known one at once', () => {
+test('locks a field while its value is loading, and leaves known values editable', () => {
   const getOpenFields = () => FIELDS.filter(({ name = '' }) => !getInput(name)?.closest('[inert]'));
   app.controller.navigate('Accounts/a1/edit', { data: { defaultFieldsValues: { name: 'Bakery' } } });
   expect(getOpenFields()).toEqual([{ name: 'name', type: 'text' }]);
@@ -32,7 +32,7 @@ test('a value that is on its way can be changed when it is there, a known one at
   expect(getInput('name')?.value).toBe('Mill');
 });
 
-test('what the app fills in when the user has begun is no change of the user', async () => {
+test('does not count values that the app fills in late as changes by the user', async () => {
   setFields([{ name: 'email', type: 'enum' }]);
   Object.assign(app, { enumOptionsManager: new EnumOptionsManager() });
   app.controller.navigate('Accounts/create');
@@ -43,7 +43,7 @@ test('what the app fills in when the user has begun is no change of the user', a
   expect(view.hasUnsavedChanges()).toBe(false);
 });
 
-test('what a new record takes from its parent late is none either, and a save waits for it', async () => {
+test('does not count late values from the parent as changes either, and waits for them before saving', async () => {
   app.lang.getModString = () => 'For Bakery';
   app.controller.navigate('Accounts/a1/link/contacts/create');
   const view = getForm();
@@ -57,7 +57,7 @@ test('what a new record takes from its parent late is none either, and a save wa
   await expect.poll(() => lastRequest().body).toMatchObject({ name: 'For Bakery' });
 });
 
-test('news of the record leave alone what the user has entered, and what is being typed', async () => {
+test('keeps what the user has entered or is typing when the record is updated', async () => {
   const view = openStored();
   type('name', 'Mill');
   type('status', 'Old');
@@ -70,9 +70,9 @@ test('news of the record leave alone what the user has entered, and what is bein
 
 test.each<[what: string, modified: string, answer: boolean | undefined, name: string]>([
   ['more of the same version', '2026-01-01T00:00:00Z', undefined, 'Mill'],
-  ['another version, and the user insists', '2026-01-02', true, 'Mill'],
-  ['another version, and the user gives in', '2026-01-02', false, 'Forge'],
-])('the device stores %s', async (_what, date_modified, answer, name) => {
+  ['another version, and the user keeps their own changes', '2026-01-02', true, 'Mill'],
+  ['another version, and the user discards their changes', '2026-01-02', false, 'Forge'],
+])('updates the form when the device stores %s', async (_what, date_modified, answer, name) => {
   const view = openStored();
   type('name', 'Mill');
   if (answer !== undefined) showConfirm.mockResolvedValueOnce(answer);
@@ -85,7 +85,7 @@ test.each<[what: string, modified: string, answer: boolean | undefined, name: st
   expect(view.getFieldsToSave()).toEqual(name === 'Mill' ? ['name'] : []);
 });
 
-test('a part of the record that the device stores meanwhile does not end the first read', () => {
+test('stays in its first load when the device stores a part of the record meanwhile', () => {
   app.controller.navigate('Accounts/a1/edit');
   const reading = lastRequest();
   app.events.trigger('offline:data:updated', { module: 'Accounts', id: 'a1', action: 'update' });
@@ -94,7 +94,7 @@ test('a part of the record that the device stores meanwhile does not end the fir
   expect(getInput('name')?.value).toBe('Bakery');
 });
 
-test('a form behind another one hears what the device has stored meanwhile', () => {
+test('updates a form behind another one when the device stores changes', () => {
   const view = openStored();
   openFormOnTop();
   app.events.trigger('offline:data:updated', { module: 'Accounts', id: 'a1', action: 'update' });
@@ -102,7 +102,7 @@ test('a form behind another one hears what the device has stored meanwhile', () 
   expect(view.model?.get('employees')).toBe(7);
 });
 
-test('a proposed value is set after each read, until the user decides otherwise', async () => {
+test('sets a proposed value after each load, until the user changes it', async () => {
   app.controller.navigate('Accounts/a1/edit', { data: { updateFields: { status: 'Proposed' } } });
   lastRequest().answer(STORED);
   const view = getForm();
@@ -117,7 +117,7 @@ test('a proposed value is set after each read, until the user decides otherwise'
   expect(getInput('status')?.value).toBe('Own');
 });
 
-test('only the user gives up what was entered', async () => {
+test('discards what was entered only when the user says so', async () => {
   app.controller.navigate('Accounts');
   openStored();
   app.controller.goUp();
@@ -140,7 +140,7 @@ test('only the user gives up what was entered', async () => {
 test.each<[what: string, line: string, begin: (view: EditView) => unknown]>([
   ['save', 'update Accounts/a1', (view) => view.save()],
   ['deletion', 'delete Accounts/a1', (view) => view.deleteRecord()],
-])('nobody leaves or goes on typing before a %s has ended', async (_what, line, begin) => {
+])('blocks leaving and typing until a %s has ended', async (_what, line, begin) => {
   app.controller.navigate('Accounts');
   const view = openStored();
   type('name', 'Mill');
@@ -154,7 +154,7 @@ test.each<[what: string, line: string, begin: (view: EditView) => unknown]>([
   expect(showConfirm).not.toHaveBeenCalled();
 });
 
-test('nobody is asked to save a record that is found to be deleted already', () => {
+test('does not ask to save a record that turns out to be deleted', () => {
   const view = openStored();
   type('name', 'Mill');
   view.deleteRecord();
@@ -162,14 +162,14 @@ test('nobody is asked to save a record that is found to be deleted already', () 
   expect([view.overlayIsShown, view.hasUnsavedChanges()]).toEqual([true, false]);
 });
 
-test('what was chosen with a screen reader, which has no pointer, counts as entered', () => {
+test('counts choices made with a screen reader, which sends no pointer events, as entered', () => {
   const view = openStored();
   view.el.dispatchEvent(new MouseEvent('mousedown'));
   view.model?.set('status', 'Old');
   expect(view.hasUnsavedChanges()).toBe(true);
 });
 
-test('what was entered when the session ended is there again for the same user', async () => {
+test('restores what was entered for the same user after the session ended', async () => {
   openStored();
   type('name', 'Mill');
   endSession();
@@ -178,7 +178,7 @@ test('what was entered when the session ended is there again for the same user',
   expect([getInput('name')?.value, getInput('employees')?.value]).toEqual(['Mill', '6']);
   expect(getForm().getFieldsToSave()).toEqual(['name']);
 
-  // What a colleague has changed meanwhile is found as if the session had gone on.
+  // Changes by a colleague are detected as if the session had continued.
   const saving = getForm().save();
   await expect.poll(() => lastRequest().line).toBe('update Accounts/a1');
   expect(lastRequest().options?.headers).toEqual({ 'X-TIMESTAMP': STORED.date_modified });
@@ -193,7 +193,7 @@ test('what was entered when the session ended is there again for the same user',
   expect(getInput('name')?.value).toBe('Bakery');
 });
 
-test('each of two forms, one over the other, has its own values again after the session ended', () => {
+test('restores the values of two stacked forms separately after the session ended', () => {
   app.controller.navigate('Accounts/a1');
   for (const name of ['Bakery', 'Mill']) {
     openFormOnTop();

@@ -17,32 +17,32 @@ export type FileOperationKind = 'create' | 'delete';
 export interface FileOperation {
   kind: FileOperationKind;
   file?: FileUpload;
-  /** The server has done it. */
+  /** The server has completed the operation. */
   isDone?: boolean;
 }
 
-/** The form in which a record is changed. */
+/** The form that edits the record. */
 interface EnteringForm {
   context: Context;
   parts?: FormParts;
-  /** The record learns what is typed only when the user leaves the input. */
+  /** Names of the fields being typed in. The record only gets their values when the input loses focus. */
   getTypingFields(): string[];
 }
 
 /**
- * What the server doesn't have yet of a form: the values that the user has entered, the files that were chosen, and the
- * saves without an answer. It keeps all of that in the record while answers of the server are read into it.
+ * Everything in a form that the server doesn't have yet: entered values, chosen files, and saves without a response.
+ * Protects these values in the record when responses of the server are read into it.
  */
 export class UnsavedForm extends UnsavedRecord {
   override newId = generateUUID();
-  /** What the next save does with files, by field. The last thing that the user has done with a field counts. */
+  /** File operations for the next save, by field. Only the last one per field counts. */
   readonly files = new Map<string, FileOperation>();
   readonly #form: EnteringForm;
   readonly #parse: TarvoBean['parse'];
   #stored: Attributes | null = null;
-  /** The values before the user's first change; none as long as there was no touch or key. */
+  /** The values before the user's first change. Not set until the first touch or key press. */
   #before?: Attributes;
-  /** What the server has for the fields that kept the user's value. */
+  /** The server's values of the fields that kept the user's value. */
   #withheld: Attributes = {};
 
   constructor(form: EnteringForm, record: TarvoBean) {
@@ -55,7 +55,7 @@ export class UnsavedForm extends UnsavedRecord {
     };
   }
 
-  /** Takes what must not get into the record out of an answer. */
+  /** Removes values from a response that must not overwrite the record. */
   #withhold(values: Attributes, method: unknown): Attributes {
     const kept = method === 'read' ? this.#getFieldsKeptByReads() : this.separateFields;
     const stored: Attributes = { ...this.#before, ...values };
@@ -63,7 +63,7 @@ export class UnsavedForm extends UnsavedRecord {
     return omit(values, kept);
   }
 
-  /** What comes back from a save is what the user has entered, as the server writes it. News leave more alone. */
+  /** The response to a save contains the user's values in the server's format. Other updates overwrite less. */
   #getFieldsKeptByReads(): string[] {
     const { parts } = this.#form;
     const entered = [...this.enteredFields, ...this.#form.getTypingFields(), ...this.files.keys()];
@@ -86,14 +86,14 @@ export class UnsavedForm extends UnsavedRecord {
     if (this.#before) this.#before = values;
   }
 
-  /** The record as the server has it after an answer. */
+  /** The record as the server has it after a response. */
   #getServerValues(): Attributes {
     return copyAttributes({ ...this.record.attributes, ...this.#withheld });
   }
 
   // What the user has entered
 
-  /** The user begins to do something. */
+  /** The user starts to interact with the form. */
   begin(): void {
     this.#before ??= copyAttributes(this.record.attributes);
   }
@@ -104,7 +104,7 @@ export class UnsavedForm extends UnsavedRecord {
     if (this.#before) this.#before = { ...this.#before, ...filledIn };
   }
 
-  /** Names of the fields that the user has changed, and of those that have followed. */
+  /** Names of the fields that the user has changed, and of fields that changed as a result. */
   get enteredFields(): string[] {
     const changed = this.#before ? Object.keys(this.record.getChangeDiff(this.#before)) : [];
     return union(changed, this.unansweredFields);
@@ -124,7 +124,7 @@ export class UnsavedForm extends UnsavedRecord {
     return Boolean(isEntered || this.waitingFiles.length || parts?.hasChanges());
   }
 
-  /** Whatever the record holds now is no change any more. */
+  /** The record's current values no longer count as changes. */
   forget(): void {
     this.#before = undefined;
     this.#withheld = {};
@@ -132,7 +132,7 @@ export class UnsavedForm extends UnsavedRecord {
     this.files.clear();
   }
 
-  /** The server has deleted the new record that a save had made. The next one makes another. */
+  /** The server has deleted the new record that a save had created. The next save creates another one. */
   startAgain(): void {
     this.record.unset('id');
     this.newId = generateUUID();
@@ -143,12 +143,12 @@ export class UnsavedForm extends UnsavedRecord {
 
   // For another screen
 
-  /** All of it, for the form that comes in the place of this one; nothing when there is nothing to lose. */
+  /** Everything unsaved, for the form that replaces this one. Undefined if there is nothing to lose. */
   getDraft(): Draft | undefined {
     const { parts } = this.#form;
     const hasParts = parts?.hasChanges();
     if (!this.enteredFields.length && !this.waitingFiles.length && !hasParts) return undefined;
-    // By its date the server finds out what somebody else has changed since.
+    // The server uses this date to detect changes by other users.
     const own = omit(this.enteredValues, parts?.separateFields ?? []);
     const values = copyEntered({ ...pick(this.stored, 'date_modified'), ...own });
     return {
@@ -171,7 +171,7 @@ export class UnsavedForm extends UnsavedRecord {
     if (draft.parts) this.#form.parts?.enterDraft(draft.parts);
   }
 
-  /** Lets answers into the record as they come. */
+  /** Stops filtering responses before they reach the record. */
   end(): void {
     this.record.parse = this.#parse;
   }

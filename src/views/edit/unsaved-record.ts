@@ -6,19 +6,23 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { findConflictingFields } from './conflicting-fields';
 import { SentParts } from './sent-parts';
 
-/** A save that has not been answered: the server may have carried it out. */
+/** A save without a response: the server may have carried it out. */
 export interface SentSave {
   fields: string[];
-  /** The whole record as it was then. */
+  /** The whole record at that time. */
   values: Attributes;
 }
 
 /**
- * What the server doesn't have yet of one record. Whoever shows, sends or keeps the user's changes asks here.
+ * What the server doesn't have yet of a single record. All code that shows, sends or keeps the user's changes asks this
+ * class.
  */
 export abstract class UnsavedRecord {
   readonly record: TarvoBean;
-  /** The id that a new record gets: the server makes no second one when the record is sent again. */
+  /**
+   * The id for a new record. It stays the same when the record is sent again, so the server doesn't create a second
+   * one.
+   */
   abstract newId: string;
   readonly #parts: SentParts;
   protected unanswered: SentSave[] = [];
@@ -28,21 +32,21 @@ export abstract class UnsavedRecord {
     this.#parts = new SentParts(record);
   }
 
-  /** The record as the server last told of it; none for a new one. */
+  /** The record as the server last sent it; null for a new one. */
   abstract get stored(): Attributes | null;
 
-  /** The server has the record like this. Changes count from here on. */
+  /** Stores the server's version. Changes are measured against it. */
   abstract noteStored(values: Attributes): void;
 
-  /** Fields with requests of their own. They keep what the user has entered when the record is saved. */
+  /** Fields that are saved by their own requests. They keep the user's values when the record is saved. */
   abstract get separateFields(): string[];
 
-  /** Fields that a save sends. Those of an unanswered save are among them: nobody knows what the server has there. */
+  /** Fields to send. They include those of a save without a response, because the server's values are unknown. */
   get changedFields(): string[] {
     return union(Object.keys(this.record.getChangeDiff(this.stored ?? {})), this.unansweredFields);
   }
 
-  /** A save has got no answer: nobody here knows what the server has. */
+  /** A save got no response, so the server's values are unknown. */
   get isUnanswered(): boolean {
     return this.unanswered.length > 0;
   }
@@ -51,7 +55,7 @@ export abstract class UnsavedRecord {
     return union(...this.unanswered.map(({ fields }) => fields));
   }
 
-  /** Takes down what goes to the server now. `endSave` says how that ended. */
+  /** Records what is being sent. `endSave` reports how the save ended. */
   startSave(fields: string[]): SentSave {
     this.#parts.note(difference(fields, this.separateFields));
     const save = { fields, values: copyAttributes(this.record.attributes) };
@@ -60,19 +64,19 @@ export abstract class UnsavedRecord {
   }
 
   endSave(save: SentSave, isSaved: boolean): void {
-    // With this answer nothing of the earlier saves is open any more.
+    // This response settles all earlier saves.
     this.unanswered = isSaved ? [] : without(this.unanswered, save);
   }
 
-  /** Fields that the user and somebody else have changed to different values. */
+  /** Fields that the user and another user have changed to different values. */
   findConflicts(server: Attributes): string[] {
-    // A new record that the server has already is this one: only its answer was lost.
+    // If the server already has the new record, only the response was lost.
     if (!this.stored) return [];
     const known = [this.stored, ...this.unanswered.map(({ values }) => values)];
     return findConflictingFields(this.getOwnValues(), server, known);
   }
 
-  /** What the server doesn't have from the user. What it works out itself is nobody's change. */
+  /** The user's changes that the server doesn't have. Values that the server calculates don't count. */
   getOwnValues(): Attributes {
     const changed = this.stored ? this.changedFields : this.#getFieldsChangedSinceSent();
     const names = difference(changed, this.separateFields).filter((name) => {
@@ -86,7 +90,7 @@ export abstract class UnsavedRecord {
     return union(...this.unanswered.map(({ values }) => Object.keys(this.record.getChangeDiff(values))));
   }
 
-  /** The lists among the user's values, with what others have done to them. */
+  /** The lists among the user's values, merged with the changes of other users. */
   #mergeLists(server: Attributes, own: Attributes): Attributes {
     const lists = pickBy(own, Array.isArray);
     return mapValues(lists, (value, name) =>
@@ -94,7 +98,7 @@ export abstract class UnsavedRecord {
     );
   }
 
-  /** Goes on from the server's record, with the given values of the user over it. */
+  /** Continues from the server's record and puts the given user values on top. */
   adopt(server: Attributes, own: Attributes): void {
     const { record } = this;
     this.#parts.settle(server);
@@ -105,7 +109,7 @@ export abstract class UnsavedRecord {
     record.setSyncedAttributes(server);
     if (record.link) record.link.isNew = false;
     this.unanswered = [];
-    // What other screens have told of the record, and the server doesn't, is no change of the user.
+    // Values that came from other screens and aren't in the server's response don't count as changes by the user.
     this.noteStored({ ...this.stored, ...copyAttributes(server) });
   }
 }

@@ -4,14 +4,14 @@ import { startScreens } from '../../../test-screens';
 import { FormHistory, type Step, stepNames } from './test-history';
 
 const { histories, seed = 1 } = inject('simulation');
-/** A usual test run plays as many as fit into these milliseconds. */
+/** A normal test run plays as many histories as fit into this time, in milliseconds. */
 const PATIENCE = 8000;
 
 beforeAll(() => {
   startScreens();
 });
 
-/** Most of what goes wrong has to do with these. */
+/** Most faults involve these steps. */
 const often: Step['do'][] = ['type', 'setBack', 'fault', 'save', 'save'];
 
 const step: fc.Arbitrary<Step> = fc.record({
@@ -20,25 +20,25 @@ const step: fc.Arbitrary<Step> = fc.record({
   b: fc.nat({ max: 11 }),
 });
 
-/** Histories that once went wrong, or that soon show when something does. */
+/** Histories that failed once, or that quickly reveal a fault. */
 const REGRESSIONS: Record<string, Step[]> = {
-  'a value is put back after the answer to its save was lost': [
+  'the user restores a value after the response to its save was lost': [
     { do: 'type', a: 1, b: 0 },
     { do: 'fault', a: 1, b: 0 },
     { do: 'save', a: 1, b: 1 },
     { do: 'setBack', a: 0, b: 0 },
   ],
-  'the sign-in ends while a picture waits for the save': [
+  'the session ends while a picture waits for the save': [
     { do: 'choose', a: 0, b: 0 },
     { do: 'fault', a: 3, b: 0 },
     { do: 'save', a: 1, b: 1 },
   ],
-  'the server says that it is no longer the same while a picture waits for the save': [
+  'the server reports changed metadata while a picture waits for the save': [
     { do: 'choose', a: 0, b: 0 },
     { do: 'fault', a: 5, b: 0 },
     { do: 'save', a: 1, b: 1 },
   ],
-  'a picture is refused because of another change': [
+  'the server rejects a picture because of another change': [
     { do: 'choose', a: 0, b: 0 },
     { do: 'fault', a: 4, b: 0 },
     { do: 'save', a: 1, b: 1 },
@@ -53,7 +53,7 @@ test.each([
   ['without offline mode', false],
   ['with offline mode', true],
 ])(
-  'whatever happens %s, what was entered gets to the server or stays in the form',
+  'entered data reaches the server or stays in the form %s',
   { timeout: 3_600_000 },
   async (_mode, isOffline) => {
     await fc.assert(

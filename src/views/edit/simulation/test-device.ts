@@ -5,10 +5,10 @@ import { OfflineMode } from '../../../offline/offline-mode';
 import { prepareTables } from '../../../offline/prepare-tables';
 import { createFileStore } from '../../../offline/storage/test-storage';
 
-/** The tables are made once. */
+/** The tables are only created once. */
 let tables: Uint8Array<ArrayBuffer> | undefined;
 
-/** A phone that keeps contacts, and what the server hasn't got yet. */
+/** A phone that stores contacts, and the changes waiting for the server. */
 export class TestDevice {
   readonly layers: OfflineLayers;
   readonly #database: MemoryDatabase;
@@ -37,7 +37,7 @@ export class TestDevice {
     return device;
   }
 
-  /** The changes that wait, as text. */
+  /** The waiting changes as text. */
   async readLog(): Promise<string> {
     return JSON.stringify(await this.#database.transaction([{ sql: 'SELECT * FROM _tx_log' }]));
   }

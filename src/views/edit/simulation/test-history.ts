@@ -8,7 +8,7 @@ import { type EditView, getEditForm } from '../edit-view';
 import { TestDevice } from './test-device';
 import { type Entry, type Fault, SERVER, TestNetwork } from './test-network';
 
-/** One thing that happens. The numbers choose fields and the like, so any will do. */
+/** A single event. The numbers pick fields and the like, so any number works. */
 export interface Step {
   do: keyof typeof steps;
   a: number;
@@ -31,32 +31,34 @@ const FAULTS: Fault[] = [
   { status: 503 },
 ];
 
-/** A smallest picture, under a name that nobody else has. */
+/** A tiny picture, uploaded under a unique name each time. */
 const PIXEL = 'R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=';
 
-/** A user with one form, a colleague with the same record, and everything that can go wrong between them. */
+/** A user with an open form, a colleague who edits the same record, and everything that can go wrong between them. */
 export class FormHistory {
   readonly network = new TestNetwork();
-  /** What the user wants in a field and hasn't been told to be saved, and what stood there when the form was opened. */
+  /**
+   * What the user wants in a field but the app hasn't reported as saved, and the field's text when the form was opened.
+   */
   readonly wanted = new Map<string, string>();
   readonly opened = new Map<string, string>();
-  /** How the user answers the next question. */
+  /** The user's answer to the next question. */
   isAgreeing = true;
-  /** What the app has said since the last look. */
+  /** Messages that the app has shown since the last check. */
   words: string[] = [];
   readonly #heard: string[] = [];
-  /** The sign-in has ended, or the app loads everything again: the screens are gone. */
+  /** The session has ended or the app is reloading: the screens are closed. */
   isInterrupted = false;
   /** The last step was a tap on Save. */
   hasTappedSave = false;
   isNew = false;
   id = '';
   readonly #tokens = createMemoryStore();
-  /** Where offline mode is on: it takes what is saved, and sends it later. */
+  /** Set in offline mode: the device stores saved records and sends them later. */
   #device?: TestDevice;
-  /** What was said to be saved. */
+  /** Values that the app has reported as saved. */
   readonly #promises = new Map<string, { text: string; isOriginal: boolean }>();
-  /** How many things the server had taken when "Saved" was said, by field. */
+  /** Number of writes that the server had accepted when the app said "Saved", by field. */
   readonly #saved = new Map<string, number>();
   #texts = 0;
   static #histories = 0;
@@ -78,7 +80,7 @@ export class FormHistory {
     }
   }
 
-  /** A new text for each value. */
+  /** Returns a new, unique text. */
   write(author = 'user'): string {
     this.#texts += 1;
     return `${author} ${this.#number}-${this.#texts}`;
@@ -108,11 +110,11 @@ export class FormHistory {
 
   async #signIn(): Promise<void> {
     this.#tokens.set(TOKEN_KEYS.access, await signIn('max'));
-    // The end of a session has the app ask for the server's version again.
+    // After a session ends, the app asks for the server's version again.
     app.api.serverUrl = SERVER;
   }
 
-  /** Hears what the user is told and asked. */
+  /** Records the messages and questions that the user sees. */
   #listen(): void {
     const { alert, dialogs } = app;
     const show = Object.getPrototypeOf(alert).show.bind(alert);
@@ -128,7 +130,7 @@ export class FormHistory {
     dialogs.showConfirm = async (message, options) => {
       this.words.push(message);
       options?.callback?.(this.isAgreeing ? 2 : 1);
-      // Who leaves, or prefers what a colleague has made of the record, gives up the texts.
+      // The user discards the texts by leaving or by choosing the colleague's version.
       const isLeaving = message === app.lang.get('LBL_MOBILE_UNSAVED_TEXT');
       if (this.isAgreeing === isLeaving) this.wanted.clear();
       return this.isAgreeing;
@@ -145,7 +147,7 @@ export class FormHistory {
     return getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
   }
 
-  /** Opens the form, unless it is open. What was entered when it was taken away is there again. */
+  /** Opens the form if it isn't open. It shows what the user had entered when it was closed. */
   async open(): Promise<void> {
     if (this.form) return;
     if (this.isInterrupted) await this.#signIn();
@@ -178,7 +180,7 @@ export class FormHistory {
     const { form } = this;
     const input = form?.el.querySelector<HTMLInputElement>('.input_upload');
     if (!input || input.closest('[inert]')) return;
-    // Whatever it was, the app makes this of it.
+    // The app gives every picture a name like this.
     const name = `${this.write()}.jpg`;
     const bytes = Uint8Array.from(atob(PIXEL), (letter) => letter.charCodeAt(0));
     const files = new DataTransfer();
@@ -197,7 +199,7 @@ export class FormHistory {
     this.hasTappedSave = button !== null;
   }
 
-  /** Waits until nothing more happens by itself. */
+  /** Waits until the app is idle. */
   async settle(): Promise<void> {
     for (let quietTurns = 0; quietTurns < 4; quietTurns++) {
       await new Promise((resolve) => setTimeout(resolve, 1));
@@ -211,7 +213,7 @@ export class FormHistory {
     return this.network.entries.filter((entry) => entry.field === field && entry.id === this.id);
   }
 
-  /** Who puts the old text back wants no change: that of a colleague stays. */
+  /** Restoring the old text isn't a change, so the colleague's change stays. */
   #isTheirs(field: string, value: string): boolean {
     return this.wanted.get(field) === this.opened.get(field) && value.startsWith('colleague');
   }
@@ -220,7 +222,7 @@ export class FormHistory {
     const { words, hasTappedSave } = this;
     Object.assign(this, { words: [], hasTappedSave: false });
     this.#heard.push(...words);
-    // A form that closes by itself has nothing left to save, or says so.
+    // A form that closes by itself has saved everything, or says that it hasn't.
     if (!this.form && !this.isInterrupted) this.#onClosed(when);
     if (!this.form || this.network.held === 'all') return;
     if (hasTappedSave) expect(words, `what the user hears ${when}`).not.toEqual([]);
@@ -246,8 +248,8 @@ export class FormHistory {
   }
 
   /**
-   * The server has what was said to be saved, once. A refused change waits in the log, where the user finds it, and of a
-   * refused file the user has heard.
+   * The server has everything that was reported as saved, exactly once. A rejected change stays in the log, where the
+   * user can find it. For a rejected file, the user has seen a message.
    */
   #checkPromises(when: string, log = ''): void {
     for (const [field, { text, isOriginal }] of this.#promises) {
@@ -266,7 +268,7 @@ export class FormHistory {
     this.#promises.clear();
   }
 
-  /** No screen goes back to what was there before the save. */
+  /** No screen falls back to the values from before the save. */
   #checkScreen(when: string): void {
     const { model } = app.controller.layoutManager.getRecordLayout() ?? {};
     if (model?.id !== this.id) return;
@@ -278,7 +280,7 @@ export class FormHistory {
     }
   }
 
-  /** With a good connection all that is wanted gets to the server. */
+  /** With a good connection, everything the user wants reaches the server. */
   async #end(): Promise<void> {
     this.network.fault = undefined;
     this.network.release();
@@ -287,7 +289,7 @@ export class FormHistory {
     await this.#check('when all is calm');
     for (let attempt = 0; attempt < 4 && this.wanted.size; attempt++) {
       await this.open();
-      // Nobody is without a name.
+      // The last name is required.
       if (this.isNew && !this.wanted.get('last_name')) this.type('last_name', this.write());
       this.tapSave();
       await this.settle();
@@ -297,7 +299,7 @@ export class FormHistory {
     await this.#sendAll();
   }
 
-  /** The device sends what it has kept. After a refusal it waits a while. */
+  /** The device sends its waiting changes. After a rejection it pauses first. */
   async #sendAll(): Promise<void> {
     if (!this.#device) return;
     for (let round = 0; round < 4; round++) {
@@ -325,7 +327,7 @@ function colleague(): Promise<string> {
 
 const pick = <Item>(items: Item[], number: number): Item | undefined => items[number % items.length];
 
-/** Everything that can happen, by name. */
+/** All possible events, by name. */
 const steps = {
   async type(history: FormHistory, a: number, b: number): Promise<void> {
     await history.open();
@@ -334,7 +336,7 @@ const steps = {
 
   async setBack(history: FormHistory, a: number): Promise<void> {
     await history.open();
-    // Nobody is without a name.
+    // The last name is required.
     const field = pick(without([...history.wanted.keys()], 'last_name', PICTURE), a) ?? 'title';
     history.type(field, history.opened.get(field) ?? '');
   },

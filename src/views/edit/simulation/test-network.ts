@@ -1,17 +1,17 @@
 import { HttpLayer, type Transport } from '../../../framework/api/http-layer';
 import type { WireRequest } from '../../../framework/api/wire-request';
 
-/** What happens to a request that changes something. */
+/** What happens to a request that changes data. */
 export type Fault =
   | { cut: 'before' | 'after' }
-  /** The server, or something before it, says so and does nothing. */
+  /** The server, or a proxy in front of it, reports an error and changes nothing. */
   | { status: number }
-  /** It says so of what it has done. */
+  /** The server makes the change but reports an error. */
   | { status: number; isDone: true }
-  /** The browser has lost the connection, and sends the request again by itself. */
+  /** The browser loses the connection and repeats the request by itself. */
   | { isRepeated: true };
 
-/** A value that the server has taken, in the order of all of them. */
+/** A value that the server has accepted, with its position in the order of all writes. */
 export interface Entry {
   id: string;
   field: string;
@@ -21,12 +21,12 @@ export interface Entry {
 
 export const SERVER = '/_simulation/rest/v11_20';
 
-/** Connects a form with the sample server, until it is told to fail. It takes down what the server takes. */
+/** Connects a form to the sample server, and can make requests fail. Records what the server accepts. */
 export class TestNetwork {
   readonly entries: Entry[] = [];
-  /** What the n-th next change meets. */
+  /** Faults for the next changes, in order. */
   fault?: { in: number; fault: Fault };
-  /** Which answers are held back. */
+  /** Which responses to hold back. */
   held?: 'all' | 'reads';
   #late: (() => void)[] = [];
   #running = 0;
@@ -68,7 +68,7 @@ export class TestNetwork {
 
   readonly http = new HttpLayer(this.#send);
 
-  /** Gives what comes back; nothing when the line is cut. */
+  /** Returns the response, or nothing when the connection is cut. */
   async #exchange(request: WireRequest): Promise<{ status: number; responseText: string } | undefined> {
     const fault = request.method === 'GET' ? undefined : this.#takeFault();
     const refusal = fault && 'status' in fault && { status: fault.status, responseText: REFUSAL };
@@ -100,7 +100,7 @@ export class TestNetwork {
     return { status: answer.status, responseText };
   }
 
-  /** A colleague does something at a desk, with a good connection. */
+  /** A colleague changes something at a desk, with a good connection. */
   async act(token: string, method: string, path: string, values?: object): Promise<Record<string, unknown>> {
     const body = values && JSON.stringify(values);
     const headers = { 'OAuth-Token': token };
@@ -111,7 +111,7 @@ export class TestNetwork {
 
 const REFUSAL = JSON.stringify({ error: 'on_purpose', error_message: 'Refused on purpose' });
 
-/** The texts in a request; of a file its name. */
+/** The texts in a request. For a file, its name. */
 function readValues(body: WireRequest['body'], file = ''): Record<string, unknown> {
   if (typeof body === 'string') return JSON.parse(body);
   if (!file) return {};
