@@ -88,22 +88,8 @@ test.each<
 >([
   ['another field', { website: 'new.example' }, undefined, [true], '2', 'new.example'],
   ['the same field to the same value', { phone_office: '2' }, undefined, [true], '2', 'old.example'],
-  [
-    'the same field, and the user keeps their own value',
-    { phone_office: '3' },
-    true,
-    [false, true],
-    '2',
-    'old.example',
-  ],
-  [
-    "the same field, and the user takes the colleague's value",
-    { phone_office: '3' },
-    false,
-    [false],
-    '3',
-    'old.example',
-  ],
+  ['the same field, and the user insists', { phone_office: '3' }, true, [false, true], '2', 'old.example'],
+  ['the same field, and the user gives in', { phone_office: '3' }, false, [false], '3', 'old.example'],
 ])('saves after a colleague has changed %s', async (_what, theirs, answer, saves, phone, website) => {
   const before = { phone_office: '1', website: 'old.example' };
   const { body } = await colleague.send('PUT Accounts/account-1', { body: before });
