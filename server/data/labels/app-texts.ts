@@ -1,36 +1,5 @@
-import { dates } from '../../../src/strings/dates.ts';
-import { editing } from '../../../src/strings/editing.ts';
-import { errors } from '../../../src/strings/errors.ts';
-import { fields } from '../../../src/strings/fields.ts';
-import { files } from '../../../src/strings/files.ts';
-import { filters } from '../../../src/strings/filters.ts';
-import { general } from '../../../src/strings/general.ts';
-import { lists } from '../../../src/strings/lists.ts';
-import { maps } from '../../../src/strings/maps.ts';
-import { menus } from '../../../src/strings/menus.ts';
-import { records } from '../../../src/strings/records.ts';
-import { settings } from '../../../src/strings/settings.ts';
-import { validation } from '../../../src/strings/validation.ts';
-import type { Texts } from '../../module-definition.ts';
-import { texts } from '../../modules/texts.ts';
-
-const english = {
-  ...dates,
-  ...editing,
-  ...errors,
-  ...fields,
-  ...files,
-  ...filters,
-  ...general,
-  ...lists,
-  ...maps,
-  ...menus,
-  ...records,
-  ...settings,
-  ...validation,
-};
-
-const german: Partial<Record<keyof typeof english, string>> = {
+/** The app's own words that are in none of the other files here. */
+export const appTexts = {
   ERR_ASSIGNTO_ACTION: 'Die Zuweisung ist gescheitert: Diesen Benutzer gibt es nicht.',
   ERR_CONTACT_TECH_SUPPORT: 'Bitte wenden Sie sich an den Support.',
   ERR_MOBILE_BROWSER_NOT_AUTHORIZED: 'Für diese Seite müssen Sie angemeldet sein.',
@@ -146,11 +115,3 @@ const german: Partial<Record<keyof typeof english, string>> = {
   LBL_FILTER_SYSTEM_TYPE_TEMPLATES: 'Vorlagen des Systems',
   LBL_CALENDAR_AVAILABLE_CALENDARS: 'Verfügbare Kalender',
 };
-
-/** The app's own words that are in none of the other files here. */
-export const appTexts: Record<string, Texts> = Object.fromEntries(
-  Object.entries(german).map(([key, translated]) => [
-    key,
-    texts(english[key as keyof typeof english], translated), // `german` has no other keys
-  ]),
-);

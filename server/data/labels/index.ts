@@ -1,4 +1,7 @@
+import { mapValues } from 'lodash-es';
+import { builtInLabels } from '../../../src/strings/built-in-labels.ts';
 import type { Texts } from '../../module-definition.ts';
+import { texts } from '../../modules/texts.ts';
 import { appTexts } from './app-texts.ts';
 import { calendar } from './calendar.ts';
 import { callerLabels } from './callers.ts';
@@ -16,8 +19,8 @@ import { signIn } from './sign-in.ts';
 import { time } from './time.ts';
 import { welcomeLabels } from './welcome.ts';
 
-/** The texts of the server's label file that belong to no module. */
-export const appStrings: Record<string, Texts> = {
+/** German texts by key. Where the English one differs from the app's own in `src/strings/`, both are given. */
+const labels: Record<string, Texts | string> = {
   ...appTexts,
   ...offlineLabels,
   ...general,
@@ -35,3 +38,10 @@ export const appStrings: Record<string, Texts> = {
   ...signIn,
   ...welcomeLabels,
 };
+
+const english: Record<string, string> = builtInLabels.app_strings;
+
+/** The texts of the server's label file that belong to no module. */
+export const appStrings: Record<string, Texts> = mapValues(labels, (text, key) =>
+  typeof text === 'string' ? texts(english[key] ?? text, text) : text,
+);

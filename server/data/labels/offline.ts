@@ -1,8 +1,5 @@
-import { offline } from '../../../src/strings/offline.ts';
-import type { Texts } from '../../module-definition.ts';
-import { texts } from '../../modules/texts.ts';
-
-const german: Partial<Record<keyof typeof offline, string>> = {
+/** Working without a connection. */
+export const offlineLabels = {
   LBL_OFFLINE_MENU_SETTINGS: 'Offline',
   LBL_OFFLINE_DEBUG_SETTINGS: 'Offline für Entwickler',
   LBL_BULK_LOAD_OFFLINE_RECORDS: 'Datensätze auf diesem Gerät',
@@ -114,11 +111,3 @@ const german: Partial<Record<keyof typeof offline, string>> = {
   ERR_OFFLINE_STORAGE_UNAVAILABLE: 'Die Datensätze auf diesem Gerät lassen sich nicht öffnen.',
   ERR_OFFLINE_ENCRYPTION_FAILED: 'Die Datensätze auf diesem Gerät ließen sich nicht verschlüsseln.',
 };
-
-/** Working without a connection. What has no German text yet is English in both languages. */
-export const offlineLabels: Record<string, Texts> = Object.fromEntries(
-  Object.entries({ ...offline, ...german }).map(([key, translated]) => [
-    key,
-    texts(offline[key as keyof typeof offline], translated), // `german` has no other keys
-  ]),
-);
