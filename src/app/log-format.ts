@@ -4,7 +4,7 @@ import { membersOf } from '../framework/utils/members';
 
 type Picker = (items: unknown[]) => unknown[];
 
-/** What lines of a kind say, by the first item: a few names in place of whole objects. */
+/** Shortens log lines by their first item: names in place of whole objects. */
 const PICKERS = new Map<unknown, Picker>([
   [
     'NAVIGATE',
@@ -22,7 +22,7 @@ const PICKERS = new Map<unknown, Picker>([
   ],
 ]);
 
-/** The items as the console may print them: short, without secrets, and never the live objects. */
+/** Makes items safe to print: short, without secrets, and never the live objects. */
 export function toPrintable(items: unknown[], isDetailed: boolean): unknown[] {
   const pick = PICKERS.get(items[0]);
   return (pick ? pick(items) : items).map((item) => print(item, isDetailed));
@@ -31,34 +31,34 @@ export function toPrintable(items: unknown[], isDetailed: boolean): unknown[] {
 function print(item: unknown, isDetailed: boolean): unknown {
   if (typeof item === 'function') return item.name || 'anonymous';
   if (!isObject(item)) return maskSecrets(item);
-  // An error has no members that JSON would show.
+  // `JSON.stringify` returns an empty object for errors.
   if (item instanceof Error) return maskSecrets(isDetailed ? item.stack : item.message || item.name);
   if (!isDetailed) return maskSecrets(membersOf(item).message) ?? '[Object]';
   try {
     return toMaskedJson(item);
   } catch {
-    // It refers to itself, as everything on the screen does.
+    // Components refer to themselves, which JSON can't represent.
     return Object.prototype.toString.call(item);
   }
 }
 
 function pickAppEvent(items: unknown[]): unknown[] {
   const [tag, name, event] = items;
-  // Its argument is the server's answer with the tokens.
+  // The argument is the server's response, which contains the tokens.
   if (name === 'app:login:success') return [tag, name];
   if (name !== 'ajaxSuccess' && name !== 'ajaxError') return items;
   const { status, responseURL } = membersOf(membersOf(membersOf(event).detail).response);
   return [tag, name, status, dropTokens(String(responseURL ?? ''))];
 }
 
-/** The address without the tokens that let an image or a file load by itself. */
+/** Removes the tokens that let an image or file load without further sign-in. */
 function dropTokens(url: string): string {
   const [path, query = ''] = url.split('?');
   const members = query.split('&').filter((member) => member && !/^(oauth|download)_token=/.test(member));
   return members.length ? `${path}?${members.join('&')}` : String(path);
 }
 
-/** The name of a layout's first view, given as a class or with its options. */
+/** Returns the name of a layout's first view, which is either a class or an object with options. */
 function getViewName(layout: unknown): unknown {
   const [view] = castArray(membersOf(layout).views);
   return membersOf(view).name;

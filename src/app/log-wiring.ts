@@ -3,7 +3,7 @@ import type { DomEventHandler } from '../framework/components/element-owner';
 import type { Emitter } from '../framework/emitter';
 import { logDev, logProd } from './logger';
 
-/** Events that come too often to be worth a line. */
+/** Events that are too frequent to log. */
 const MUTED_EVENTS = new Set([
   'touchmove',
   'scroll',
@@ -20,10 +20,10 @@ const MUTED_EVENTS = new Set([
   'ajaxStop',
 ]);
 
-/** Services of the phone that take the log lines themselves. */
+/** Phone services that receive the log lines. Their own calls aren't logged. */
 const LOG_SERVICES = new Set(['Console', 'Logger']);
 
-/** Writes a line before a component handles what the user does. */
+/** Logs user events before a component handles them. */
 export function logDomEvents(): void {
   logDev('Wiring user DOM events log');
   const { prototype } = app.view.Component;
@@ -37,13 +37,13 @@ export function logDomEvents(): void {
   };
 }
 
-/** Writes a line for everything that subsystems tell each other. */
+/** Logs all global app events. */
 export function logAppEvents(): void {
   logDev('Wiring component events log');
   logEvents('APPEVENT', app.events);
 }
 
-/** Writes a line for every event of every component. */
+/** Logs every event of every component. */
 export function logComponentEvents(): void {
   const { prototype } = app.view.Component;
   const { trigger } = prototype;
@@ -53,7 +53,7 @@ export function logComponentEvents(): void {
   };
 }
 
-/** Writes a line for everything that the app asks of the phone. */
+/** Logs every call to the phone's plugins. */
 export function logPluginCalls(): void {
   logDev('Wiring plugins log');
   const bridge = window.nativeBridge;

@@ -25,7 +25,7 @@ test.each([
   ['prod', ['prod', 'error']],
   ['error', ['error']],
   ['toString', ['prod', 'error']],
-])('at level %s these lines are written: %j', (level, written) => {
+])('writes these lines at level %s: %j', (level, written) => {
   setLogLevel(level);
   logDev('dev');
   logProd('prod');
@@ -70,7 +70,7 @@ test.each<[items: unknown[], line: unknown[], detailed?: unknown[]]>([
     ['CMPEVENT', 'container:view:create', view],
     ['CMPEVENT', 'container:view:create', 'ListView'],
   ],
-])('%j is written as %j', (items, line, detailed = line) => {
+])('writes %j as %j', (items, line, detailed = line) => {
   setLogLevel('prod');
   logProd(...items);
   setLogLevel('dev');
@@ -78,7 +78,7 @@ test.each<[items: unknown[], line: unknown[], detailed?: unknown[]]>([
   expect(lines.map(([, ...printed]) => printed)).toEqual([line, detailed]);
 });
 
-test.each(['dev', 'prod', 'error'])('no token and no password reaches the log at level %s', async (level) => {
+test.each(['dev', 'prod', 'error'])('never logs tokens or passwords at level %s', async (level) => {
   const network = new FakeNetwork();
   const api = new RestClient({ http: network.http });
   api.debug = true;

@@ -8,15 +8,17 @@ import { APP_BUILD, APP_VERSION } from './version';
 
 const callerIdLimits: PerModule = { default: 10_000, modules: { Contacts: 10_000 } };
 
-/** The settings that the app is built with. Their types follow from here; `as` only widens one. */
+/**
+ * The settings that the app is built with. Their types are derived from this object; `as` only widens a type.
+ */
 export const builtInConfig = {
   appId: 'tarvo',
-  /** In front of every stored key; anything but "prod" also shows in the version text. */
+  /** Prefix of every stored key. The version text also shows it, unless it is "prod". */
   env: 'prod',
   clientID: 'korvel',
-  /** Version of the server's interface until the server has told its own version. */
+  /** Version of the server's REST interface, used until the server reports its own. */
   restVersion: '10',
-  /** Version of the interface by server version: the highest one that the server reaches counts. */
+  /** REST version by server version. The highest entry that the server reaches applies. */
   serverRestVersion: {
     '7.9': '10',
     '7.10': '11',
@@ -39,16 +41,16 @@ export const builtInConfig = {
     shouldLogCmpEvents: true,
     shouldLogPlugins: true,
   },
-  /** Where the sign-in tokens are kept: "cache" forgets them with the page. */
+  /** Where the sign-in tokens are kept. "cache" loses them when the page closes. */
   authStore: 'cache' as 'cache' | 'keychain',
   minServerVersion: '6.7.1',
   supportedServerFlavors: ['MIV', 'TAH', 'GOLB', 'RASK'],
   siteUrl: '',
-  /** Seconds. */
+  /** In seconds. */
   serverTimeout: 30,
-  /** Records on a page of a list. */
+  /** Records per page of a list. */
   maxQueryResult: 20,
-  /** Keeps the metadata from one start to the next. */
+  /** Keeps the metadata between starts. */
   cacheMeta: true,
   metadataTypes: [
     'server_info',
@@ -72,17 +74,17 @@ export const builtInConfig = {
   brandName: 'KorvelCRM',
   appVersion: APP_VERSION,
   appBuild: APP_BUILD,
-  /** The app's version and build, the version of the tools and the level of the customisation interface. */
+  /** Version and build of the app, version of the tools and level of the customization interface. */
   sdkVersion: `${APP_VERSION}.${APP_BUILD}-1.4.2-2`,
   buildTag: '',
   /** "auto" decides by the size of the screen. */
   deviceMode: { type: 'auto' as 'auto' | 'phone' | 'tablet', landscape: false, portrait: false },
   loginSettings,
   leadConversion: { enabled: true, minServerVersion: '7.9.1' },
-  /** Seconds that an answer may be used again, whatever the server allows. */
+  /** Seconds for which a response may be reused, whatever the server allows. */
   maxHttpCacheAge: 10,
   infiniteScrollEnabled: true,
-  /** Records in one answer, by who asks. */
+  /** Records per response, by the kind of caller. */
   fetchLimit: {
     activities: 10,
     bulkQueryRelatedRecords: 10,
@@ -108,22 +110,22 @@ export const builtInConfig = {
     trademarkText: 'KorvelCRM is a trademark of its owner.',
     trademark2Text: 'Other names may be trademarks of their owners.',
   },
-  /** Where the messages of the social feed are answered and shared. */
+  /** Where the user replies to and shares messages of the social feed. */
   socialNetworkUrl: 'https://twitter.com',
   analytics: { isPendoEnabled: true },
   /** Label file by language code: `{ fr_ca: 'fr_CA' }`. */
   transMap: null as Record<string, string> | null,
-  /** Drops labels that nothing uses from the metadata. */
+  /** Drops unused labels from the metadata. */
   stringCleanupEnabled: true,
   setupBuddyEnabled: true,
   calendar: { enabled: true },
   ui,
   files: {
-    /** Longest side of an uploaded picture in pixels. */
+    /** Longest side of an uploaded picture, in pixels. */
     resizeImagesOnUpload: 600,
     imageResizeTimeout: 8000,
     jpegEncoderQuality: 80,
-    /** Megabytes. */
+    /** In megabytes. */
     fileSizeLimit: 10,
     /** Fields that hold several files, by module. */
     knownMultiAttachments: {
@@ -132,26 +134,29 @@ export const builtInConfig = {
     } as Record<string, string[]>,
   },
   korvelMaps: {
-    /** Most records on one map. */
+    /** Maximum number of records on one map. */
     maxCollectionLength: 50,
     pinIconPath: 'img/map-pushpin.svg',
     defaultZoom: 14,
     maxSearchResults: 4,
     defaultMapRadius: 250,
-    /** The pictures that maps consist of. "{key}" in an address of these stands for the server's key for maps. */
+    /** Address of the map tiles. The placeholder "{key}" stands for the server's map key. */
     tileUrl: 'https://tile.openstreetmap.org/{z}/{x}/{y}.png',
-    /** Finds addresses, as a Photon server does. Gets those of customers, so there is none until one is chosen. */
+    /** Looks up addresses; a Photon server. It receives customers' addresses, so the default is empty. */
     geocoderUrl: '',
-    /** Finds ways, as an OSRM server does; the same holds for it. */
+    /** Calculates routes; an OSRM server. Empty for the same reason. */
     routerUrl: '',
   },
   modules,
   deepLinking: {
-    /** Regular expressions for the servers that a link may set up; none allows all on a phone, and none in a browser. */
+    /**
+     * Regular expressions for the servers that a link may set up. An empty list allows all on a phone, none
+     * in a browser.
+     */
     configUrlWhiteList: [] as string[],
   },
   localSecurity,
-  /** The question how much the user likes the app. */
+  /** Asks how much the user likes the app. */
   nps: {
     enabled: true,
     minRatingForStore: 5,
@@ -170,13 +175,13 @@ export const builtInConfig = {
     modules: ['Contacts', 'Leads'],
     pageSize: 100,
     syncEnabled: true,
-    /** Seconds. */
+    /** In seconds. */
     syncInterval: 300,
     dbLimits: callerIdLimits,
   },
   massUpdate: { fetchAllLimit: 1000, chunkSize: 20 },
   dashboards,
-  /** Crash reports. Without an address (the service's DSN) none are sent. */
+  /** Crash reports. Without an address (the service's DSN) the app sends none. */
   sentry: {
     enabled: true,
     url: '',
@@ -184,14 +189,14 @@ export const builtInConfig = {
     enhancedErrorReporting: true,
     organizationSlug: '',
   },
-  /** Faults on purpose, for this one user and in test builds only. */
+  /** Deliberate errors, only for this user and only in test builds. */
   errorEmulation: { enabled: false, user: 'qa' },
   pushNotificationLocal: { enabled: true, isDebug: false },
   nativeSecureModeDefaultState: false,
   askCookieConsent: true,
   localProxyPort: '8091',
   localProxyCORSPrefix: '/CORS/',
-  /** "store" is what users get, the others switch on aids for testing. */
+  /** "store" is the released app. The others switch on testing aids. */
   scheme: 'store' as 'store' | 'e2e' | 'debug' | 'qa' | 'cypress',
 };
 

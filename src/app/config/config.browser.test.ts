@@ -3,7 +3,7 @@ import { adaptToBrowser } from './browser-config';
 import { createConfig } from './config';
 import { readPageSettings } from './page-settings';
 
-test('settings of the page change single values and replace lists', () => {
+test('page settings change single values and replace lists', () => {
   const page = document.implementation.createHTMLDocument();
   page.head.innerHTML = `<base href="https://crm.example/app/"><script type="application/json" id="settings">
     {"siteUrl": "/", "loginSettings": {"defaultServerUrl": "../crm/"}, "supportedServerFlavors": ["MIV"]}
@@ -14,14 +14,14 @@ test('settings of the page change single values and replace lists', () => {
   expect(config.supportedServerFlavors).toEqual(['MIV']);
 });
 
-test('a page without settings leaves the built-in ones, and each start has its own', () => {
+test('uses the built-in settings when the page has none, with a fresh copy for each start', () => {
   const config = createConfig(readPageSettings(document.implementation.createHTMLDocument()));
   config.modules.unsupportedModules.push('Notes');
   expect(config.siteUrl).toBe('');
   expect(createConfig().modules.unsupportedModules).not.toContain('Notes');
 });
 
-test('a page that knows no server belongs to the one that it lies on', () => {
+test('uses the server that hosts the page when no server is set', () => {
   const config = createConfig();
   adaptToBrowser(config);
   expect(new URL(`${config.siteUrl}/rest`, 'https://crm.example/crm/a/b/c/index.html').pathname).toBe(

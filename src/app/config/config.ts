@@ -2,18 +2,18 @@ import { cloneDeep, mergeWith } from 'lodash-es';
 import type { AppConfig } from '../../framework/app';
 import { type BuiltInConfig, builtInConfig } from './built-in-config';
 
-/** Settings that the app reads but that only a server or a deployment sets. */
+/** Settings without a built-in value. Only a server or a deployment sets them. */
 interface OptionalConfig {
   /** The server allows records on the device. */
   offlineEnabled?: boolean;
-  /** Routes open without signing in. */
+  /** Routes that open without signing in. */
   unsecureRoutes?: string[];
   uniqueKey?: string;
-  /** Base address of the server's interface, when it isn't to follow from `siteUrl`. */
+  /** Base address of the server's REST interface, if it can't be derived from `siteUrl`. */
   serverUrl?: string;
   disableBulkApi?: boolean;
   publicMetadataTypes?: string[];
-  /** Order of a module's lists when nothing else sets one. */
+  /** Default sort order of a module's lists. */
   orderByDefaults?: Record<string, { field: string; direction: 'asc' | 'desc' }>;
   loadCss?: boolean | 'url';
   themeName?: string;
@@ -29,14 +29,14 @@ declare module '../../framework/app' {
   }
 }
 
-/** Some settings with other values: objects are merged, lists replaced. */
+/** Changes to some settings. Objects are merged, lists are replaced. */
 export type ConfigChanges = {
   [Key in keyof AppConfig]?: AppConfig[Key] extends unknown[] | undefined
     ? AppConfig[Key]
     : Partial<AppConfig[Key]>;
 };
 
-/** A configuration of its own for one start of the app, which changes it while it runs. */
+/** Creates a separate configuration for each start of the app, because the app changes it while it runs. */
 export function createConfig(changes: ConfigChanges = {}): AppConfig {
   const replaceLists = (_value: unknown, change: unknown) => (Array.isArray(change) ? change : undefined);
   const config: AppConfig = cloneDeep(builtInConfig);

@@ -1,7 +1,9 @@
 import { pickBy } from 'lodash-es';
 import { type DashletType, dashletTypes } from '../dashboards/dashlet-types';
 
-/** The dashlets that the app can show. Without the first server version that has it, a type is none of its own. */
+/**
+ * The dashlets that depend on the server's version. All others depend on the tabs that the server defines.
+ */
 const dashlets: Record<string, Pick<DashletType, 'minServerVersion' | 'supportedDataTypes'>> = pickBy(
   dashletTypes,
   'minServerVersion',

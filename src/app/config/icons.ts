@@ -4,9 +4,9 @@ const icon = (glyph: string) => `icon icon-${glyph}`;
 /** Classes of a glyph from the app's own icon font. */
 const qicon = (glyph: string) => `qicon qicon-${glyph}`;
 
-/** Icon classes by what they stand for. Code and templates name an icon by its path here: "actions.edit". */
+/** Icon classes by meaning. Code and templates refer to an icon by its path here: "actions.edit". */
 export const icons = {
-  /** Icons of single modules by name, in front of those from the server. */
+  /** Icons of single modules by name. They take precedence over those from the server. */
   modules: {} as Record<string, string>,
   menu: {
     dashboard: qicon('dashboard'),

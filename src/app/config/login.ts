@@ -1,8 +1,8 @@
-/** Signing in: what the login screen offers, and the identity service behind single sign-on. */
+/** Settings for signing in: what the login screen offers, and the identity service for single sign-on. */
 export const loginSettings = {
   /** The user can change the server's address. */
   editable: true,
-  /** The identity service. `{tenantVtq}` stands for the customer's own name there. */
+  /** The identity service. The placeholder `{tenantVtq}` stands for the customer's name. */
   idm: {
     clientId: 'vtq:{tenantVtq}:iam:::app:native:00000000-0000-4000-8000-000000000000',
     clientSecret: '',
@@ -14,17 +14,17 @@ export const loginSettings = {
     scope: ['offline', 'profile', 'email', 'address', 'phone', 'https://korvelcrm.example/auth/crm'],
   },
   defaultServerUrl: '',
-  /** Turns every server address into a secure one, unless it is written with "no-ssl://". */
+  /** Switches every server address to HTTPS, unless it starts with "no-ssl://". */
   useHttps: true,
   externalLoginVisible: true,
   externalLoginOnly: false,
-  /** Servers remembered besides the default one. */
+  /** How many servers the app remembers besides the default one. */
   loginSettingsLimit: 5,
-  /** Milliseconds that the server has to take note of a sign-out. */
+  /** How long to wait for the server when signing out, in milliseconds. */
   logoutTimeout: 3000,
 };
 
-/** Signing in with a finger or a face. */
+/** Signing in with a fingerprint or face. */
 export const localSecurity = {
   enabled: true,
   minServerVersion: '7.2',

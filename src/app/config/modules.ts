@@ -1,6 +1,6 @@
-/** What the app can do with the records of a module, as lists of module names. */
+/** What the app can do with the records of each module, as lists of module names. */
 export const modules = {
-  /** Modules that every server has; the others are the customer's own. */
+  /** Modules that every server has. All others are custom modules. */
   knownModules: [
     'Settings',
     'About',
@@ -32,7 +32,7 @@ export const modules = {
     'Targets',
     'Emails',
   ],
-  /** Left out of the metadata. The server's features decide about Products. */
+  /** Left out of the metadata. Products depends on the server's features. */
   unsupportedModules: [
     'Home',
     'Bugs',
@@ -45,7 +45,7 @@ export const modules = {
   ],
   modulesWithFiles: ['Documents', 'Emails'],
   modulesWithPDFs: ['Reports'],
-  /** Their labels stay although the module itself is left out. */
+  /** The app needs their labels even when the module itself is left out. */
   requiredStringsModules: ['Home'],
   modulesWithAvatars: ['Contacts', 'Leads', 'Employees', 'Users'],
   nonDuplicatableModules: [
@@ -69,7 +69,7 @@ export const modules = {
     'DocumentTemplates',
     'DocuSignEnvelopes',
   ],
-  /** Never fetched to be kept on the device. */
+  /** Never downloaded to the device. */
   nonReadableModules: ['CommentLog'],
   nonEditableModules: [
     'KBDocuments',
@@ -81,10 +81,10 @@ export const modules = {
     'DocuSignEnvelopes',
   ],
   nonDeletableModules: ['Users', 'Employees', 'KBContents'],
-  /** A record that has reached one of these stages can't be deleted. */
+  /** Records in one of these stages can't be deleted. */
   nonDeletableSalesStages: ['Closed Won', 'Closed Lost'],
   nonLinkableModules: [] as string[],
-  /** Left out of the search over all modules. */
+  /** Left out of the global search. */
   nonSearchableModules: ['Tags', 'DocuSignEnvelopes'],
   followableModules: [
     'Accounts',
@@ -97,12 +97,12 @@ export const modules = {
     'Notes',
     'Products',
   ],
-  /** Plain lists to choose from: nothing leads to their records, and they have no filters. */
+  /** Plain lists to choose from. Nothing links to their records, and they have no filters. */
   readonlyModules: ['Teams', 'ProductTypes', 'ProductCategories', 'Manufacturers'],
-  /** Screens shown without asking for access rights. */
+  /** Screens that need no access rights. */
   nonAclModules: ['Error', 'Login', 'About'],
   nonCalendarableModules: ['KBContents', 'Bugs', 'Prospects'],
-  /** Known to the app, but not in the menu. */
+  /** Supported, but not in the menu. */
   hiddenModules: ['Forecasts', 'Filters', 'Comments', 'ProductTemplates'],
   /** Left out of the recently viewed records. */
   nonRecentsModules: ['Calendar', 'Tags', 'DocuSignEnvelopes'],

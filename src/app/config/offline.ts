@@ -2,7 +2,7 @@ import type { PerModule } from './per-module';
 
 export type StorageAdapter = 'native' | 'webSql';
 
-/** What forms offer and fill in. */
+/** Modules that forms use for choices and default values. */
 const REFERENCE_MODULES = [
   'Users',
   'Teams',
@@ -25,13 +25,13 @@ const recordLimits: PerModule = {
   modules: { ProductTemplates: 3000, Teams: 3000, Accounts: 3000, Contacts: 3000, Employees: 3000 },
 };
 
-/** Records on the device: what is kept, how it is fetched and when it is brought up to date. */
+/** Records on the device: what is kept, how it is downloaded and when it is updated. */
 export const offline = {
   enabled: true,
-  /** For extensions: what kind of storage there is, and its size in megabytes to begin with. */
+  /** For extensions: the kind of storage, and its initial size in megabytes. */
   storageProvider: 'sql',
   storageSize: 5,
-  /** "native" is the phone's own database, "webSql" that of a browser. */
+  /** "native" is the phone's database, "webSql" the browser's. */
   storageAdapter: 'native' as StorageAdapter,
   dbEncryptionEnabled: true,
   minServerVersion: '7.1.5RC1',
@@ -70,9 +70,9 @@ export const offline = {
     'DocumentTemplates',
     'DocuSignEnvelopes',
   ],
-  /** Lists that exist on the device alone. */
+  /** Lists that exist only on the device. */
   customOfflineModules: ['TxLog', 'Recents'],
-  /** Fetched as a whole; changes on the server aren't pulled one by one. */
+  /** Always downloaded as a whole. The app doesn't pull single changes. */
   staticModules: REFERENCE_MODULES,
   bulkLoad: {
     enabled: true,
@@ -82,7 +82,7 @@ export const offline = {
     initial: { pageSize: 100, numPages: initialPages, modules: [...REFERENCE_MODULES, 'Tags'] },
     complete: { pageSize: 300, numPages: completePages },
   },
-  /** Times in seconds. The executor with the lowest priority number runs first. */
+  /** Times are in seconds. The executor with the lowest priority number runs first. */
   syncManager: {
     enabled: true,
     syncTimeout: 10,
@@ -93,30 +93,30 @@ export const offline = {
         priority: 1,
         preSyncMaxRecords: 120,
         syncPageSize: 20,
-        /** For extensions: the app reads the whole of a window at once. */
+        /** For extensions only. The app itself reads a whole window at once. */
         preSyncPageSize: 20,
       },
       txLog: { enabled: true, interval: 20, priority: 0 },
     },
   },
-  /** Records per module when a search covers several modules. */
+  /** Records per module in a search over several modules. */
   maxMixedCollectionQueryResult: 30,
-  /** Milliseconds between two looks at the connection and the waiting changes. */
+  /** Milliseconds between checks of the connection and the waiting changes. */
   monitorTimeout: 5000,
-  /** Days until a record that nobody opened can go, and the share that stays in any case. */
+  /** Days after which an unopened record can be removed, and the percentage that always stays. */
   cleanUp: { defaultPurgeInterval: 90, recordsToKeepPercentage: 90 },
-  /** Records kept per module. */
+  /** Maximum number of records kept per module. */
   dbLimits: recordLimits,
   debug: {
-    /** Treats the server's switch for offline mode as on. */
+    /** Treats offline mode as enabled, whatever the server says. */
     ignoreEnabled: false,
     render: false,
-    /** Builds the database anew at every start. */
+    /** Rebuilds the database at every start. */
     forceMigrate: false,
     online: true,
     syncManagerEnabled: true,
     monitorStatus: true,
-    /** Behaves as if the device were full. */
+    /** Simulates a full device. */
     outOfSpace: false,
     performanceTracing: {
       enabled: false,

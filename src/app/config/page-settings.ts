@@ -1,11 +1,11 @@
 import type { ConfigChanges } from './config';
 
-/** The element of the page that holds settings: `<script type="application/json" id="settings">`. */
+/** Id of the page element that holds settings: `<script type="application/json" id="settings">`. */
 export const SETTINGS_ID = 'settings';
 
 /**
- * Reads the settings that came with the page. They let whoever serves the app set it up without building it
- * anew. A server's address may be relative to the page's own: "/" is the server that the page came from.
+ * Reads the settings embedded in the page, so that an administrator can configure the app without rebuilding
+ * it. A server address may be relative to the page: "/" is the server that hosts the page.
  */
 export function readPageSettings(page: Document = document): ConfigChanges {
   const text = page.getElementById(SETTINGS_ID)?.textContent;

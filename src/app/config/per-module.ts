@@ -1,4 +1,4 @@
-/** A number that holds for every module, with exceptions for some of them. */
+/** A number that applies to every module, with exceptions for some. */
 export interface PerModule {
   default: number;
   modules: Record<string, number>;

@@ -3,30 +3,32 @@ import { icons } from './icons';
 /** How screens look and behave. Times are in milliseconds. */
 export const ui = {
   defaultFontSize: 'normal' as FontSizeName,
-  /** Size of the root element in pixels: every other length follows from it. */
+  /** Font size of the root element in pixels. All other lengths are relative to it. */
   fontSizes: { tiny: 10, small: 12, normal: 14, large: 16, larger: 18, huge: 20, extra_huge: 22 },
   configurableFontSize: true,
-  /** A record without a picture shows its initials. */
+  /** Shows initials for records without a picture. */
   displayInitials: true,
-  /** Modules have the icons that the server names. */
+  /** Uses the module icons that the server names. */
   useMetadataIcons: true,
   icons,
-  /** An alert goes at this many screens after it appeared. */
+  /** An alert closes after this many screen changes. */
   maxAlertsPerLayout: 2,
   alertAutoCloseDelay: 3000,
-  /** After a longer pause the screens on show load their data again. */
+  /** After a longer pause, the visible screens reload their data. */
   refreshOnResumeTimeout: 30_000,
   searchDelay: 600,
-  /** Fields shown in a list below a record's name: one number for all modules, or numbers by module. */
+  /**
+   * How many fields a list shows below a record's name: one number for all modules, or a number per module.
+   */
   numberOfAdditionalListFields: { defaultValue: 1, modules: {} } as ListFieldsAmount,
   displayListFieldLabel: false,
-  /** A list loads its data anew each time it is shown. */
+  /** Reloads a list each time it is shown. */
   forceListReload: false,
-  /** First screen of a user who hasn't chosen one. */
+  /** First screen for users who haven't chosen one. */
   defaultViewScheme: 'Search',
   showLogLevelSetting: false,
   showTutorial: true,
-  /** Screens in the menu besides the modules that the server shows. */
+  /** Screens that are always in the menu, besides the modules from the server. */
   constantlyVisibleViews: ['offlineSettings', 'offlineStats', 'TxLog', 'Activities', 'Teams', 'Users'],
   commentLogMaxEntryLength: 150,
   /** Length of the vibration by gesture, on Android. */

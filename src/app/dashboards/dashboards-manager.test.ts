@@ -31,7 +31,7 @@ const describeBoard = (id: string, metadata: object, module = 'Home'): Attribute
 
 const toPart = (contents: object, status = 200) => ({ status, contents });
 
-/** The server answers for the start page with these dashboards, for every module with none. */
+/** Has the server return these dashboards for the start page, and none for the modules. */
 async function fetchBoards(boards: Attributes[], parts = boards.map((board) => toPart(board))) {
   const fetching = dashboards.fetchDashboards({ notifyIfChanged: true });
   const modules = app.metadata.getModuleNames({ filter: 'visible' });
@@ -42,7 +42,7 @@ async function fetchBoards(boards: Attributes[], parts = boards.map((board) => t
 
 const getIds = () => dashboards.getDashboards().map(({ id }) => id);
 
-test('dashlets come in two forms, and those that the app can not show stay away', async () => {
+test("reads both formats of dashlets and skips those that the app can't show", async () => {
   const rows = [
     [list('Accounts'), { width: 6 }],
     [list('Accounts'), { view: { type: 'weather' } }],
@@ -53,12 +53,12 @@ test('dashlets come in two forms, and those that the app can not show stay away'
     describeBoard('none', { dashlets: [{ view: { type: 'report-dashlet', chartType: 'none' } }] }),
   ]);
   expect(getIds()).toEqual(['old', 'new']);
-  // Equal settings make one dashlet.
+  // Two dashlets with equal settings count as one.
   expect(dashboards.getDashboardDashlets('old')).toHaveLength(1);
   expect(dashboards.getDashletConfig('new', '7')?.view).toMatchObject({ drive_type: 'google' });
 });
 
-test('a dashboard stays through a failure that may pass, and goes when the server says so', async () => {
+test('keeps a dashboard after a temporary failure and removes it when the server says it is gone', async () => {
   const boards = ['d1', 'd2'].map((id) => describeBoard(id, { dashlets: [list('Accounts')] }));
   const onChange = vi.fn();
   app.events.on('app:dashboards:changed', onChange);
@@ -71,7 +71,7 @@ test('a dashboard stays through a failure that may pass, and goes when the serve
   expect(onChange).toHaveBeenCalledTimes(2);
 });
 
-test("what comes after the user has left is nobody's", async () => {
+test('ignores a response that arrives after the user has signed out', async () => {
   const fetching = dashboards.fetchDashboards();
   dashboards.resetCollection();
   await network.answer('bulk', []);
@@ -86,7 +86,7 @@ test.each([
   ['Dashboards:d1:gone', false],
   ['Dashboards:gone', false],
   ['Modules:Accounts', true],
-])('the start screen "%s" is kept: %s', async (setting, isKept) => {
+])('keeps the start screen "%s": %s', async (setting, isKept) => {
   const removeSetting = vi.fn();
   Object.assign(app, { loginManager: { getSetting: () => setting, removeSetting } });
   await fetchBoards([describeBoard('d1', { dashlets: [{ id: 'x1', ...list('Accounts') }] })]);
@@ -97,6 +97,6 @@ test.each([
 test.each([
   [{ type: 'dashablelist' }, '1084668278'],
   [{ a: 1.5, b: true, c: ['x', 'y'], d: { e: 1 }, f: null }, '483636999'],
-])('the id made of %o is the same on every device', (settings, id) => {
+])('generates the same id for %o on every device', (settings, id) => {
   expect(generateDashletId(settings)).toBe(id);
 });

@@ -21,47 +21,49 @@ declare module '../start-up/tarvo' {
   }
 }
 
-/** A class that shows dashlets. */
+/** A component class that shows dashlets. */
 export type DashletClass = ComponentClass & {
   isDashlet: true;
-  /** Icon of its tile. */
+  /** Icon key of the dashlet's tile. */
   iconKey?: string;
   prototype: { getTitle?(settings: DashletSettings): string };
 };
 
 interface DashboardFilter {
-  /** Those of the start page, or those of records. */
+  /** Dashboards of the start page, or of records. */
   type?: 'home' | 'detail';
   module?: string;
 }
 
-/** Dashlets are known by a mark: the class that they stand on comes with their area. */
+/** Checks for a marker property, because the base class of dashlets is only loaded with their area. */
 export function isDashletClass(cmp: ComponentClass): cmp is DashletClass {
   return Reflect.get(cmp, 'isDashlet') === true;
 }
 
 const HOME = 'Home';
-/** Under this name the calendar keeps its days beside the data of dashlets. */
+/** Cache key for the calendar's days. They share a store with the dashlets' data. */
 export const CALENDAR_KEY = 'calendar';
 const CACHE_KEY = 'dashboards';
 
-/** A dashboard that the server no longer shows this user is gone; any other failure may pass. */
+/** With these statuses the user has lost the dashboard. Any other failure may be temporary. */
 const GONE = [403, 404];
 
-/** Knows the user's dashboards: fetches them after each sync, and keeps those dashlets that the app can show. */
+/**
+ * Manages the user's dashboards. Fetches them after each sync and keeps the dashlets that the app can show.
+ */
 export class DashboardsManager {
   collection?: BeanCollection;
   #isStarted = false;
   readonly #fetch = new LatestLoad();
   readonly #customTypes = new Map<string, DashletClass>();
 
-  // Life
+  // Lifecycle
 
   isStarted(): boolean {
     return this.#isStarted;
   }
 
-  /** Shows the dashboards as they were fetched last. */
+  /** Shows the dashboards from the last fetch. */
   start(): void {
     this.#isStarted = true;
     this.collection = app.data.createBeanCollection('Dashboards', this.#getCached());
@@ -72,7 +74,7 @@ export class DashboardsManager {
     this.#fetch.drop();
   }
 
-  /** Forgets the dashboards of the user who leaves, also those that are on their way. */
+  /** Forgets the dashboards when the user signs out, including those still loading. */
   resetCollection(): void {
     this.#fetch.drop();
     this.collection?.reset();
@@ -80,7 +82,7 @@ export class DashboardsManager {
 
   // Dashboards
 
-  /** In the order in which the server sends them. */
+  /** Returns the dashboards in the server's order. */
   getDashboards({ type, module }: DashboardFilter = {}): TarvoBean[] {
     if (!this.#isStarted) return [];
     return (this.collection?.models ?? []).filter((dashboard) => {
@@ -95,7 +97,7 @@ export class DashboardsManager {
   }
 
   getDashboardDashlets(id?: string): DashletEntry[] {
-    // What the collection holds was made by `#keepShowable`.
+    // `#keepShowable` has already checked the data in the collection.
     return (membersOf(this.getDashboard(id)?.get('metadata')).dashlets ?? []) as DashletEntry[];
   }
 
@@ -107,7 +109,7 @@ export class DashboardsManager {
     return this.getDashletConfig(dashboardId, dashletId) !== undefined;
   }
 
-  /** What a dashlet is called. */
+  /** Returns the title of a dashlet. */
   getDashletTitle(settings: DashletSettings): string {
     const { type = '', module, label = '' } = settings;
     const key = this.#customTypes.get(type)?.prototype.getTitle?.(settings) ?? label;
@@ -119,7 +121,7 @@ export class DashboardsManager {
 
   // Fetching
 
-  /** Asks the server for the dashboards of the start page and of every module that the user sees. */
+  /** Fetches the dashboards of the start page and of every module that the user can see. */
   async fetchDashboards({ notifyIfChanged = false } = {}): Promise<void> {
     const dashboards = await this.#fetch.run(() => this.#read());
     if (!dashboards) return;
@@ -130,7 +132,7 @@ export class DashboardsManager {
     if (notifyIfChanged && isChanged) app.events.trigger('app:dashboards:changed');
   }
 
-  /** The list first, then each dashboard by itself: only so it comes with its dashlets. */
+  /** Fetches the list first, then each dashboard by itself, because the list doesn't include the dashlets. */
   async #read(): Promise<Attributes[]> {
     const known = this.#getCached();
     const modules = [...app.metadata.getModuleNames({ filter: 'visible' }), HOME];
@@ -143,12 +145,12 @@ export class DashboardsManager {
     return dashboards.flatMap((dashboard) => this.#keepShowable(dashboard));
   }
 
-  /** A dashboard with what the app can show of it, or nothing when that is nothing. */
+  /** Keeps the dashlets that the app can show. Drops the dashboard if none remain. */
   #keepShowable({ metadata, ...dashboard }: Attributes): Attributes[] {
     const module = String(dashboard.dashboard_module);
     const place = { module, isRecordDashboard: module !== HOME };
     const shown = new Map<string, DashletEntry>();
-    // Of several dashlets with one id the last one counts.
+    // If several dashlets have the same id, the last one counts.
     for (const dashlet of readDashlets(metadata).reverse()) {
       if (!shown.has(dashlet.id) && this.canCreateDashlet(dashlet, place)) shown.set(dashlet.id, dashlet);
     }
@@ -173,11 +175,11 @@ export class DashboardsManager {
     return this.#customTypes.has(type) || Boolean(isSince);
   }
 
-  /** Has dashlets of a type shown by a class of an extension. */
+  /** Registers an extension's class for a type of dashlet. */
   registerDashlet(type: string, dashletClass: DashletClass): void {
     this.#customTypes.set(type, dashletClass);
     app.componentRegistry.registerComponent({ cmp: dashletClass, baseType: type });
-    // The dashboards were read without them.
+    // The dashboards were read before this type was known.
     if (this.#isStarted) this.fetchDashboards().catch(logError);
   }
 
@@ -185,7 +187,7 @@ export class DashboardsManager {
     return this.#customTypes;
   }
 
-  /** Forgets a start screen that no longer exists. */
+  /** Resets the start screen if it no longer exists. */
   verifyDefaultView(): void {
     const [view, dashboardId, dashletId] = app.loginManager.getSetting('default_view')?.split(':') ?? [];
     if (view !== 'Dashboards' || !dashboardId) return;
@@ -195,7 +197,7 @@ export class DashboardsManager {
     if (!exists) app.loginManager.removeSetting('default_view');
   }
 
-  // What is kept on the device
+  // Data kept on the device
 
   #getCached(): Attributes[] {
     const cached = app.cache.get(CACHE_KEY);
@@ -207,7 +209,7 @@ export class DashboardsManager {
     app.cache.cut(CACHE_KEY);
   }
 
-  /** Holds what dashlets have loaded, by their ids, and the days of the calendar. */
+  /** Cache for the data of dashlets, by dashlet id, and for the calendar's days. */
   get cacheDashletStore(): AsyncBucket | undefined {
     return app.tarvo.stores.dashlets;
   }
@@ -216,7 +218,7 @@ export class DashboardsManager {
     await this.cacheDashletStore?.cutAll();
   }
 
-  /** Forgets the data of dashlets that are on no dashboard any more. */
+  /** Deletes cached data of dashlets that are no longer on any dashboard. */
   async cleanUnusedDashletsCache(): Promise<void> {
     const store = this.cacheDashletStore;
     if (!store) return;
@@ -246,7 +248,7 @@ function buildReadRequest({ id }: Attributes): BulkPart {
   return buildBulkRequest({ module: 'Dashboards', attributes: { id } });
 }
 
-/** The dashboards in a part of a bulk answer; nothing when they couldn't be read this time. */
+/** Reads the dashboards from one part of a bulk response. Returns nothing if that request failed. */
 function readAnswer({ status = 0, contents }: BulkAnswer = { contents: null }): Attributes[] | undefined {
   const answer = membersOf(contents);
   if (status !== 200) return GONE.includes(status) ? [] : undefined;

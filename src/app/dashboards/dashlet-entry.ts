@@ -2,14 +2,14 @@ import { isObject } from 'lodash-es';
 import { membersOf } from '../../framework/utils/members';
 import { getHashCode } from '../utils/plain-text';
 
-/** What the server says of a dashlet. Each kind of dashlet reads further settings. */
+/** Settings of a dashlet from the server. Each kind of dashlet reads further ones. */
 export interface DashletSettings {
   type?: string;
   module?: string;
   /** Label key of the title. */
   label?: string;
   template?: string;
-  /** Whose records it shows: those of the user, or of their teams. */
+  /** Whose records it shows: the user's, or their teams'. */
   visibility?: unknown;
   [setting: string]: unknown;
 }
@@ -21,7 +21,7 @@ export interface DashletEntry {
   context?: { module?: string };
 }
 
-/** Collects the dashlets of a dashboard: older ones lie in rows, newer ones in a plain list. */
+/** Collects the dashlets of a dashboard. Older dashboards have them in rows, newer ones in a flat list. */
 export function readDashlets(metadata: unknown): DashletEntry[] {
   const { dashlets, components } = membersOf(metadata);
   const rows = toList(components).flatMap((component) => toList(membersOf(component).rows));
@@ -54,7 +54,10 @@ function toText(value: unknown): string | undefined {
   return value && typeof value === 'string' ? value : undefined;
 }
 
-/** Stays the same from one fetch to the next: what a user has chosen for the dashlet hangs on it. */
+/**
+ * Generates an id that stays the same between fetches, because the user's choices for a dashlet are stored
+ * under it.
+ */
 export function generateDashletId(settings: object): string {
   return String(Math.abs(getHashCode(Object.values(settings).join(''))));
 }

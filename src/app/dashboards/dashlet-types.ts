@@ -3,7 +3,7 @@ import { membersOf } from '../../framework/utils/members';
 import { isAccessibleModule } from '../utils/modules';
 import type { DashletEntry, DashletSettings } from './dashlet-entry';
 
-/** The dashboard on which a dashlet stands. */
+/** The dashboard that contains a dashlet. */
 export interface DashboardPlace {
   /** "Home", or the module whose records have the dashboard. */
   module: string;
@@ -11,17 +11,20 @@ export interface DashboardPlace {
 }
 
 export interface DashletType {
-  /** The first server version that has it. Without one the type is shown when the server gives it tabs. */
+  /**
+   * First server version that has the type. If not set, the type is shown when the server defines tabs for
+   * it.
+   */
   minServerVersion?: string;
-  /** Name of the view that shows it, where that isn't the type itself. */
+  /** Name of the view that shows it, if it differs from the type. */
   view?: string;
-  /** Settings that hold where the server leaves them out. */
+  /** Defaults for settings that the server leaves out. */
   defaults?: DashletSettings;
-  /** Shown whether or not the server has the module that it names. */
+  /** Shown even if the server doesn't have the module that the dashlet names. */
   isModuleAgnostic?: boolean;
   /** Kinds of reports that can be shown without a chart. */
   supportedDataTypes?: string[];
-  /** What must hold besides the version. */
+  /** Further conditions besides the version. */
   canShow?(dashlet: DashletEntry, place: DashboardPlace): boolean;
 }
 
@@ -35,7 +38,7 @@ const SORT_PURCHASES = {
   enabled: true,
 };
 
-/** Every type of dashlet that the app can show, as servers call it. */
+/** Every type of dashlet that the app can show, by its name on the server. */
 export const dashletTypes: Record<string, DashletType> = {
   // Lists
   dashablelist: {
@@ -91,18 +94,18 @@ export const dashletTypes: Record<string, DashletType> = {
   webpage: { minServerVersion: '7.5.0.0', isModuleAgnostic: true },
 };
 
-/** The tabs that the server gives the dashlets of a type. */
+/** Returns the tabs that the server defines for a type of dashlet. */
 export function getTabs({ module, type = '' }: DashletSettings): unknown[] {
   const { tabs } = membersOf(app.metadata.getView(module, type));
   return Array.isArray(tabs) ? tabs : [];
 }
 
-/** The type whose row of the table counts for a dashlet: whatever has tabs is a list with tabs. */
+/** Returns the type to look up in `dashletTypes`. A dashlet with tabs counts as a list with tabs. */
 export function getEffectiveType(settings: DashletSettings): string {
   return getTabs(settings).length ? 'tabbed-dashlet' : (settings.type ?? '');
 }
 
-/** Whether a report can be shown as a table. */
+/** Returns whether a report can be shown as a table. */
 export function isReportDataTypeSupported(reportType: string): boolean {
   const { supportedDataTypes = [] } = app.config.dashboards.dashlets['report-dashlet'] ?? {};
   return supportedDataTypes.includes(reportType);

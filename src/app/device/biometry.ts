@@ -1,6 +1,6 @@
 import { app } from '../../framework/app';
 
-/** What the phone recognises its user by, for texts about it. */
+/** How the phone recognizes its user, for texts about it. */
 export type Biometry = {
   biometryType: string;
   biometryIcon: string;

@@ -1,4 +1,4 @@
-/** Takes the focus from the input that has it, which closes the device's keyboard. */
+/** Closes the on-screen keyboard by removing the focus from the active input. */
 export function closeKeyboard(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }

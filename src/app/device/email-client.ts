@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 
-/** What opens when the user writes an e-mail: as chosen on this device, else as on the server. */
+/** Returns the user's e-mail client: the one chosen on this device, otherwise the one set on the server. */
 export function getUserEmailClient(): string | undefined {
   const chosen = app.settingsStore.getSetting({ store: 'settings', name: 'emailClient' });
   const { type } = membersOf(app.user.getPreference('email_client_preference'));

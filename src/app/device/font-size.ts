@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import { lookUp } from '../../framework/metadata/look-up';
 
-/** Sets the size that all others on the page follow, by its name in the configuration. */
+/** Sets the root font size by its name in the configuration. All other sizes are relative to it. */
 export function setFontSize(name?: string): void {
   const { fontSizes, defaultFontSize } = app.config.ui;
   const size = lookUp<number>(fontSizes, name ?? '') ?? fontSizes[defaultFontSize];

@@ -22,7 +22,7 @@ test.each<[Partial<ScreenFacts>, string]>([
   [{ width: 768, height: 1024, ...asSet('phone') }, 'mobile'],
   [asSet('tablet'), 'tablet narrow-tablet-mode'],
   [{ desktop: true }, 'mobile desktop'],
-])('a screen with %o is shown as %s', (facts, classes) => {
+])('shows a screen with %o as %s', (facts, classes) => {
   const { bodyClasses, isTablet } = getLayoutMode({ ...phone, ...facts });
   const names = Object.entries(bodyClasses).filter(([, isSet]) => isSet);
   expect(names.map(([name]) => name).join(' ')).toBe(classes);

@@ -1,7 +1,7 @@
 import type { AppConfig } from '../../framework/app';
 import type { Platform } from '../../framework/utils/platform';
 
-/** What decides whether the app looks like on a phone or on a tablet. Sizes are those of an upright device. */
+/** What decides between the phone layout and the tablet layout. Sizes are those of an upright device. */
 export interface ScreenFacts extends Pick<Platform, 'ios' | 'android' | 'desktop'> {
   deviceMode: AppConfig['deviceMode'];
   width: number;
@@ -12,12 +12,15 @@ export interface ScreenFacts extends Pick<Platform, 'ios' | 'android' | 'desktop
 export interface LayoutMode {
   isTablet: boolean;
   isBodyScrollRequired: boolean;
-  /** The body's class names by whether it has them. The stylesheets of extensions know small tablets by theirs. */
+  /**
+   * The body's class names, and whether each is set. Stylesheets of extensions use them to detect small
+   * tablets.
+   */
   bodyClasses: Record<'mobile' | 'tablet' | 'narrow-tablet-mode' | 'desktop', boolean>;
 }
 
 const SMALLEST_TABLET = 576;
-/** Below this, in either direction, a list and a record don't fit side by side on an upright tablet. */
+/** Below this width or height, a list and a record don't fit side by side on an upright tablet. */
 const SMALLEST_WIDE_TABLET = 602;
 
 export function getLayoutMode(facts: ScreenFacts): LayoutMode {
@@ -36,7 +39,7 @@ export function getLayoutMode(facts: ScreenFacts): LayoutMode {
   };
 }
 
-/** This model may report the size of a tablet. */
+/** Large iPhones may report the size of a tablet. */
 function isLargeIphone({ ios, width, height, pixelRatio }: ScreenFacts): boolean {
   return ios && width * pixelRatio === 1125 && height * pixelRatio === 2436;
 }

@@ -17,6 +17,6 @@ test.each([
   ['file://strings.json', 'http://localhost:8091/strings.json'],
   ['blob:https://crm.example/1', 'blob:https://crm.example/1'],
   ['', ''],
-])('the proxy gets "%s" as "%s"', (url, address) => {
+])('sends "%s" to the proxy as "%s"', (url, address) => {
   expect(toProxyAddress(url, PREFIX)).toBe(address);
 });

@@ -1,12 +1,12 @@
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 
-/** What only the page itself can open. */
+/** Addresses that only the page itself can open. */
 const PAGE_OWN = /^(blob|data):/i;
 
 /**
- * Address of the proxy on the phone itself through which an iPhone's web view talks to servers, each with its
- * whole address behind this one; empty where none is needed.
+ * Returns the address of the local proxy that an iPhone's web view needs to reach servers. The full server
+ * address is appended to it. Empty on devices that need no proxy.
  */
 export function getProxyPrefix(): string {
   const { localProxyPort, localProxyCORSPrefix } = app.config;
@@ -14,13 +14,13 @@ export function getProxyPrefix(): string {
   return isNeeded ? `${getProxyOrigin()}${localProxyCORSPrefix}` : '';
 }
 
-/** Sends every request of the page through the proxy, whoever makes it. */
+/** Routes all requests of the page through the proxy, including those of libraries. */
 export function routeRequestsThroughProxy(): void {
   const prefix = getProxyPrefix();
   if (!prefix) return;
   const { open } = XMLHttpRequest.prototype;
   XMLHttpRequest.prototype.open = function (method: string, url: string | URL, ...rest: unknown[]) {
-    // `open` has two forms, and both take what comes after the address as it is.
+    // `open` has two signatures. Both take the arguments after the address unchanged.
     Reflect.apply(open, this, [method, toProxyAddress(String(url), prefix), ...rest]);
   };
   const { fetch } = window;
@@ -28,7 +28,7 @@ export function routeRequestsThroughProxy(): void {
     fetch(typeof input === 'string' ? toProxyAddress(input, prefix) : input, options);
 }
 
-/** The address by which the proxy finds a server, or a file of the app. */
+/** Converts the address of a server, or of a file of the app, to its address behind the proxy. */
 export function toProxyAddress(url: string, prefix: string): string {
   if (!url || url.startsWith(prefix) || PAGE_OWN.test(url)) return url;
   const [, path] = url.match(/^file:\/\/\/?(.*)/s) ?? [];

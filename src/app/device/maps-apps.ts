@@ -13,14 +13,14 @@ declare module '../stores/settings-store' {
   interface GeneralSettings {
     /** Name of the app that shows addresses and routes. */
     mapsApp?: string;
-    /** What the user can choose from: name to label. */
+    /** The apps that the user can choose from: name to label. */
     supportedMapsAppsAvailable?: Record<string, string>;
   }
 }
 
 const PERMISSION_DENIED = 1;
 
-/** The apps of the device that can show the way to an address, the one that the user likes, and where the user is. */
+/** The device's maps apps, the one that the user prefers, and the user's location. */
 export class MapsApps {
   async updateAvailableMapsApps(): Promise<void> {
     const names = (await app.deviceServices._getAvailableNavigators()).map(({ name }) => name);
@@ -43,7 +43,7 @@ export class MapsApps {
     return readSetting('supportedMapsAppsAvailable') ?? {};
   }
 
-  /** The user prefers the app's own map to those of other apps. */
+  /** The user prefers the app's own map to other apps. */
   get isOwnMapChosen(): boolean {
     return this.getCurrentApp() === app.lang.get('LBL_MAPS_PROVIDER');
   }
@@ -54,7 +54,7 @@ export class MapsApps {
     });
   }
 
-  /** Tells the user why nobody knows where they are. */
+  /** Tells the user why their location is unavailable. */
   handleGetCurrentLocationError(error: unknown): void {
     const isForbidden = membersOf(error).code === PERMISSION_DENIED;
     const label = isForbidden ? 'ERR_GEOLOCATION_PERMISSION_DENIED' : 'LBL_MAPS_CURRENT_LOC_ERROR';

@@ -8,13 +8,13 @@ declare module '../start-up/tarvo' {
   }
 }
 
-/** What to show: one record, with the address of that label when it has several, or many records. */
+/** What to show: many records, or one record. `addressFieldGroup` selects one of its addresses. */
 export type MapSource = { model: TarvoBean; addressFieldGroup?: string } | { collection: BeanCollection };
 
-/** The screen to show it on: to place a record by hand, to see where records are, or the way between two. */
+/** Which map to open: to place a record by hand, to show records, or to show a route between two. */
 export type MapScreen = 'geocoding' | 'map' | 'route';
 
-/** The app's own maps. Their code comes with the first one. */
+/** The app's own maps. Their code is loaded when the first map opens. */
 export class MapsManager {
   async openMap(source: MapSource, screen: MapScreen): Promise<void> {
     app.analyticsPendo.trackEvent('maps_openMap');
@@ -22,7 +22,7 @@ export class MapsManager {
     await area?.openMap(source, screen);
   }
 
-  /** Has the chosen app of the device show the way from one record to another. */
+  /** Opens the chosen maps app with the route from one record to another. */
   async openRoute(ends: [from: { model: TarvoBean }, to: { model: TarvoBean }]): Promise<void> {
     app.analyticsPendo.trackEvent('maps_openRoute');
     const area = await app.areas.loadForUser('maps');

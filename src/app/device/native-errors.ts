@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 import { lookUp } from '../../framework/metadata/look-up';
 import { logError } from '../logger';
 
-/** An error that a plugin of the phone reports by itself. */
+/** An error that a plugin of the phone reports. */
 export interface NativeError {
   pluginName: string;
   code: string | number;
@@ -13,7 +13,7 @@ type LabelByCode = Record<string, string>;
 
 const IGNORE = '__IGNORE__';
 
-/** What the user is told about an error, by its code: that of the platform's plugin, else the common one. */
+/** Messages for the user by error code. Codes of the platform's plugin take precedence over common ones. */
 export const errorCodeMap: {
   default: LabelByCode;
   plugins: Record<string, Record<string, LabelByCode>>;
@@ -40,7 +40,7 @@ export const errorCodeMap: {
   },
 };
 
-/** Tells the user what went wrong on the phone's side, and calls back when that was read. */
+/** Shows the user an error of the phone, and calls back when they have closed the message. */
 export function onNativeError(error: NativeError, callback?: () => void): void {
   const { pluginName, code, description } = error;
   const label = getErrorLabel(error, app.clientInfo.device.platform ?? '');

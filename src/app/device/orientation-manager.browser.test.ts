@@ -7,7 +7,7 @@ import { DeviceOrientationManager } from './orientation-manager';
 const { documentElement: root, body } = document;
 const onChange = vi.fn();
 
-/** The app starts on a device that is held in one way. */
+/** Starts the app on a device with this screen size. */
 async function startApp(size: [width: number, height: number], deviceMode = {}) {
   app.config = createConfig({ deviceMode });
   await page.viewport(...size);
@@ -56,7 +56,7 @@ test.each([
   ]);
 });
 
-test('screens hear of every turn, and after a pause of a turn that changed something', async () => {
+test('notifies screens of every turn, but on resume only if the orientation changed', async () => {
   const manager = await startApp(PHONE);
   manager.onOrientationChange();
   expect(body.classList.contains('rotate')).toBe(true);

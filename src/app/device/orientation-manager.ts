@@ -8,14 +8,14 @@ declare module '../../framework/app' {
     Orientation: typeof Orientation;
     /** The app shows a list and a record side by side. */
     isTablet: boolean;
-    /** The page scrolls as a whole, not the areas of a screen. */
+    /** The page scrolls as a whole, instead of the areas of a screen. */
     isBodyScrollRequired: boolean;
   }
 }
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
-    /** The device was turned, to the angle that the web view gives. */
+    /** The device was turned. The web view reports the angle. */
     'app:orientation:changed': [angle?: number];
   }
 }
@@ -24,17 +24,17 @@ export const Orientation = { LANDSCAPE: 'landscape', PORTRAIT: 'portrait' } as c
 
 export type OrientationName = (typeof Orientation)[keyof typeof Orientation];
 
-/** What screens ask about the device's screen. */
+/** What screens need to know about the device's screen. */
 export interface DeviceScreen {
   readonly orientation: OrientationName;
-  /** Width in CSS pixels while the device stands upright. */
+  /** Width in CSS pixels when the device is upright. */
   readonly width: number;
 }
 
-/** The web view reports its new size only some time after the device was turned. */
+/** The web view reports its new size with a delay after a turn. */
 const TURNING_TIME = 1000;
 
-/** Decides once whether the app looks like on a phone or on a tablet, and follows how the device is held. */
+/** Chooses the phone or tablet layout once, and tracks the device's orientation. */
 export class DeviceOrientationManager implements DeviceScreen {
   #orientation: OrientationName = Orientation.PORTRAIT;
   #width = 0;
@@ -57,7 +57,7 @@ export class DeviceOrientationManager implements DeviceScreen {
     window.addEventListener('orientationchange', () => this.onOrientationChange());
   }
 
-  /** Chooses between the looks of a phone and a tablet. Turning the device doesn't change that. */
+  /** Chooses between the phone and the tablet layout. Turning the device doesn't change it. */
   computeMode(): void {
     const { innerWidth, innerHeight, devicePixelRatio } = window;
     const isUpright = matchMedia('(orientation: portrait)').matches;
@@ -85,7 +85,9 @@ export class DeviceOrientationManager implements DeviceScreen {
     }
   }
 
-  /** Screens hear of every turn, also of one that ends as it began: their sizes may have changed meanwhile. */
+  /**
+   * Notifies screens of every turn, even if the orientation ends up the same: their sizes may have changed.
+   */
   onOrientationChange(): void {
     if (app.isTablet) closeKeyboard();
     document.body.classList.add('rotate');

@@ -2,10 +2,10 @@ import { app } from '../../framework/app';
 import { callNative } from '../../plugins/native-bridge';
 import { logProd } from '../logger';
 
-/** The first screen needs a moment to be drawn. */
+/** Leaves the first screen time to render. */
 const DELAY = 500;
 
-/** Uncovers the page, which the phone covers with its splash screen from the start. */
+/** Hides the phone's splash screen, which covers the page from the start. */
 export function hideSplashScreen(): void {
   if (!app.isNative) return;
   setTimeout(() => {

@@ -6,12 +6,12 @@ export const ColorTheme = { SYSTEM: 0, LIGHT: 1, DARK: 2 } as const;
 
 export type ColorThemeNumber = (typeof ColorTheme)[keyof typeof ColorTheme];
 
-/** The theme that the user has chosen; without a choice the app looks like the phone. */
+/** Returns the user's theme. By default the app follows the phone. */
 export function getUserColorTheme(): ColorThemeNumber {
   return app.settingsStore.getSetting({ store: 'settings', name: 'colorTheme' }) ?? ColorTheme.SYSTEM;
 }
 
-/** The theme of the phone itself. */
+/** Returns the phone's theme. */
 export async function getSystemColorTheme(): Promise<number> {
   try {
     return Number(await callNative('DeviceInfo', 'getNativeParam', 'darkModeState'));
@@ -21,7 +21,7 @@ export async function getSystemColorTheme(): Promise<number> {
   }
 }
 
-/** Applies the user's theme, and on Android follows the phone's from then on. */
+/** Applies the user's theme, and on Android follows later changes of the phone's theme. */
 export function initTheme(): void {
   syncTheme();
   if (!app.platform.android) return;
@@ -30,16 +30,16 @@ export function initTheme(): void {
   });
 }
 
-/** The phone has changed between light and dark. */
+/** Called when the phone switches between light and dark. */
 export function onSystemColorThemeChanged(theme: number | string): void {
   if (getUserColorTheme() === ColorTheme.SYSTEM) syncTheme(Number(theme));
 }
 
-/** Applies a theme, the user's own when none is given. A browser has no status bar and stays light. */
+/** Applies a theme, by default the user's. A browser has no status bar and stays light. */
 export async function syncTheme(theme: number = getUserColorTheme()): Promise<void> {
   if (!hasNativeBridge()) return;
   const applied = theme === ColorTheme.SYSTEM ? await getSystemColorTheme().catch(() => undefined) : theme;
-  // Without the phone's answer the page stays as it is.
+  // If the phone doesn't respond, leave the page as it is.
   if (applied !== undefined) applyTheme(applied === ColorTheme.DARK);
 }
 

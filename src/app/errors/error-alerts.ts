@@ -5,7 +5,7 @@ import type { HttpFailure } from '../../framework/errors/error-service';
 import { membersOf } from '../../framework/utils/members';
 import { isOnline } from '../utils/connection';
 
-/** Shows an alert about something that failed. It closes by itself unless the options say otherwise. */
+/** Shows an alert about a failure. It closes by itself unless the options say otherwise. */
 export function showErrorAlert(
   key: string,
   label: string,
@@ -20,7 +20,7 @@ export function showErrorAlert(
   });
 }
 
-/** The text of a label, with what the labels about failures can name. */
+/** Returns the text of a label and fills in the placeholders that labels about failures use. */
 export function describeFailure(label: string, error?: HttpError): string {
   const { brandName, minServerVersion, supportedServerFlavors } = app.config;
   return app.lang.get(label, undefined, {
@@ -31,7 +31,7 @@ export function describeFailure(label: string, error?: HttpError): string {
   });
 }
 
-/** The server, or something before it, failed in a way that the user can do nothing about. */
+/** Reports a failure of the server, or of a gateway in front of it, that the user can't fix. */
 export function showSystemError(error: HttpError, options: AlertOptions = {}): void {
   const label = 'ERR_MOBILE_INTERNAL';
   showErrorAlert('system_error', label, error, {
@@ -50,7 +50,7 @@ export function showTimeout(error: HttpError, options: AlertOptions = {}): void 
   });
 }
 
-/** Of a read that fails again the user has heard. What they wanted to save or send is another thing each time. */
+/** Repeated failures of a read are reported once. A failed save or send is reported every time. */
 function isRead({ request }: HttpError): boolean {
   return (request.params?.type ?? 'GET') === 'GET';
 }
@@ -60,10 +60,10 @@ export function showNotFound(error: HttpError): void {
   showErrorAlert('not_found_error', chooseLabel(error, label), error);
 }
 
-/** There is no connection, but the app works on. */
+/** There is no connection, but the app keeps working. */
 const OUTAGE = 'WARN_MOBILE_INTERNET_UNAVAILABLE';
 
-/** Nothing came back. */
+/** Reports a request that got no response. */
 export function showNetworkError(...[error, record, options = {}]: HttpFailure): void {
   const { label, level } = judgeConnection(error);
   const isRepeated = error.isFileUploadError || isUnstoredChange(membersOf(record).module, options.method);
@@ -72,12 +72,12 @@ export function showNetworkError(...[error, record, options = {}]: HttpFailure):
     uid: isRepeated ? undefined : label,
     pageHash: getPageHash(error),
     forceAlert: Boolean(options.forceAlert),
-    // Without a connection one alert tells of all requests.
+    // While offline, a single alert covers all requests.
     requestOptions: isOnline() ? options : undefined,
   });
 }
 
-/** The connection is another one: the user is told of the next outage again. */
+/** Resets the alert when the connection changes, so that the user is told about the next outage. */
 export function followNetwork(): void {
   if (isOnline()) app.alert.showAgain(OUTAGE);
 }
@@ -88,19 +88,19 @@ function judgeConnection(error: HttpError): { label: string; level: 'error' | 'w
   return { label: 'ERR_MOBILE_INTERNET_UNAVAILABLE', level: 'error' };
 }
 
-/** A change that the device can't keep until there is a connection: the user has to hear of it every time. */
+/** A change that the device can't store while offline. The user must be told every time. */
 function isUnstoredChange(module: unknown, method: unknown): boolean {
   if (!app.offlineEnabled || method === 'read' || module === 'Filters') return false;
   return !module || !app.offline?.isModuleOfflineEnabled(String(module));
 }
 
-/** Whatever answers a sign-in like this is another server: the address is most likely wrong. */
+/** If a sign-in gets such a response, the server isn't a CRM server. The address is probably wrong. */
 function chooseLabel({ request, status }: HttpError, label: string): string {
   const isSignIn = /\/oauth2\/token|\/ping/.test(request.params?.url ?? '');
   return isSignIn && status ? 'ERR_MOBILE_NOT_FOUND_LOGIN' : label;
 }
 
-/** The screen that the request was for: its alert shows there only. */
+/** Returns the screen that sent the request. The alert only shows there. */
 function getPageHash({ request }: HttpError): string | undefined {
   const pageHash = request.params?.pageHash;
   return typeof pageHash === 'string' ? pageHash : undefined;

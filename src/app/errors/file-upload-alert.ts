@@ -4,7 +4,7 @@ import { buildRoute } from '../utils/routes';
 
 interface FailedUpload {
   module: string;
-  /** With the id the user can go and choose the file again. */
+  /** With the id, the user can open the record and choose the file again. */
   id?: string;
   field: string;
   fileName: string;
@@ -13,7 +13,7 @@ interface FailedUpload {
 
 const LONGEST_NAME = 20;
 
-/** Tells the user that a file was not stored although its record was. */
+/** Tells the user that a file wasn't stored although its record was. */
 export function showFileUploadAlert({ module, id, field, fileName, error }: FailedUpload): void {
   const { label, vname = field } = app.metadata.getField({ module, name: field }) ?? {};
   const isLong = fileName.length > LONGEST_NAME;
@@ -36,7 +36,7 @@ export function showFileUploadAlert({ module, id, field, fileName, error }: Fail
   });
 }
 
-/** The same for an upload of which nobody was thinking: no form is disturbed by it. */
+/** Reports a failed background upload without interrupting a form that the user is filling in. */
 export function showFileUploadAlertLater(upload: FailedUpload): void {
   const isFormOpen = app.navigation.history.getCurrentStep()?.stepDef?.stepType === StepTypes.ACTION;
   if (isFormOpen) app.events.once('app:view:change', () => showFileUploadAlertLater(upload));

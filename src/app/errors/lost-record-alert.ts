@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 
-/** Somebody else has deleted a record that the user has changed: nobody can keep the change. */
+/** Tells the user that their change is lost because somebody else has deleted the record. */
 export function tellOfLostRecord({ id, _module, ...values }: Attributes): void {
   const module = String(_module);
   app.alert.show(`lost_record_${id}`, {

@@ -9,7 +9,7 @@ test.each([
   ['?desktop_url=crm.example/site', 'http://crm.example/site'],
   ['?desktop_url=../site?mobile=0', new URL('../site?mobile=0', PAGE).href],
   ['?desktop_url=javascript:alert(1)', 'http://javascript:alert(1)'],
-])('the page for unsupported browsers, opened with "%s", leads to %s', async (query, target) => {
+])('the page for unsupported browsers, opened with "%s", links to %s', async (query, target) => {
   const frame = document.createElement('iframe');
   frame.src = PAGE.href + query;
   const isLoaded = new Promise((resolve) => frame.addEventListener('load', resolve));

@@ -2,14 +2,17 @@ import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { showSystemError } from './error-alerts';
 
-/** What the server says of values that it refuses, and the label that tells the user. Groups fill placeholders. */
+/**
+ * Server messages about rejected values, and the label to show for each. Groups fill the label's
+ * placeholders.
+ */
 const REFUSALS: [message: RegExp, label: string][] = [
   [/^(?<email>.+) is an invalid email address/, 'ERROR_EMAIL'],
   [/^Invalid email address: (?<email>\S+)/, 'ERROR_EMAIL'],
   [/Recurrence rules do not result in an event/, 'ERROR_RECURRENCE_EVENT_PARAMS'],
 ];
 
-/** Tells why the server has refused something, until the user has read it. */
+/** Explains why the server rejected a request. The alert stays until the user closes it. */
 export function showRefusal(error: HttpError): void {
   const { message } = error;
   const known = describeRefusal(message);
@@ -18,7 +21,7 @@ export function showRefusal(error: HttpError): void {
   else showSystemError(error);
 }
 
-/** The text for the user, when there is one for what the server has said. */
+/** Returns the text for a server message, if there is one. */
 export function describeRefusal(said: string): string | undefined {
   for (const [message, label] of REFUSALS) {
     const match = message.exec(said);

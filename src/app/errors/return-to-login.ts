@@ -1,6 +1,6 @@
 import { app } from '../../framework/app';
 
-/** Nothing works without a new sign-in, which finds out again which version of the interface the server has. */
+/** Opens the login screen. Signing in again also detects the server's current REST version. */
 export function returnToLogin(): void {
   app.loginManager.resetRestVersion();
   app.router.login();

@@ -4,8 +4,8 @@ import { closeKeyboard } from '../device/close-keyboard';
 const HASHES = ['meta:hash', 'userpref:hash'];
 
 /**
- * The server describes itself differently by now: the app has to load everything again. The user is told once,
- * however many requests are refused until then.
+ * Asks the user to sync because the server's metadata has changed. Asks only once, however many requests fail
+ * meanwhile.
  */
 export function askForSync(): void {
   for (const key of HASHES) {

@@ -34,7 +34,7 @@ afterEach(() => {
 const getTexts = () => [...document.querySelectorAll('.alert')].map(({ textContent }) => textContent);
 const createAccount = () => app.data.createBean('Accounts', { id: 'a1', name: 'Bakery' });
 
-test('a save says that it runs and covers the app, then says for a while that it is done', () => {
+test('covers the app while it saves, then briefly confirms the save', () => {
   createAccount().save();
   expect([getTexts(), isCovered]).toEqual([['LBL_SAVING'], true]);
   lastRequest().answer({});
@@ -48,7 +48,7 @@ test('a save says that it runs and covers the app, then says for a while that it
   expect(getTexts()).toEqual([]);
 });
 
-test('several loads have one alert, until the last of them has succeeded', () => {
+test('shows one alert for several loads until the last one has succeeded', () => {
   app.data.createBeanCollection('Accounts').fetch();
   expect(isCovered).toBe(false);
   const first = lastRequest();
@@ -62,7 +62,7 @@ test('several loads have one alert, until the last of them has succeeded', () =>
 test.each<[string, () => void]>([
   ['fails', () => lastRequest().fail(500)],
   ['is aborted', () => lastRequest().abort()],
-])('a request that %s takes every running alert down', (_end, end) => {
+])('removes every running alert when a request %s', (_end, end) => {
   createAccount().fetch();
   createAccount().save();
   expect([getTexts(), isCovered]).toEqual([['LBL_SAVING', 'LBL_LOADING'], true]);
@@ -83,7 +83,7 @@ test.each<[string, Record<string, unknown>, string[]]>([
   expect(getTexts()).toEqual(texts);
 });
 
-test('what the device answers at once has no alert', () => {
+test('shows no alert for responses from the device', () => {
   app.offlineEnabled = true;
   app.syncAlertManager.onSyncStart('read', {});
   expect(getTexts()).toEqual([]);
@@ -94,7 +94,7 @@ test('what the device answers at once has no alert', () => {
 test.each([
   [undefined, ['LBL_SAVED']],
   [new Error('Refused'), []],
-])('a batch of saves has one alert; after the failure %s it shows %j', (failure, texts) => {
+])('shows one alert for a batch of saves; after the failure %s it shows %j', (failure, texts) => {
   app.syncAlertManager.pause('update');
   createAccount().save();
   lastRequest().answer({});
@@ -103,7 +103,7 @@ test.each([
   expect(getTexts()).toEqual(texts);
 });
 
-test('a load that ends while a batch is saved leaves no alert behind', () => {
+test('removes the alert of a load that ends while a batch is being saved', () => {
   app.data.createBeanCollection('Accounts').fetch();
   app.syncAlertManager.pause('update');
   lastRequest().answer({ records: [] });
@@ -112,7 +112,7 @@ test('a load that ends while a batch is saved leaves no alert behind', () => {
   expect(app.syncAlertManager.readInProgress).toBe(0);
 });
 
-test('a request that belongs to no record has the alerts that it asks for', async () => {
+test('shows the requested alerts for a request without a record', async () => {
   app.api.callAsync = vi.fn().mockResolvedValue({});
   const answer = app.data.syncAsync({ loader: { url: 'merge' }, alerts: { success: 'Merged' } });
   expect(getTexts()).toEqual(['LBL_LOADING']);

@@ -8,26 +8,26 @@ declare module '../../framework/app' {
   }
 }
 
-/** Labels by what is done with a record. */
+/** Labels by method, such as "read" or "update". */
 type Labels = Partial<Record<string, string>>;
 
-/** What the alerts need to know of the record or collection that a request is for. */
+/** What the alerts need to know about the record or collection of a request. */
 export interface SyncAlertTarget {
   /** The device can't answer its reads. */
   offlineReadDisabled?: boolean;
-  /** Labels of its own in place of the common ones: "inProgress" and "finished". */
+  /** Custom labels, in place of the common ones, for "inProgress" and "finished". */
   syncLabels?: Partial<Record<string, Labels>> | null;
 }
 
-/** Options of a request as far as they matter to its alerts. */
+/** The request options that matter for its alerts. */
 export interface SyncAlertOptions {
   requestFinished?: boolean;
-  /** Takes the place of the common text; null for none. */
+  /** Replaces the common text. Null shows no alert. */
   message?: string | null;
   hasCustomSuccessAlert?: boolean;
-  /** Nobody waits for the request. */
+  /** The user isn't waiting for the request. */
   backgroundSync?: boolean;
-  /** The device has answered, and asks the server for news. */
+  /** The device has already answered, and the app asks the server for newer data. */
   backgroundFetch?: boolean;
   relate?: boolean;
 }
@@ -60,23 +60,23 @@ const READING = 'DATA_READING';
 const UPDATING = 'DATA_UPDATING';
 const OVERLAY = 'data:sync';
 
-/** Tells the user that something is being loaded, saved or deleted, and covers the app meanwhile. */
+/** Tells the user that data is being loaded, saved or deleted, and covers the app in the meantime. */
 export class SyncAlertManager {
-  /** How many requests run of which an alert tells. */
+  /** Number of running requests that have an alert. */
   readInProgress = 0;
   updateInProgress = 0;
   #isPaused = false;
-  /** The options of the requests whose start was heard. */
+  /** Options of the requests whose start was counted. */
   readonly #heard = new WeakSet<SyncAlertOptions>();
 
-  /** Follows the requests. Any of them that fails takes the alerts down, whether it had one or not. */
+  /** Listens to requests. A failed request removes the alerts, even if it had none itself. */
   init(): void {
     const onStart = (method: string, target: SyncAlertTarget, options: SyncAlertOptions) => {
       if (this.#isPaused) return;
       this.#heard.add(options);
       this.onSyncStart(method, target, options);
     };
-    // A request that was on its way before a pause still has an alert to take down.
+    // A request that started before a pause must still be able to remove its alert.
     const onSuccess = (method: string, target: SyncAlertTarget, options: SyncAlertOptions) => {
       if (this.#heard.has(options)) this.onSyncSuccess(method, target, options);
     };
@@ -92,7 +92,7 @@ export class SyncAlertManager {
     this.#count(request[0], 1);
   }
 
-  /** The last of several requests that run at once says how they ended. */
+  /** Only the last of several parallel requests shows the result. */
   onSyncSuccess(...request: SyncRequest): void {
     if (!isToldOf(...request)) return;
     const [method, target, options] = request;
@@ -112,7 +112,7 @@ export class SyncAlertManager {
     return this[counter];
   }
 
-  /** Shows how a request stands: running, or finished. */
+  /** Shows whether a request is running or finished. */
   showSyncAlert(method: string, target?: SyncAlertTarget, options: SyncAlertOptions = {}): void {
     const { requestFinished, backgroundFetch, hasCustomSuccessAlert } = options;
     if (requestFinished) this.hideSyncAlert();
@@ -120,14 +120,14 @@ export class SyncAlertManager {
     if (!requestFinished || !hasCustomSuccessAlert) showAlert(method, target, options);
   }
 
-  /** Takes down what says that something runs. That something was saved may still be read. */
+  /** Removes the alerts about running requests. Keeps "Saved", which the user may still be reading. */
   hideSyncAlert(): void {
     this.hideOverlay();
     if (app.alert.get(UPDATING)?.level !== 'success') app.alert.dismiss(UPDATING);
     app.alert.dismiss(READING);
   }
 
-  /** Changes the text of the alert on show while the request goes on. */
+  /** Changes the text of the visible alert while the request is running. */
   updateCurrent(method: string, target?: SyncAlertTarget, options: SyncAlertOptions = {}): void {
     const key = method === 'read' ? READING : UPDATING;
     if (!app.alert.get(key)) return;
@@ -143,13 +143,13 @@ export class SyncAlertManager {
     app.overlayManager.hide(OVERLAY);
   }
 
-  /** One alert stands for all requests until `resume`. */
+  /** Shows a single alert for all requests until `resume` is called. */
   pause(...request: SyncRequest): void {
     this.#isPaused = true;
     this.onSyncStart(...request);
   }
 
-  /** Ends the batch, and says so unless a part of it has failed: then nothing of it runs any more. */
+  /** Ends the batch. Shows the success alert, or removes the alerts if a part has failed. */
   resume(method: string, target?: SyncAlertTarget, failure?: unknown, options?: SyncAlertOptions): void {
     this.#isPaused = false;
     if (failure) this.onSyncError(method);
@@ -157,7 +157,7 @@ export class SyncAlertManager {
   }
 }
 
-/** Of what nobody waits for, and what the device answers at once, the user hears nothing. */
+/** The user isn't told about background requests, nor about reads that the device answers immediately. */
 function isToldOf(method: string, target?: SyncAlertTarget, options: SyncAlertOptions = {}): boolean {
   const { backgroundSync, backgroundFetch } = options;
   const isOfflineRead =
@@ -175,7 +175,7 @@ function showAlert(method: string, target: SyncAlertTarget | undefined, options:
   app.alert.show(key, {
     ...stateOptions,
     messages: app.lang.get(message),
-    // An alert on show keeps its text, and "Saved" would stand for the next save.
+    // An open alert keeps its text. Without this, "Saved" would stay on the screen during the next save.
     forceUpdate: app.alert.get(key)?.level !== stateOptions.level,
   });
 }

@@ -4,15 +4,15 @@ declare module '../../framework/app' {
   }
 }
 
-/** A view that shows records which others may show as well. */
+/** A view whose records may also be shown by other views. */
 export interface SyncableView {
   readonly cid: string;
   receiveSyncData(...data: unknown[]): void;
 }
 
-/** Lets the screens that show the same records hand each other fresh data. */
+/** Passes fresh data between screens that show the same records. */
 export class SyncableViewsManager {
-  /** By their ids, in the order in which they registered. */
+  /** Views by id, in the order in which they registered. */
   readonly #views = new Map<string, SyncableView>();
 
   registerView(view: SyncableView): void {
@@ -23,7 +23,7 @@ export class SyncableViewsManager {
     this.#views.delete(view.cid);
   }
 
-  /** Hands data to every view but the one that it comes from, if it comes from a view. */
+  /** Passes data to every view except its source, if the source is a view. */
   triggerViewSync(source: SyncableView | undefined, ...data: unknown[]): void {
     for (const view of this._getSyncableViews()) {
       if (this.shouldSync(view, source)) view.receiveSyncData(...data);

@@ -2,25 +2,28 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { isOnline } from '../utils/connection';
 
-/** Alerts about a request that failed. Any other, such as the end of the session, is told on the next screen too. */
+/** Alerts about a failed request. Other alerts, such as the end of the session, stay for the next screen. */
 const KEYS = ['network_error', 'system_error', 'not_found_error'];
 
-/** Takes down the alert about the load that has just failed, and gives its text to the notice in the records' place. */
+/**
+ * Removes the alert about a failed load and returns its text, which the notice in place of the records shows
+ * instead.
+ */
 export function takeFailureText(): string {
   const alerts = KEYS.flatMap((key) => app.alert.get(key) ?? []);
   for (const { key } of alerts) app.alert.dismiss(key);
   const text = alerts.flatMap(({ options }) => options.messages ?? []).join(' ');
-  // Of a missing connection only the first alert tells.
+  // Only the first request that fails offline has an alert.
   return text || (isOnline() ? '' : app.lang.get('ERR_MOBILE_INTERNET_UNAVAILABLE'));
 }
 
 /**
- * Gives the reason of a failure to the notice that stands for it. The app does at once what the failure asks for: after
- * a change of the server's metadata, for example, it loads them again.
+ * Returns the reason for a failure, for the notice on the screen. Also starts the usual error handling: after
+ * a change of the server's metadata, for example, the app reloads it.
  */
 export function explainFailure(error: unknown): string {
   if (error instanceof HttpError) {
-    // What the request asks for goes by the user's choice, which no new sign-in changes.
+    // The request depends on a filter that the user chose. Signing in again wouldn't fix that.
     app.error.handleHttpError(error, undefined, { forceAlert: true, hasOwnFilter: true });
   }
   return takeFailureText();

@@ -62,7 +62,7 @@ function fail(
   service.handleHttpError(Object.assign(error, answer), record, options);
 }
 
-/** What the user has been told: key, text and level of each alert. */
+/** The alerts that the user has seen: key, text and level. */
 const getAlerts = () =>
   vi.mocked(app.alert.show).mock.calls.map(([key, options]) => [key, options?.messages, options?.level]);
 
@@ -91,7 +91,7 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
   [422, {}, 'system_error', SYSTEM(422), false],
   [451, {}, 'system_error', SYSTEM(451), false],
   [503, {}, 'system_error', SYSTEM(503), false],
-])('status %i with %j: %s "%s"; leads to the login: %s', (status, details, key, text, leadsToLogin) => {
+])('status %i with %j: %s "%s"; opens the login screen: %s', (status, details, key, text, leadsToLogin) => {
   fail(status, details);
   expect(getAlerts()).toEqual([[key, text, 'error']]);
   expect(login).toHaveBeenCalledTimes(leadsToLogin ? 1 : 0);
@@ -106,7 +106,7 @@ test.each<[status: number, textStatus?: Failure]>([[500], [503], [0, 'timeout']]
   },
 );
 
-test('a filter of the user that the server does not understand leads to no login', () => {
+test("stays signed in when the server rejects one of the user's filters", () => {
   fail(400, {}, undefined, { hasOwnFilter: true });
   expect(getAlerts()).toEqual([['system_error', SYSTEM(400), 'error']]);
   expect(login).not.toHaveBeenCalled();
@@ -115,19 +115,19 @@ test('a filter of the user that the server does not understand leads to no login
 test.each<[status: number, details: Details, options?: Record<string, unknown>]>([
   [409, {}, { handlesConflicts: true }],
   [0, { textStatus: 'abort', aborted: true }],
-])('status %i with %j is nothing that an alert tells of', (status, details, options) => {
+])('shows no alert for status %i with %j', (status, details, options) => {
   fail(status, details, undefined, options);
   expect(getAlerts()).toEqual([]);
 });
 
-test('an app that is too old for the server says so until the user closes it', async () => {
+test('keeps the alert about an outdated app until the user closes it', async () => {
   fail(433);
   await expect.poll(getAlerts).toHaveLength(1);
   const [key, options] = vi.mocked(app.alert.show).mock.lastCall ?? [];
   expect([key, options?.autoClose]).toEqual(['incompatible_client', false]);
 });
 
-test('a phone that knows the new app leads there, then to the login', async () => {
+test('offers the update if the phone knows its address, then opens the login screen', async () => {
   const openUrl = vi.fn();
   Object.assign(app, { deviceServices: { openUrl } });
   const exec = (success: (answer: string) => void) => success('https://store.example');
@@ -138,7 +138,7 @@ test('a phone that knows the new app leads there, then to the login', async () =
   expect(openUrl.mock.calls).toEqual([['https://store.example']]);
 });
 
-test('metadata that is out of date is forgotten, and the user asked once to sync', () => {
+test('discards outdated metadata and asks the user once to sync', () => {
   fail(412);
   fail(412);
   expect(vi.mocked(app.cache.cut).mock.calls.flat().slice(0, 2)).toEqual(['meta:hash', 'userpref:hash']);
@@ -149,7 +149,7 @@ test('metadata that is out of date is forgotten, and the user asked once to sync
   expect(syncApp).toHaveBeenCalledTimes(1);
 });
 
-test('nobody is asked to sync while the app syncs', () => {
+test("doesn't ask the user to sync while a sync is running", () => {
   app.tarvo._isSyncing = true;
   fail(412);
   expect(app.dialogs.showAlert).not.toHaveBeenCalled();
@@ -174,16 +174,16 @@ test.each([
   },
 );
 
-test('of the failures on the device only the full storage is shown, beside what the user is reading', () => {
+test('reports only a full device among storage errors, and keeps the other alerts', () => {
   const toError = (code: string) => Object.assign(new Error(), { code, localizedMessage: () => code });
-  // The records on the device report their errors here as well, without a status.
+  // The offline database reports its errors here as well. They have no status.
   service.handleStatusCodesFallback(toError('out_of_space') as unknown as HttpError);
   service.handleStatusCodesFallback(toError('other') as unknown as HttpError);
   expect(getAlerts()).toEqual([['offline_error', 'out_of_space', 'error']]);
   expect(app.alert.dismissAll).not.toHaveBeenCalled();
 });
 
-test('the log names the failed request without its tokens', () => {
+test('logs the address of a failed request without its tokens', () => {
   fail(500, { url: `${API}/Accounts?oauth_token=secret&max_num=20` });
   const [error, address] = log.mock.calls.flat();
   expect(error).toContain('HTTP error: 500');
@@ -191,7 +191,7 @@ test('the log names the failed request without its tokens', () => {
   expect(address).not.toContain('secret');
 });
 
-test('an error that no code has caught is logged, also when no alert can be shown', () => {
+test('logs uncaught errors even if no alert can be shown', () => {
   Object.assign(app, {
     api: { isAuthenticated: () => true },
     clientInfo: { app: { productVersion: '61.0', productBuild: '736' } },
@@ -208,7 +208,7 @@ test('an error that no code has caught is logged, also when no alert can be show
   );
 });
 
-test('of a record that is not on the device only those hear who have asked for it', () => {
+test('reports a record that is missing on the device only if the user asked for it', () => {
   fail(404, { isNotStored: true }, undefined, { backgroundSync: true });
   expect(getAlerts()).toEqual([]);
   fail(404, { isNotStored: true });

@@ -18,12 +18,14 @@ declare module '../../framework/errors/error-service' {
     > {}
 }
 
-/** Answers to the statuses that have no method of their own. Any other status is the server's own failure. */
+/**
+ * Handlers for statuses without a method of their own. Any other status counts as a failure of the server.
+ */
 const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
   0: showNetworkError,
   400(error, _record, options) {
     showServerFailure(error, undefined, options);
-    // Nobody gets rid of a filter by signing in again: the list gives it up.
+    // If a filter is invalid, signing in again doesn't help. The list resets the filter.
     if (!options?.hasOwnFilter) returnToLogin();
   },
   412: askForSync,
@@ -36,25 +38,27 @@ function showServerFailure(...[error, , options]: HttpFailure): void {
   showSystemError(error, { forceAlert: Boolean(options?.forceAlert) });
 }
 
-/** These say nothing about the server: there was no connection, or the app has to catch up with it. */
+/** These don't point to a server fault: either the device was offline, or the app is out of date. */
 const UNLOGGED = [0, 412, 433];
 
-/** Tells the user what went wrong with a request, and leads back to the sign-in when the session is over. */
+/** Tells the user what went wrong with a request, and opens the login screen when the session has ended. */
 export class TarvoErrorService extends ErrorService {
   override handleHttpError(...failure: HttpFailure): void {
     const [error, , options] = failure;
-    // Errors of the records on the device come here too: they have neither a request nor a status.
+    // The offline database reports its errors here too. They have neither a request nor a status.
     const { request, textStatus, isNotStored }: Partial<HttpError> = error;
-    // Nothing went wrong with a request that the app has given up, or that the user wants to do without.
+    // The app or the user canceled the request, so this isn't an error.
     if (request?.aborted || textStatus === 'abort') return;
-    // Nobody has asked for the record, as when its address would be filled in.
+    // The app looked up the record in the background, for example to fill in its address. The user didn't ask
+    // for it.
     if (isNotStored && options?.backgroundSync) return;
     super.handleHttpError(...failure);
   }
 
   override handleStatusCodesFallback(...failure: HttpFailure): void {
     const [error] = failure;
-    // Records on the device can fail late, such as at the end of a session: what the user reads about that stays.
+    // The offline database can fail late, for example at the end of a session. Keep the alerts that the user
+    // is reading.
     if (error.status === undefined) {
       showOfflineError(error);
       return;
@@ -93,22 +97,22 @@ export class TarvoErrorService extends ErrorService {
     showNotFound(error);
   }
 
-  /** A form asks the user which of the two changes holds. */
+  /** Forms handle conflicts themselves: they ask the user which change to keep. */
   override handleMethodConflictError(...[error, , options]: HttpFailure): void {
     if (!options?.handlesConflicts) showSystemError(error);
   }
 
-  /** Whether the user may not see what was asked for, or it is gone. */
+  /** Returns whether the data is gone or the user has no access to it. */
   isAccessError({ isForbidden, isGone }: HttpError): boolean {
     return isForbidden || isGone;
   }
 
-  /** Single sign-on isn't set up on the server. */
+  /** Tells the user that single sign-on isn't set up on the server. */
   handleExternalLoginNotAvailable(): void {
     showErrorAlert('sso_error', 'ERR_MOBILE_SSO_NOT_CONFIGURED');
   }
 
-  /** Leaves for the page that leads to the full website. */
+  /** Opens the page that links to the full website. */
   handleNotSupportedPlatform(): void {
     location.replace(`error-not-supported-platform.html?desktop_url=${getDesktopUrl()}`);
   }
@@ -124,7 +128,7 @@ export class TarvoErrorService extends ErrorService {
         clientInfo: app.clientInfo,
       });
     } catch {
-      // Whoever reports errors must not fail: that would be reported here again.
+      // An error thrown here would be reported here again, in a loop.
     }
   }
 
@@ -142,7 +146,7 @@ function endSession(label: string): void {
   returnToLogin();
 }
 
-/** Of the failures without a status only one is the user's to know: the device is full. */
+/** The user only needs to know about one storage error: the device is full. */
 function showOfflineError(error: Partial<ToldError>): void {
   if (error.code !== 'out_of_space') return;
   app.alert.show('offline_error', { level: 'error', messages: error.localizedMessage?.(), autoClose: true });

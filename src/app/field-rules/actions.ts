@@ -8,13 +8,13 @@ import { membersOf } from '../../framework/utils/members';
 import { askUser } from './questions';
 import { AnswerMissing, ServerAnswers } from './server-answers';
 
-/** What an action works with. */
+/** The context in which an action runs. */
 export interface ActionRun {
   record: TarvoBean;
-  /** The field that the action is for. */
+  /** The field that the action changes. */
   target: string;
   evaluate(formula: unknown): Value;
-  /** Whether the rule may now change the field's value: looking at a record doesn't. */
+  /** Whether the rule may change the field's value now. It may not when the user only views the record. */
   canSetValue(): boolean;
   setValue(value: Value): void;
   note(notes: FieldNotes): void;
@@ -22,19 +22,19 @@ export interface ActionRun {
 
 type Params = Record<string, unknown>;
 
-/** What rules can do to fields, by the names that the server has for it. */
+/** What rules can do to fields, by the server's name for the action. */
 export const ACTIONS = new Map<string, (run: ActionRun, params: Params) => void>([
   ['SetValue', setValue],
   [
     'SetVisibility',
-    // Not every value can be a condition: the language itself refuses the others.
+    // `cond` rejects values that can't be a condition.
     (run, { value }) => run.note({ isVisible: run.evaluate(`cond(${value}, "", "none")`) !== 'none' }),
   ],
   ['SetRequired', (run, { value }) => run.note({ isRequired: isTruthy(run.evaluate(value)) })],
   ['ReadOnly', (run, { value }) => run.note({ isLocked: run.evaluate(value) === 'true' })],
   ['SetOptions', setOptions],
   ['AssignTo', assignToUser],
-  // The app's forms are one panel, and have styles of their own.
+  // The app's forms have a single panel and their own styles.
   ['SetPanelVisibility', ({ target }) => console.log(`unable to find panel ${target}`)],
   ['Style', () => {}],
 ]);
@@ -49,7 +49,7 @@ function setValue(run: ActionRun, { value, errorValue }: Params): void {
   }
 }
 
-/** Hands the record over to the user with a user name. */
+/** Assigns the record to the user with the given user name. */
 function assignToUser({ record, canSetValue, evaluate }: ActionRun, { value }: Params): void {
   if (!canSetValue() || !record.has('assigned_user_id') || !record.has('assigned_user_name')) return;
   const userName = String(evaluate(value));
@@ -58,7 +58,7 @@ function assignToUser({ record, canSetValue, evaluate }: ActionRun, { value }: P
   record.set({ assigned_user_id: user.id, assigned_user_name: user.full_name });
 }
 
-/** Leaves some of the choices. A value that can't be changed now can be kept in any case. */
+/** Restricts the choices of a field. The present value stays available if the rule may not change it. */
 function setOptions(run: ActionRun, { keys, labels }: Params): void {
   const present = toTexts(run.record.get(run.target));
   const canSetValue = run.canSetValue();
@@ -73,7 +73,7 @@ function setOptions(run: ActionRun, { keys, labels }: Params): void {
   run.setValue(kept.length || !isSingle ? kept : (options[0]?.[0] ?? ''));
 }
 
-/** A rule can name choices that a list of the server no longer has, or that the user's role is not offered. */
+/** Drops choices that the server's list no longer has, or that the user's role may not choose. */
 function keepOffered(keys: string[], list: Value): string[] {
   if (typeof list !== 'string') return keys;
   const known = app.lang.getAppListKeys(list);
@@ -82,7 +82,7 @@ function keepOffered(keys: string[], list: Value): string[] {
   return difference(known.length ? intersection(keys, known) : keys, withheld);
 }
 
-/** The texts are those of a list of the server, or stand in the same order as the keys. */
+/** Adds the texts to the keys. They come from a list of the server, or are in the same order as the keys. */
 function nameOptions(keys: string[], labels: Value): [key: string, text: string][] {
   const texts = typeof labels === 'string' ? app.lang.getAppListStrings(labels) : undefined;
   return keys.map((key, index) => [

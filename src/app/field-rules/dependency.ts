@@ -3,15 +3,17 @@ import { membersOf } from '../../framework/utils/members';
 
 const parser = new ExpressionParser();
 
-/** A rule of the server: when one of the fields changes and the condition holds, something is done to others. */
+/**
+ * A rule from the server: when one of the trigger fields changes, the condition decides which actions run.
+ */
 export interface Dependency {
   condition: string;
-  /** Fields of the record, or links whose records count. */
+  /** Fields of the record, or links to related records. */
   triggers: string[];
-  /** Applies as soon as the record is there, not only when it changes. */
+  /** The rule also runs when the record is loaded, not only when it changes. */
   isOnLoad: boolean;
   actions: ActionDefinition[];
-  /** What is done when the condition doesn't hold. */
+  /** Actions that run if the condition doesn't hold. */
   notActions: ActionDefinition[];
 }
 
@@ -20,12 +22,12 @@ export interface ActionDefinition {
   params: Record<string, unknown>;
 }
 
-/** Whether records are changed in a view. */
+/** Returns whether the user can edit records in a view. */
 export function isEditing({ name }: { name: string }): boolean {
   return ['edit', 'create'].includes(name);
 }
 
-/** Reads a rule as the server describes it. */
+/** Reads a rule from the server's metadata. */
 export function readDependency(definition: unknown): Dependency {
   const { trigger, triggerFields, onload, actions, notActions } = membersOf(definition);
   const condition = typeof trigger === 'string' ? trigger : 'true';
@@ -49,7 +51,7 @@ function readActions(definitions: unknown): ActionDefinition[] {
   }));
 }
 
-/** The texts in which a rule can name fields and related records. */
+/** Returns the formulas of a rule. They can refer to fields and related records. */
 export function getFormulas({
   condition,
   actions,

@@ -22,36 +22,36 @@ import { toStoredValue } from './stored-value';
 
 const parser = new ExpressionParser();
 
-/** What the rules need of the view whose fields follow them. */
+/** What the rules need from the view whose fields they control. */
 export type RuledView = Pick<View, 'name' | 'disposed' | 'fieldStates' | 'onFieldStatesChange' | 'isTyping'> &
   Partial<Pick<View, 'getField'>>;
 
-/** Why a rule is at work: the record has come, or somebody has changed it. */
+/** Why a rule runs: the record was loaded, or somebody changed it. */
 type Cause = 'load' | 'change';
 
 /**
- * Has the fields of a view follow the server's rules, for one record or for all of a list. What rules say of fields
- * is noted in the view's `fieldStates`; values they set in the record, when that is being changed there.
+ * Applies the server's rules to the fields of a view, for one record or for all records of a list. The state
+ * of fields goes to the view's `fieldStates`. Values are only set in records that are being edited.
  */
 export class DorvaneExpressionContext {
   readonly #view: RuledView;
   readonly #record?: TarvoBean;
   readonly #collection?: BeanCollection;
   readonly #isEditing: boolean;
-  /** Tells what these rules wait for from what those of other views do for the same record. */
+  /** Distinguishes the pending rules of this view from those of other views for the same record. */
   readonly #id = uniqueId('rules');
-  /** Hears of changes for as long as the context lives. */
+  /** Listens to changes until the context is disposed. */
   readonly #listener = new Emitter();
   #dependencies: Dependency[] = [];
   #questions: RelatedFieldRequest[] = [];
-  /** The fields that a rule is writing right now: rules that set each other end there. */
+  /** Fields that a rule is writing at the moment. This stops rules that trigger each other. */
   readonly #writing = new Set<string>();
-  /** The fields of which rules have said something that the view doesn't show yet. */
+  /** Fields whose new state the view doesn't show yet. */
   readonly #noted = new Set<string>();
-  /** What went wrong is told once, not for each record and change. */
+  /** Errors that were already logged. Each is logged once, not for every record and change. */
   readonly #reported = new Set<string>();
 
-  /** Without a record, the rules are for all of the collection. */
+  /** Without a record, the rules apply to the whole collection. */
   constructor(view: RuledView, record?: TarvoBean, collection?: BeanCollection) {
     this.#view = view;
     this.#record = record;
@@ -73,9 +73,9 @@ export class DorvaneExpressionContext {
     this.#listener.stopListening();
   }
 
-  // What extensions do with the fields of the view
+  // Methods for extensions
 
-  /** Sets a value as a formula's result. */
+  /** Sets a value as if it were the result of a formula. */
   setValue(name: string, value: Value): void {
     if (this.#record) this.#setValue(this.#record, name, value);
   }
@@ -93,7 +93,7 @@ export class DorvaneExpressionContext {
     this.#view.getField?.(name, this.#record)?.$el.removeClass(className);
   }
 
-  // What the rules follow
+  // Listeners
 
   #followRecord(record: TarvoBean): void {
     for (const dependency of this.#dependencies) {
@@ -119,7 +119,10 @@ export class DorvaneExpressionContext {
     });
   }
 
-  /** Items are drawn from what the rules say at that moment, and drawn again when their record changes. */
+  /**
+   * Evaluates the rules when an item is rendered. A changed record is evaluated again the next time it is
+   * rendered.
+   */
   #followList(collection: BeanCollection, states: FieldStates): void {
     const ready = new WeakSet<Bean>();
     states.onRead = (record) => {
@@ -133,7 +136,7 @@ export class DorvaneExpressionContext {
     }
   }
 
-  /** A record that is being read is looked at as a whole, once that has ended. */
+  /** Ignores single changes while a record is loading. `#onLoad` handles the whole record afterwards. */
   #onChange(dependency: Dependency, record: TarvoBean, options: unknown): void {
     if (record.inSync) return;
     const cause = membersOf(options).method ? 'load' : 'change';
@@ -146,7 +149,7 @@ export class DorvaneExpressionContext {
     }
   }
 
-  // What the rules do
+  // Running the rules
 
   #fire(dependency: Dependency, record: TarvoBean, cause: Cause): void {
     this.#attempt(record, `rule ${this.#dependencies.indexOf(dependency)} ${cause}`, () => {
@@ -179,15 +182,15 @@ export class DorvaneExpressionContext {
       `${action} ${target} ${cause}`,
       () => act(this.#createRun(record, target, canSetValue)),
       () => {
-        // What the user has entered meanwhile stays.
+        // Keep what the user has entered in the meantime.
         if (isStillDue()) act(this.#createRun(record, target, () => isUntouched() && canSetValue()));
       },
     );
   }
 
   /**
-   * Does one thing that a rule wants. When the server has to be asked for it, the rule goes on later, unless something
-   * newer is wanted for the same purpose. What fails ends nothing else.
+   * Runs one step of a rule. If it needs data from the server, it continues once that has arrived, unless a
+   * newer attempt for the same purpose has replaced it. An error doesn't stop the other steps.
    */
   #attempt(record: TarvoBean, purpose: string, act: () => void, actLater = act): void {
     if (this.#view.disposed) return;
@@ -223,7 +226,7 @@ export class DorvaneExpressionContext {
   #showStates(record: TarvoBean): void {
     const names = [...this.#noted];
     this.#noted.clear();
-    // An item of a list is being drawn just now.
+    // In a list, the item is just being rendered and picks up the state by itself.
     if (names.length && this.#record) this.#view.onFieldStatesChange(record, names);
   }
 
@@ -240,7 +243,7 @@ export class DorvaneExpressionContext {
     return new RecordFormulas(record, target, { questions: this.#questions, canAsk: Boolean(this.#record) });
   }
 
-  /** Looking at a record changes nothing in it. */
+  /** Viewing a record must not change it. */
   #canSetValue(record: TarvoBean, target: string, cause: Cause): boolean {
     const isNew = record.isNew();
     const isDue = this.#isEditing && (cause === 'change' || (isNew && !isGiven(record, target)));
@@ -270,7 +273,10 @@ export class DorvaneExpressionContext {
   }
 }
 
-/** Whether a new record begins with a value that people may enter themselves, as the copy of a deal with its amount. */
+/**
+ * Returns whether a new record starts with a value that users may enter themselves, such as the amount of a
+ * copied deal.
+ */
 function isGiven(record: TarvoBean, name: string): boolean {
   const { calculated, enforced } = record.getFieldDefinition(name) ?? {};
   const value = record.get(name);
@@ -278,13 +284,16 @@ function isGiven(record: TarvoBean, name: string): boolean {
   return Boolean(calculated) && !enforced && isEntered;
 }
 
-/** Another record behind a link has another id; what the record keeps of it under the link's name isn't always given. */
+/**
+ * Includes the id fields of a link, because not every change of the related record also sets the link's own
+ * field.
+ */
 function getChangeEvents(record: TarvoBean, name: string): string {
   const ids = record.fieldsOfType('relate').filter(({ link, id_name }) => link === name && id_name);
   return [name, ...ids.map(({ id_name }) => id_name)].map((each) => `change:${each}`).join(' ');
 }
 
-/** Whether the records behind a link are entered together with the record. */
+/** Returns whether related records are entered together with the record. */
 function hasOwnRelated(record: TarvoBean, link: string): boolean {
   const isLink = record.getFieldDefinition(link)?.type === 'link';
   return isLink && (record.isNew() || getCollectionFieldOf(record, link) !== undefined);

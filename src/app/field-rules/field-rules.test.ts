@@ -25,7 +25,7 @@ const action = (name: string, target: string, value: string, more = {}) => ({
 const setValue = (target: string, value: string, errorValue?: string) =>
   action('SetValue', target, value, { errorValue });
 
-/** Opens a record in a view whose fields follow the given rules. */
+/** Opens a record in a view that applies the given rules. */
 function follow(record: TarvoBean, rules: unknown[], name = 'edit'): RuledView {
   const view: RuledView = { name, disposed: false, onFieldStatesChange: vi.fn(), isTyping: () => false };
   new DorvaneExpressionContext(view, record).initialize(rules);
@@ -36,7 +36,7 @@ function createItem(values?: Attributes): TarvoBean {
   return app.data.createBean('RevenueLineItems', values);
 }
 
-test('a value follows the fields that it is made of, in the form in which its field keeps it', () => {
+test('calculates a value from other fields and stores it in the format of its field', () => {
   const item = createItem({ name: 'Oven' });
   follow(item, [
     {
@@ -96,7 +96,7 @@ test.each([
   expect(network.sent).toEqual([]);
 });
 
-test('what rules say of a field is kept apart by kind, and for each record', () => {
+test('keeps the states of a field separate by kind and by record', () => {
   const [item, other] = [createItem({ id: '1', service: false }), createItem({ id: '2' })];
   const keys = 'ifElse($service, enum("Ovens"), enum())';
   const view = follow(item, [
@@ -125,7 +125,7 @@ test('what rules say of a field is kept apart by kind, and for each record', () 
   expect(other.getFieldDefinition('product_group')?.options).toBe('product_group_dom');
 });
 
-test('rules that set each other come to an end, and a broken one costs a line in the console', () => {
+test('stops rules that trigger each other, and logs a broken rule once', () => {
   const item = createItem();
   const broken = { triggerFields: ['quantity'], trigger: 'equal($quantity', actions: [] };
   const unknown = action('SetVisibility', 'next_step', 'guess($quantity)');
@@ -151,7 +151,7 @@ const assign = (trigger: string, userName: string) => ({
 });
 const urgent = assign('equal($priority, "P1")', 'kwame');
 
-test('a record is assigned to the user that a rule names, unless that fails', async () => {
+test('assigns a record to the user that a rule names, unless the request fails', async () => {
   const ticket = app.data.createBean('Cases', { id: '1', ...sally });
   follow(ticket, [urgent]);
   ticket.set('priority', 'P1');
@@ -167,7 +167,7 @@ test.each<[what: string, change: Attributes, assignee: string]>([
   ['the rule of a newer change names somebody else', { type: 'Invoice' }, 'ina'],
   ['the user has chosen somebody', { assigned_user_id: 'max', assigned_user_name: 'Max Ober' }, 'max'],
   ['the rule no longer applies', { priority: 'P2' }, 'sally'],
-])('the answer to an earlier question counts for nothing when %s', async (_what, change, assignee) => {
+])('ignores a late response when %s', async (_what, change, assignee) => {
   const ticket = app.data.createBean('Cases', { id: '1', ...sally });
   follow(ticket, [urgent, assign('equal($type, "Invoice")', 'ina')]);
   ticket.set('priority', 'P1').set(change);
@@ -178,14 +178,14 @@ test.each<[what: string, change: Attributes, assignee: string]>([
   expect(ticket.get('assigned_user_id')).toBe(assignee);
 });
 
-/** Sets a field whenever another account is chosen. */
+/** Sets a field whenever the user chooses another account. */
 const onAccount = (target: string, value: string) => ({
   ...always,
   triggerFields: ['accounts'],
   actions: [setValue(target, value)],
 });
 
-test('values of the related record follow the choice, and stay when that record cannot be read', async () => {
+test('updates values from the related record, and keeps them when that record fails to load', async () => {
   const contact = app.data.createBean('Contacts', { id: '1', account_id: 'a', service_level: 'Basic' });
   const value = 'concat($accounts.service_level, related($accounts, "service_level"))';
   follow(contact, [onAccount('description', value), onAccount('department', '$accounts.industry')]);
@@ -206,7 +206,7 @@ test('values of the related record follow the choice, and stay when that record 
   expect(contact.get('description')).toBe('PlusPlus');
 });
 
-test('a save can wait for all that rules still ask, also after what another one has set', async () => {
+test('lets a save wait for all rules, including those triggered by another rule', async () => {
   const contact = app.data.createBean('Contacts', { id: '1', account_id: 'a', ...sally });
   const byTitle = assign('equal($title, "Health")', 'kwame');
   follow(contact, [onAccount('title', '$accounts.industry'), byTitle]);
@@ -266,7 +266,7 @@ test.each([
   },
 );
 
-test('what cannot be had, or worked out, ends nothing but itself', async () => {
+test('continues with the other actions when one fails or gets no value', async () => {
   const deal = app.data.createBean('Opportunities', { id: '1', amount: '20.00', next_step: '' });
   const actions = [
     action('SetVisibility', 'description', 'guess()'),
@@ -282,7 +282,7 @@ test('what cannot be had, or worked out, ends nothing but itself', async () => {
   expect(deal.attributes).toMatchObject({ amount: '20.00', best_case: '7' });
 });
 
-test('moments are those that the form shows, and no result is an empty field', () => {
+test('calculates with the local time of the form, and leaves a field empty without a result', () => {
   vi.stubEnv('TZ', 'America/New_York');
   const task = app.data.createBean('Tasks', { date_due: '2026-12-30T01:30:00+00:00' });
   const formula = 'concat(addDays($date_due, 1), " ", hourOfDay($date_due), ln(0), monthofyear($date_start))';
@@ -292,7 +292,7 @@ test('moments are those that the form shows, and no result is an empty field', (
   vi.unstubAllEnvs();
 });
 
-test('the totals of a new record are made of what is added to it', () => {
+test('calculates the totals of a new record from the records added to it', () => {
   const deal = app.data.createBean('Opportunities', { currency_id: 'usd' });
   follow(
     deal,
@@ -307,7 +307,7 @@ test('the totals of a new record are made of what is added to it', () => {
   expect(network.sent).toEqual([]);
 });
 
-test('a quote adds itself up from its groups, and these from their line items', () => {
+test('calculates a quote from its groups, and the groups from their line items', () => {
   const quote = app.data.createBean('Quotes', {
     id: 'q',
     currency_id: '-99',

@@ -9,7 +9,7 @@ import { DorvaneExpressionContext } from './dorvane-expression-context';
 const parser = new ExpressionParser();
 const contexts = new WeakMap<object, DorvaneExpressionContext>();
 
-/** Puts the server's rules for fields to work in the views that name it: see `TarvoView`. */
+/** Applies the server's field rules in views that list this plugin. See `TarvoView`. */
 export const korvelLogicPlugin: Plugin = {
   onAttach: (view) => {
     if (view instanceof View) view.once('init', () => startRules(view));
@@ -21,7 +21,7 @@ function startRules(view: View): void {
   const dependencies = getDependencies(view);
   if (!dependencies.length) return;
   const { model, collection, context } = view;
-  // The context of a list has a record too, which nobody sees.
+  // The context of a list also has a record, but it isn't shown.
   const record = model?.id || context.isCreate() ? model : undefined;
   const rules = new DorvaneExpressionContext(view, record, collection);
   contexts.set(view, rules);
@@ -29,7 +29,7 @@ function startRules(view: View): void {
   rules.initialize(dependencies);
 }
 
-/** The rules of the view itself, and those of its module that are meant for such views. */
+/** Returns the rules of the view itself and the module's rules for this kind of view. */
 function getDependencies(view: View): unknown[] {
   const { meta, module = '' } = view;
   const kind = isEditing(view) ? 'edit' : 'view';
@@ -44,7 +44,7 @@ function toList(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
-/** The fields that the rules read: without them there is nothing to go by. */
+/** Returns the fields that the rules read. They must be loaded even if the view doesn't show them. */
 function getFieldsToLoad({ module = '' }: View, dependencies: unknown[]): string[] {
   const fields = app.metadata.getModule(module, 'fields') ?? {};
   const names = dependencies

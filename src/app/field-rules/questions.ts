@@ -7,13 +7,16 @@ import { versionCompare } from '../../framework/utils/versions';
 import { takeFailureText } from '../errors/take-failure-text';
 import { askServerFirst } from '../utils/connection';
 
-/** Values are asked for, and answered, by the first name of their function. */
+/** The server knows these functions, in requests and responses, by their original name. */
 const FIRST_NAMES: Record<string, string> = { rollupCurrencySum: 'rollupSum', rollupAvg: 'rollupAve' };
 
-/** Servers before this one read the questions from the address. */
+/** Older servers expect the questions in the query string. */
 const POST_VERSION = '10.0';
 
-/** Asks for totals and other values of related records: `{ link: { rollupSum: { amount: '15.00' }, count: 1 } }`. */
+/**
+ * Requests totals and other values of related records: `{ link: { rollupSum: { amount: '15.00' }, count: 1 }
+ * }`.
+ */
 export function askRelatedValues(
   { module, id }: TarvoBean,
   questions: RelatedFieldRequest[],
@@ -32,14 +35,14 @@ export function askRelatedValues(
   });
 }
 
-/** Asks for fields of another record. */
+/** Requests fields of another record. */
 export async function askFields(module: string, id: string, fields: string[]): Promise<Attributes> {
   const record = app.data.createBean(module, { id });
   await record.fetchAsync({ fields, backgroundSync: true, params: askServerFirst() });
   return record.attributes;
 }
 
-/** Asks who has a user name; nothing when nobody has it. */
+/** Finds the user with a user name. Returns nothing if there is no such user. */
 export function askUser(userName: string): Promise<Attributes | undefined> {
   return new Promise((resolve, reject) => {
     app.data.createBeanCollection('Users').fetch({
@@ -56,7 +59,7 @@ export function askUser(userName: string): Promise<Attributes | undefined> {
         });
         reject(error);
       },
-      // A request that is given up tells neither.
+      // A canceled request calls neither `success` nor `error`.
       complete: () => reject(new DOMException('The user was not loaded.', 'AbortError')),
     });
   });

@@ -22,18 +22,20 @@ import { isOnline } from '../utils/connection';
 import { askFields, askRelatedValues } from './questions';
 import { AnswerMissing, ServerAnswers } from './server-answers';
 
-/** What formulas may ask of the server. */
+/** What formulas may request from the server. */
 export interface FormulaQuestions {
   questions: RelatedFieldRequest[];
-  /** False in lists: there, what isn't known stays empty. */
+  /** False in lists, where unknown values stay empty. */
   canAsk: boolean;
 }
 
-/** A record as formulas see it: its fields, what is related to it, and what the app knows of the user and the server. */
+/**
+ * Gives formulas access to a record: its fields, its related records, and data about the user and the server.
+ */
 export class RecordFormulas extends ExpressionContext {
   readonly #record: TarvoBean;
   readonly #options: FormulaQuestions;
-  /** The field that the formula is for. */
+  /** The field that the formula calculates. */
   readonly #target: string;
 
   constructor(record: TarvoBean, target: string, options: FormulaQuestions) {
@@ -58,7 +60,7 @@ export class RecordFormulas extends ExpressionContext {
 
   // Related records
 
-  /** The value can have come with the record, or with the one that it was opened from. */
+  /** The value may already be known from the record, or from the parent record that it was opened from. */
   override getRelatedField(link: string, name: string): Value {
     const record = this.#record;
     const { bean: parent } = record.link ?? {};
@@ -74,7 +76,7 @@ export class RecordFormulas extends ExpressionContext {
     return record.isNew() ? '' : toValue(this.#getFromServer(link, 'related', name), module, name);
   }
 
-  /** All that rules read of the other record is asked for at once. */
+  /** Requests all fields that the rules read from the other record at once. */
   #getFieldBehind({ module = '', id_name = '' }: FieldDefinition, link: string, name: string): Value {
     const id = String(this.#record.get(id_name) ?? '');
     const { questions, canAsk } = this.#options;
@@ -96,7 +98,9 @@ export class RecordFormulas extends ExpressionContext {
     return toValue(this.#getFromServer(link, kind, kind === 'countConditional' ? this.#target : field));
   }
 
-  /** A count of all records has no name. Without an answer a saved total stays as it is. */
+  /**
+   * `name` is empty for a count of all records. If the server doesn't respond, a saved total stays unchanged.
+   */
   #getFromServer(link: string, kind: string, name: string): unknown {
     const { questions, canAsk } = this.#options;
     if (!canAsk) return '';
@@ -109,7 +113,7 @@ export class RecordFormulas extends ExpressionContext {
     return value;
   }
 
-  /** The records behind a link, when all of them are on the device. */
+  /** Returns the related records if all of them are loaded. */
   #findLoaded(link: string): TarvoBean[] | undefined {
     const record = this.#record;
     if (record.getFieldDefinition(link)?.type !== 'link') return undefined;
@@ -164,7 +168,7 @@ export class RecordFormulas extends ExpressionContext {
   }
 }
 
-/** The collection-type field in which a record has the records of a link. */
+/** Returns the collection field that holds the related records of a link. */
 export function getCollectionFieldOf(record: Bean, link: string): FieldDefinition | undefined {
   return record.fieldsOfType('collection').find((field) => getLinkNames(field.links).includes(link));
 }
@@ -173,7 +177,7 @@ function readValue(record: TarvoBean, name: string): Value {
   return toExpression(record.get(name), record.getFieldDefinition(name)?.type).evaluate();
 }
 
-/** A value as the field of its module has it; one that was worked out is of no field. */
+/** Converts a value by its field's type. Calculated values have no field. */
 function toValue(value: unknown, module = '', name = ''): Value {
   const field = module ? app.metadata.getField({ module, name }) : undefined;
   return toExpression(value, field?.type).evaluate();

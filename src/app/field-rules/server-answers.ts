@@ -1,8 +1,8 @@
 import type { Bean } from '../../framework/records/bean';
 
-/** Thrown by what needs something that only the server knows. It can be tried again once that has arrived. */
+/** Thrown when a formula needs a value from the server. The formula can run again once it has arrived. */
 export class AnswerMissing extends Error {
-  /** None when there will be no answer, because there is no connection for example. */
+  /** Missing if no response will come, for example while offline. */
   readonly arrival?: Promise<void>;
 
   constructor(arrival?: Promise<void>) {
@@ -12,15 +12,15 @@ export class AnswerMissing extends Error {
 }
 
 /**
- * What the server has told the rules of one record, and the one list of answers that they still wait for. It is kept
- * beside the record, for whoever saves that has to wait as well.
+ * The server's answers for the rules of one record, and the answers that rules are still waiting for. Stored
+ * per record and not per view, because a save has to wait for them too.
  */
 export class ServerAnswers {
   static readonly #byRecord = new WeakMap<Bean, ServerAnswers>();
 
   readonly #known = new Map<string, unknown>();
   readonly #asked = new Map<string, Promise<void>>();
-  /** What goes on when an answer has come, by its purpose. */
+  /** Pending continuations by purpose. */
   readonly #waiting = new Map<string, Promise<void>>();
 
   static of(record: Bean): ServerAnswers {
@@ -29,13 +29,13 @@ export class ServerAnswers {
     return answers;
   }
 
-  /** The answer to a question. The first time the question is asked, and the answer missing. */
+  /** Returns the answer to a question. If it isn't known yet, asks the server and throws `AnswerMissing`. */
   get(question: string, ask: () => Promise<unknown>): unknown {
     if (this.#known.has(question)) return this.#known.get(question);
     throw new AnswerMissing(this.#asked.get(question) ?? this.#ask(question, ask));
   }
 
-  /** What fails can be asked again. */
+  /** A failed question can be asked again. */
   #ask(question: string, ask: () => Promise<unknown>): Promise<void> {
     const arrival = ask()
       .then((answer) => void this.#known.set(question, answer))
@@ -44,12 +44,15 @@ export class ServerAnswers {
     return arrival;
   }
 
-  /** What was answered may be out of date: the next time, the server is asked again. */
+  /** Forgets the answers, which may be out of date. The next question goes to the server again. */
   forget(): void {
     this.#known.clear();
   }
 
-  /** Goes on when an answer has arrived, unless it fails or something newer has the same purpose by then. */
+  /**
+   * Continues when an answer arrives, unless the request fails or a newer call with the same purpose has
+   * replaced this one.
+   */
   wait(purpose: string, arrival: Promise<void>, goOn: () => void): void {
     const end = (run?: () => void) => {
       if (this.#waiting.get(purpose) !== waiting) return;
@@ -63,17 +66,20 @@ export class ServerAnswers {
     this.#waiting.set(purpose, waiting);
   }
 
-  /** Whatever waits for this purpose is out of date. */
+  /** Cancels the continuation for this purpose because it is out of date. */
   stopWaiting(purpose: string): void {
     this.#waiting.delete(purpose);
   }
 
-  /** Whether rules for any of these records still wait. */
+  /** Returns whether rules for any of these records are still waiting. */
   static isAwaited(records: Bean[]): boolean {
     return records.some((record) => ServerAnswers.of(record).#waiting.size > 0);
   }
 
-  /** Ends when no rule waits any more, also for what another one has set meanwhile. Failures end the wait as well. */
+  /**
+   * Resolves when no rule is waiting anymore, including rules triggered by others. A failure also ends the
+   * wait.
+   */
   static async whenComplete(records: Bean[]): Promise<void> {
     while (ServerAnswers.isAwaited(records)) {
       await Promise.allSettled(records.flatMap((record) => [...ServerAnswers.of(record).#waiting.values()]));

@@ -11,7 +11,7 @@ const toDay: Store = (value) => formatDate(value, (date) => date.formatServer(tr
 const toMoment: Store = (value) => formatDate(value, (date) => date.format());
 const toNumber: Store = (value, { precision }) => roundNumber(value, Number(precision) || MOST_DECIMALS);
 
-/** How the field types that are not kept as texts keep what a formula yields. */
+/** Converts the result of a formula for field types that aren't stored as text. */
 const STORES = new Map<string, Store>([
   ['bool', (value) => value === 'true' || value === '1' || value === 1],
   ['date', toDay],
@@ -25,7 +25,7 @@ const STORES = new Map<string, Store>([
   ['multienum', (value) => value],
 ]);
 
-/** What a formula yields in the form in which a field keeps it. */
+/** Converts the result of a formula to the format in which a field stores it. */
 export function toStoredValue(value: Value, field: FieldDefinition, context: ExpressionContext): unknown {
   const store = STORES.get(field.type ?? '');
   if (store) return value === '' ? '' : store(value, field);
@@ -38,7 +38,7 @@ function formatDate(value: Value, format: (date: ReturnType<typeof app.date>) =>
   return date.isValid() ? format(date) : '';
 }
 
-/** With a point, whatever the user writes, and no more decimals than there are. */
+/** Always uses a decimal point, whatever the user's number format, and drops trailing zeros. */
 function roundNumber(value: Value, precision: number): string {
   return toDecimal(value)?.round(precision).toFixed() ?? '';
 }
