@@ -39,14 +39,14 @@ import { ActivityStreamDashlet } from './stream/activity-stream-dashlet';
 import { SocialFeedDashlet } from './web/social-feed-dashlet';
 import { WebPageDashlet } from './web/web-page-dashlet';
 
-/** For the lists of a record's documents. */
+/** Used by the lists of a record's documents. */
 export { copyDocuments } from './drives/copy-documents';
-/** For envelopes, and for documents to be signed. */
+/** Used by the screens of envelopes and documents. */
 export { envelopeActions, signDocument } from './signatures/envelope-actions';
-/** What extensions build their own dashlets on. */
+/** The base classes for the dashlets of extensions. */
 export { ChartDashletView, DashletView, loadCharts };
 
-/** Dashboards, and a view for every type of dashlet. */
+/** Dashboards, and a view for each type of dashlet. */
 const dashlets: Area = {
   views: [
     { baseType: 'dashboard', cmp: DashboardView },

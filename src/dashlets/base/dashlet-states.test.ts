@@ -7,7 +7,7 @@ beforeEach(() => void startApp());
 
 const getVisibility = (dashboardId?: string) => findDashletState({ dashboardId, dashletId: 'x' })?.visibility;
 
-test('the same dashlet on another dashboard has choices of its own', () => {
+test('stores separate choices for the same dashlet on another dashboard', () => {
   storeDashletState({ dashboardId: 'a', dashletId: 'x', visibility: 'user' });
   storeDashletState({ dashboardId: 'b', dashletId: 'x', visibility: 'group' });
   storeDashletState({ dashboardId: 'a', dashletId: 'x', visibility: 'group' });
@@ -15,7 +15,7 @@ test('the same dashlet on another dashboard has choices of its own', () => {
   expect(['a', 'b', undefined].map(getVisibility)).toEqual(['group', 'group', 'user']);
 });
 
-test('choices that can not be read count as none', () => {
+test("ignores choices that it can't read", () => {
   app.settingsStore.setSetting({ store: 'settings', name: 'dashlet_states', value: '[{' });
   expect(getVisibility('a')).toBeUndefined();
   storeDashletState({ dashboardId: 'a', dashletId: 'x', visibility: 'user' });

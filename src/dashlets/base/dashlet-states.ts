@@ -4,7 +4,7 @@ import type { Attributes } from '../../framework/records/model';
 
 declare module '../../app/stores/settings-store' {
   interface GeneralSettings {
-    /** What the user has chosen for each dashlet, as JSON text. */
+    /** The user's choices for each dashlet, as JSON. */
     dashlet_states?: string;
   }
 }
@@ -12,7 +12,7 @@ declare module '../../app/stores/settings-store' {
 /** Whose records a dashlet shows: the user's own, or those of their teams. */
 export type Visibility = 'user' | 'group';
 
-/** What the user has chosen for a dashlet. The same one on another dashboard has choices of its own. */
+/** The user's choices for a dashlet. The same dashlet on another dashboard has its own. */
 export interface DashletState {
   dashboardId?: string;
   dashletId: string;
@@ -38,7 +38,7 @@ export function storeDashletState(state: DashletState): void {
   app.settingsStore.setSetting({ store: app.settingsStore.Stores.SETTINGS, name: NAME, value });
 }
 
-/** A text that can't be read counts as none. */
+/** Returns no states if the text can't be parsed. */
 function readStates(): DashletState[] {
   const text = app.settingsStore.getSetting({ store: app.settingsStore.Stores.SETTINGS, name: NAME });
   try {

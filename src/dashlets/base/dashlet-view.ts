@@ -19,23 +19,23 @@ import { type DashletState, findDashletState, storeDashletState, type Visibility
 import { ExplainedError } from './explained-error';
 
 export interface DashletViewOptions extends SwitchContainerOptions {
-  /** The dashlet as its dashboard has it. */
+  /** The dashlet's entry on its dashboard. */
   meta?: ViewMetadata & DashletEntry;
-  /** Its type, where the settings don't say it. */
+  /** The dashlet's type, if the settings don't contain it. */
   dashletName?: string;
   dashboardId?: string;
-  /** The record on whose dashboard it stands ... */
+  /** The record that the dashboard belongs to ... */
   parentModel?: TarvoBean;
-  /** ... and what loads that where it is still missing. */
+  /** ... and a function that loads the record if it is missing. */
   readParent?: () => Promise<unknown> | undefined;
   isSearchEnabled?: boolean;
 }
 
-/** A button in the bar over a dashlet. */
+/** A button in the toolbar of a dashlet. */
 export interface DashletAction {
-  /** Path of the icon in the configuration. */
+  /** The path of the icon in the configuration. */
   icon: string;
-  /** Key of the text that a screen reader speaks. */
+  /** The label key of the text for screen readers. */
   label: string;
   handler: (event: JQuery.ClickEvent) => void;
 }
@@ -45,56 +45,56 @@ export interface RouteTarget {
   hash: RouteWishes;
 }
 
-/** What stands in the place of a dashlet's content. */
+/** A notice that replaces the dashlet's content. */
 export type DashletNotice = 'loading' | 'empty' | 'failed';
 
 interface ViewState {
-  /** Unset where there is no such choice. */
+  /** Not set if the dashlet doesn't offer this choice. */
   visibility?: Visibility;
-  /** The values of the filters in the bar ... */
+  /** The values of the filters in the toolbar ... */
   filters: TarvoBean;
-  /** ... and the fields with which they are chosen, by name. */
+  /** ... and their fields, by name. */
   filtersDef: Record<string, ViewField>;
 }
 
 /**
- * What every dashlet has: a title, a bar of filters and buttons whose choices are remembered, and notices while there
- * is no content. One that loads data of its own does so with `loadContent`; one that is made of other views names
- * them in `getViewDefs`.
+ * The base class of all dashlets. It provides a title, a toolbar with filters and buttons, and notices while there is
+ * no content. It remembers what the user chooses in the toolbar. Dashlets that load their own data call `loadContent`.
+ * Dashlets that consist of other views list them in `getViewDefs`.
  */
 export class DashletView extends SwitchContainerView {
-  /** By this mark `app.customizationApi` knows the dashlets of extensions. */
+  /** `app.customizationApi` recognizes the dashlets of extensions by this flag. */
   static readonly isDashlet = true;
 
   declare options: DashletViewOptions;
   declare meta: ViewMetadata & DashletEntry;
   override className = 'dashlet';
   title = '';
-  /** Stands after the title in the header. */
+  /** Text after the title in the header. */
   dataTitle = '';
-  /** What the server says of the type, tabs and filters for example. */
+  /** The server's settings for this type, for example tabs and filters. */
   dashletParams: ViewMetadata = {};
-  /** The user may choose between their own records and those of their teams. */
+  /** The user can choose between their own records and those of their teams. */
   isManager = false;
-  /** What that choice is called. */
+  /** The labels of that choice. */
   visibilityLabels: Record<Visibility, string> = {
     user: 'LBL_MOBILE_MY_ITEMS',
     group: 'LBL_MOBILE_TEAM_ITEMS',
   };
   isStateDisabled = false;
   isSearchEnabled = false;
-  /** Class of the element that holds the bar; without one the dashlet itself does. */
+  /** The class of the toolbar's container. If empty, the dashlet itself is the container. */
   dashletOptionsCss = '';
   dashletOptionsTpl = 'dashlet-options';
   dashletActions: DashletAction[] = [];
   declare viewState: ViewState;
-  /** Where data is kept for the time without a connection, while offline mode is on. */
+  /** Caches the data for offline use, while offline mode is on. */
   cacheStorage?: AsyncBucket;
   notice?: DashletNotice;
   searchBox?: SearchBoxView;
   readonly #load = new LatestLoad();
   readonly #requests = new Set<number>();
-  /** What the user had chosen when the content on show was loaded. */
+  /** The user's choices at the time when the visible content was loaded. */
   #shownChoice?: object;
   #failureText = '';
 
@@ -131,7 +131,7 @@ export class DashletView extends SwitchContainerView {
     if (options.isSearchEnabled ?? this.isSearchEnabled) this.#addSearchBox();
   }
 
-  /** Describes what the dashlets of the type have in common. */
+  /** Returns the settings that all dashlets of this type share. */
   readParams({ module }: DashletSettings, name: string): ViewMetadata {
     return app.metadata.getView(module, name) ?? {};
   }
@@ -140,12 +140,12 @@ export class DashletView extends SwitchContainerView {
     return this.meta.view;
   }
 
-  /** Label key of the title. The class is asked, without a dashlet being made. */
+  /** Returns the label key of the title. Static, because the app needs it before it creates the dashlet. */
   getTitle({ label = '' }: DashletSettings): string {
     return label;
   }
 
-  // What the user chooses
+  // The user's choices
 
   initDashletOptions(): void {
     const state = this.#findState();
@@ -159,10 +159,10 @@ export class DashletView extends SwitchContainerView {
     this.$el.toggleClass('has-dashlet-options', this.dashletOptionsEnabled());
   }
 
-  /** Fills `viewState` with the filters that the dashlet has, and the values from the last time. */
+  /** Fills `viewState` with the dashlet's filters and their saved values. */
   updateFiltersViewState(_state?: DashletState): void {}
 
-  /** What the user has chosen. The content answers it: that of another choice must not stand below. */
+  /** Returns the user's current choices. Content that was loaded for other choices must not stay visible. */
   getChoice(): object {
     const { visibility, filters } = this.viewState;
     return { visibility, filters: filters.toJSON() };
@@ -172,7 +172,7 @@ export class DashletView extends SwitchContainerView {
     return this.viewState.visibility === 'user';
   }
 
-  /** Whether there is anything for the bar. */
+  /** Whether the toolbar has anything to show. */
   dashletOptionsEnabled(): boolean {
     const { visibility, filtersDef } = this.viewState;
     const hasFilters = Object.keys(filtersDef).length > 0;
@@ -239,7 +239,7 @@ export class DashletView extends SwitchContainerView {
 
   onSearch(_text: string): void {}
 
-  // Drawing
+  // Rendering
 
   override onAfterRender(): void {
     super.onAfterRender();
@@ -249,7 +249,7 @@ export class DashletView extends SwitchContainerView {
 
   renderDashletOptions(): void {
     const $host = this.getDashletOptionsHostEl();
-    // The search box keeps its text.
+    // Detach the search box so that it keeps its text.
     this.searchBox?.$el.detach();
     $host.children('.dashlet-options').remove();
     $host.prepend(app.template.render(this.dashletOptionsTpl, this));
@@ -266,13 +266,11 @@ export class DashletView extends SwitchContainerView {
   // Loading
 
   /**
-   * Loads what the dashlet shows and has it drawn, with a notice while there is nothing to see for what the user has
-   * chosen. `show` answers false when the data is empty. Of several loads the latest counts, and a failure never reaches
-   * the caller.
+   * Loads and shows the dashlet's data. A notice appears while there is no content for the user's choices. `show`
+   * returns false if the data is empty. If several loads overlap, only the latest counts. Failures never reach the
+   * caller.
    *
-   *     loadData() {
-   *       return this.loadContent(() => this.apiCall('read', url), (answer) => this.#draw(answer));
-   *     }
+   * loadData() { return this.loadContent(() => this.apiCall('read', url), (answer) => this.#draw(answer)); }
    */
   async loadContent<Data>(load: () => Promise<Data>, show: (data: Data) => unknown): Promise<void> {
     if (!isEqual(this.#shownChoice, this.getChoice())) this.showNotice('loading');
@@ -287,7 +285,7 @@ export class DashletView extends SwitchContainerView {
     }
   }
 
-  /** Says in the dashlet's place that it could not be loaded, and why. */
+  /** Replaces the content with an error message that gives the reason. */
   showFailure(error: unknown): void {
     if (this.disposed) return;
     logError(`Failed to load the dashlet "${this.title}": `, error);
@@ -296,7 +294,7 @@ export class DashletView extends SwitchContainerView {
     this.showNotice('failed');
   }
 
-  /** The content could not be loaded, or not the latest. */
+  /** The content is missing or outdated because the last load failed. */
   get isDue(): boolean {
     return this.notice === 'failed';
   }
@@ -324,7 +322,7 @@ export class DashletView extends SwitchContainerView {
     );
   }
 
-  /** Sends a request that ends when the user leaves the dashlet. */
+  /** Sends a request that is canceled when the user leaves the dashlet. */
   async apiCall(method: RequestMethod, url: string, data?: unknown): Promise<unknown> {
     const request = app.api.callAsync(method, url, data);
     const uid = request.requestId ?? 0;
@@ -338,7 +336,7 @@ export class DashletView extends SwitchContainerView {
 
   override abortActiveRequests(): boolean {
     const isLoading = this.#load.isRunning || this.#requests.size > 0;
-    // First the load: then nobody hears that its requests have failed.
+    // Drop the load before its requests are canceled, so that nothing reports them as failed.
     this.#load.drop();
     for (const uid of this.#requests) app.api.abortRequest(uid);
     return super.abortActiveRequests() || isLoading;
@@ -346,14 +344,14 @@ export class DashletView extends SwitchContainerView {
 
   // Opening a record
 
-  /** A record that is opened from a record's dashboard comes up over it. */
+  /** On a record's dashboard, other records open on top of it. */
   buildRecordRoute({ model, hash }: RouteTarget): string {
     const record = [model.module, model.id].join('/');
     if (!this.routePrefix) return buildRoute(model, { hash });
     return [this.routePrefix, record, ...(hash.action ? [hash.action] : [])].join('/');
   }
 
-  /** The address below which records open; empty where they open by themselves. */
+  /** The prefix of the URL under which records open. Empty if they open as separate screens. */
   get routePrefix(): string {
     const { parentModel, dashboardId, isRootScreen } = this.options;
     if (app.controller.getScreenContext().parentDashboardId && isRootScreen) {
@@ -363,15 +361,18 @@ export class DashletView extends SwitchContainerView {
     return [parentModel.module, parentModel.id, 'Dashboards', dashboardId, this.meta.id].join('/');
   }
 
-  // Life on the dashboard
+  // Dashboard callbacks
 
-  /** The user has opened the dashlet from its tile. */
+  /** Called when the user opens the dashlet from its tile. */
   onInvokedFromDashboard(): void {}
 
-  /** The user has tapped the button in the header, which a dashlet asks for with `rightMenu` in its `headerConfig`. */
+  /**
+   * Called when the user taps the button in the header. A dashlet gets this button with `rightMenu` in its
+   * `headerConfig`.
+   */
   createNew?(): void;
 
-  /** The user leaves the dashlet. */
+  /** Called when the user leaves the dashlet. */
   onBeforeHide(): void {}
 
   override onDetachFromDom(): void {

@@ -1,12 +1,12 @@
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
-/** A failure whose message is for the user. */
+/** An error whose message is shown to the user. */
 export class ExplainedError extends Error {
   override name = 'ExplainedError';
 }
 
-/** Reads the record of a dashboard. Why that has failed is told by the dashlet, and by no alert. */
+/** Loads the record that a dashboard belongs to. If that fails, the dashlet shows the reason and no alert appears. */
 export async function readParentRecord(
   record: TarvoBean,
   options: Parameters<TarvoBean['fetchAsync']>[0],

@@ -10,7 +10,7 @@ import { ChartDashletView } from './chart-dashlet-view';
 
 const load = vi.fn<() => Promise<{ text?: string }>>();
 
-/** Shows a text where others draw a chart. */
+/** Shows text instead of a chart. */
 class Sales extends ChartDashletView<{ text?: string }> {
   override async loadCode(): Promise<void> {}
 
@@ -45,7 +45,7 @@ async function open(recordId: string): Promise<Sales> {
 
 const fail = (status: number) => load.mockRejectedValue(createRefusal(status));
 
-test('without a connection it shows what it has kept of the record, and says how old that is', async () => {
+test('shows the cached data of the record when offline, and how old it is', async () => {
   load.mockResolvedValue({ text: '12 won' });
   await open('a1');
   fail(0);
@@ -56,7 +56,7 @@ test('without a connection it shows what it has kept of the record, and says how
   await expect.element(page.getByText('This could not be loaded.')).toBeVisible();
 });
 
-test('keeps nothing on show that the server has refused', async () => {
+test('removes cached data when the server refuses the request', async () => {
   load.mockResolvedValue({ text: '12 won' });
   const view = await open('a1');
   fail(403);
@@ -64,7 +64,7 @@ test('keeps nothing on show that the server has refused', async () => {
   await expect.element(page.getByText('This could not be loaded.')).toBeVisible();
 });
 
-test('the content of another choice makes way at once, and a failure stands in its place', async () => {
+test('removes content at once when the user chooses something else, and shows a failure in its place', async () => {
   load.mockResolvedValue({ text: '12 won' });
   const view = await open('a1');
   await expect.element(page.getByText('12 won')).toBeVisible();
@@ -82,7 +82,7 @@ test('the content of another choice makes way at once, and a failure stands in i
   await expect.element(page.getByText('This is gone, or you may not see it.')).toBeVisible();
 });
 
-test('what could not be loaded comes with the connection', async () => {
+test('loads missing data when the connection comes back', async () => {
   fail(0);
   const view = await open('a1');
   view.bindGlobalEvents();

@@ -13,39 +13,42 @@ import type { DashletState, Visibility } from '../base/dashlet-states';
 import { DashletView, type DashletViewOptions } from '../base/dashlet-view';
 import { ChartPlace, type Charts } from './chart-place';
 
-/** An answer as it is kept for the time without a connection, with the choices that it belongs to. */
+/** A response that is cached for offline use, with the choices that it was loaded for. */
 interface KeptAnswer {
   chartData: unknown;
   filters: Attributes;
   filtersDef?: Record<string, ViewField>;
   visibility?: Visibility;
   last_fetched: number;
-  /** The record on whose dashboard it was shown: the same dashlet has other data for another one. */
+  /** The record whose dashboard showed the dashlet. The same dashlet has different data for other records. */
   parentId?: string;
 }
 
 const KEPT_DATA_ALERT = 'LATEST_AVAILABLE_DATA';
-/** With these the server has refused the request: what is kept may be wrong, or not for the user any more. */
+/**
+ * With these status codes the server refuses the request. The cached data may be wrong, or the user may no longer see
+ * it.
+ */
 const REFUSED = [403, 412, 422];
 
-/** Nothing that is kept may stand for the answer, or nobody waits for it any more. */
+/** Whether cached data can't replace the response, or the user no longer waits for it. */
 function isFinal(error: unknown): boolean {
   if (!(error instanceof HttpError)) return false;
   return error.textStatus === 'abort' || (error.isFromCrm && REFUSED.includes(error.status));
 }
 
 /**
- * A dashlet that draws a chart of what the server answers. While offline mode is on, it keeps the latest answer, and
- * shows it when the server can't be reached.
+ * Draws a chart from the server's response. While offline mode is on, it caches the latest response and shows it when
+ * the server can't be reached.
  */
 export abstract class ChartDashletView<Answer extends object = object> extends DashletView {
   override className = 'dashlet dashlet--chart';
   override template = 'chart-dashlet';
-  /** The chart library. It comes with the first data. */
+  /** The chart library. It loads with the first data. */
   declare charts: Charts;
   readonly chartPlace = new ChartPlace();
   #isLoaded = false;
-  /** Whether the filters have their choices. */
+  /** Whether the options of the filters are loaded. */
   #isPrepared = false;
   #rememberedFilters: Attributes = {};
 
@@ -55,9 +58,9 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
     pullToRefreshScroller({ view: this });
   }
 
-  // What the kinds of dashlets do
+  // For subclasses
 
-  /** Asks once for what the filters offer, before the first data. */
+  /** Loads the options of the filters, once before the first data. */
   prepareFilters?(): Promise<void>;
 
   abstract fetchData(): Promise<Answer>;
@@ -66,7 +69,7 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
     return isEmpty(answer);
   }
 
-  /** Draws the answer. False when there is nothing in it to draw. */
+  /** Draws the response. Returns false if there is nothing to draw. */
   abstract showData(answer: Answer): boolean;
 
   // Loading
@@ -84,10 +87,10 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
         if (kept) this.#applyKept(kept);
         this.#isLoaded = !kept;
         if (this.isDataEmpty(answer)) return false;
-        // A chart needs to know how much room it has.
+        // Remove the notice first, because the chart measures the available space.
         this.showNotice();
         const { title } = membersOf(answer);
-        // Reports are often called like their dashlets.
+        // Reports often have the same name as their dashlet.
         if (typeof title === 'string') this.dataTitle = title === this.title ? '' : title;
         this.trigger('dashlet:titled');
         return this.showData(answer);
@@ -119,9 +122,9 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
     } catch (error) {
       const kept = isFinal(error) ? undefined : await this.#recall();
       if (!kept) throw error;
-      // What is kept stands for it.
+      // The cached response replaces the failed one.
       explainFailure(error);
-      // It was written from an answer of this dashlet.
+      // This dashlet cached the data, so its type is known.
       return { answer: kept.chartData as Answer, kept };
     }
   }
@@ -148,7 +151,7 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
     return { chartData: kept.chartData, filters: {}, last_fetched: 0, ...kept };
   }
 
-  /** Puts the choices back with which the data was loaded, and says how old it is. */
+  /** Restores the choices that the data was loaded for, and shows how old it is. */
   #applyKept({ filters, filtersDef, visibility, last_fetched }: KeptAnswer): void {
     if (filtersDef) this.viewState.filtersDef = filtersDef;
     this.viewState.filters.set(filters, { silent: true });
@@ -166,8 +169,8 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
   }
 
   /**
-   * Puts fields for the filters into the bar, once their choices are known, with the values to begin with. What the
-   * user has chosen the last time holds for these fields, and for nothing else that is kept beside them.
+   * Adds the filter fields to the toolbar once their options are known, and sets their initial values. Saved choices
+   * apply only to these fields, not to other saved data.
    */
   offerFilters(fields: ViewField[], values: Attributes): void {
     const { filters } = this.viewState;
@@ -178,7 +181,7 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
     if (this._rendered) this.renderDashletOptions();
   }
 
-  // Drawing
+  // Rendering
 
   override onAfterRender(): void {
     super.onAfterRender();

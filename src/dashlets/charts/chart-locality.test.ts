@@ -6,6 +6,6 @@ it.each([
   ['d.m.Y', 'H:i', '%d.%m.%Y', '%H:%M', ['', '']],
   ['Y-m-d', 'h.i A', '%Y-%m-%d', '%I.%M', [' AM', ' PM']],
   [undefined, undefined, '%b %-d, %Y', '%-I:%M:%S', ['AM', 'PM']],
-])('writes dates and times like %s and %s', (datepref, timepref, date, time, periods) => {
+])('formats dates and times like %s and %s', (datepref, timepref, date, time, periods) => {
   expect(readTimeFormats({ datepref, timepref })).toEqual({ date, time, periods });
 });

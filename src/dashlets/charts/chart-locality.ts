@@ -2,7 +2,7 @@ import type { Locality } from '../../charts/utility/locality';
 import type { UserPreferences } from '../../framework/access/user';
 import { app } from '../../framework/app';
 
-/** How the user writes numbers, money and dates, as charts want it. */
+/** The user's formats for numbers, money and dates, as charts expect them. */
 export function getChartLocality(): Partial<Locality> {
   const { preferences = {} } = app.user.attributes;
   const listTexts = (name: string) =>
@@ -20,13 +20,13 @@ export function getChartLocality(): Partial<Locality> {
     currency: [getUserCurrencySymbol(), ''],
     precision: Number(preferences.decimal_precision ?? 2),
     dateTime: '%a %b %e %X %Y',
-    // A list that the server lacks would leave dates without names.
+    // Skip lists that the server lacks. They would leave dates without names.
     ...Object.fromEntries(Object.entries(names).filter(([, texts]) => texts.length > 0)),
     ...readTimeFormats(preferences),
   };
 }
 
-/** The user's formats of dates and times ("m/d/Y", "h:ia") in the letters that charts know. */
+/** Converts the user's date and time formats ("m/d/Y", "h:ia") to the format codes of the charts. */
 export function readTimeFormats({
   datepref = '',
   timepref = '',
@@ -53,12 +53,12 @@ export function getUserCurrencyId(): string {
 
 const getUserCurrencySymbol = () => app.currency.getCurrencySymbol(getUserCurrencyId());
 
-/** An amount of the company's currency in that of the user, as a number to draw. */
+/** Converts an amount from the company's currency to the user's, as a number to draw. */
 export function toUserCurrency(amount: unknown): number {
   const converted = Number(app.currency.convertFromBase(amount, getUserCurrencyId()));
   return Number.isFinite(converted) ? converted : 0;
 }
 
-/** Writes an amount in the user's currency without decimals. */
+/** Formats an amount in the user's currency without decimals. */
 export const writeUserAmount = (amount: number) =>
   String(app.currency.formatAmountLocale(amount, getUserCurrencyId(), 0));

@@ -9,7 +9,7 @@ export type Charts = Awaited<ReturnType<typeof loadCharts>>;
 
 type Legend = Pick<Menu, 'rowsCount'>;
 
-/** What a dashlet does with its chart, whichever kind it is. */
+/** The parts of a chart that a dashlet uses, whatever its kind. */
 export interface DrawnChart<Item = ChartSeries> {
   (elements: Drawable<SVGSVGElement, ChartData<Item>>): void;
   render(): void;
@@ -21,7 +21,10 @@ export interface DrawnChart<Item = ChartSeries> {
 
 const LEGEND_ROWS = 4;
 
-/** Where a dashlet draws its chart. The chart follows the size of the place, also when the phone is turned. */
+/**
+ * The element in which a dashlet draws its chart. The chart adapts to the size of the element, also when the user
+ * rotates the phone.
+ */
 export class ChartPlace {
   readonly #svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
   readonly #resizes = new ResizeObserver(() => this.#fit());
@@ -33,7 +36,7 @@ export class ChartPlace {
     this.#svg.classList.add('fravel');
   }
 
-  /** Puts the chart into another element, for a dashlet that is drawn anew. */
+  /** Moves the chart to another element after the dashlet was redrawn. */
   moveTo(element: HTMLElement): void {
     this.#resizes.disconnect();
     element.replaceChildren(this.#svg);
@@ -41,7 +44,7 @@ export class ChartPlace {
     this.#resizes.observe(element);
   }
 
-  /** Draws a chart in place of the one before. */
+  /** Draws a chart and replaces the previous one. */
   draw<Item = ChartSeries>({ drawOn }: Charts, chart: DrawnChart<Item>, data: ChartData<Item>): void {
     this.hideTooltip();
     this.#svg.replaceChildren();
@@ -69,7 +72,7 @@ export class ChartPlace {
 
   #fit(): void {
     const size = this.#measure();
-    // A dashlet that is out of sight has no size.
+    // A hidden dashlet has no size.
     if (size === this.#size || !this.#svg.clientWidth) return;
     this.#size = size;
     this.#layOut();
@@ -80,9 +83,9 @@ export class ChartPlace {
   }
 }
 
-/** A phone on its side has no room for a high legend. */
+/** A phone in landscape has no room for a tall legend. */
 function getLegendRows(): number {
-  // The app hears that it was turned a while after the chart has got its new size.
+  // The app is notified of the rotation only after the chart has its new size, so this asks the browser.
   const isLying = matchMedia('(orientation: landscape)').matches;
   return isLying && !app.isTablet ? 1 : LEGEND_ROWS;
 }

@@ -29,8 +29,8 @@ export function getChartTexts(): StringChanges {
   };
 }
 
-/** What a group without a name is called. */
+/** The label of a group without a name. */
 export const getNoLabel = () => app.lang.get('LBL_CHART_UNDEFINED');
 
-/** What an option above a chart is called. Charts know it by its English name. */
+/** The label of an option above a chart. Charts identify it by its English name. */
 export const getOptionName = ({ key }: MenuEntry) => app.lang.get(`LBL_CHART_${key}`.toUpperCase());

@@ -4,13 +4,13 @@ import { ChartDashletView } from './chart-dashlet-view';
 import { getChartLocality } from './chart-locality';
 import { getChartTexts } from './chart-texts';
 
-/** A ring, or a pie, with the total in its middle. */
+/** A donut or pie chart with the total in the middle. */
 export abstract class DonutChartDashlet<Answer extends object = object> extends ChartDashletView<Answer> {
   isDonut = true;
   isLegendVisible = false;
   areLabelsVisible = true;
 
-  /** The slices that the answer stands for. */
+  /** Converts the response to slices. */
   abstract getSlices(answer: Answer): ChartSeries[];
 
   getTotal(answer: Answer): number {
@@ -21,7 +21,7 @@ export abstract class DonutChartDashlet<Answer extends object = object> extends 
     return this.getTotal(answer) === 0;
   }
 
-  /** The user has chosen a slice. */
+  /** Called when the user taps a slice. */
   onSegmentClick?(slice: ChartSeries): void;
 
   override showData(answer: Answer): boolean {

@@ -1,13 +1,13 @@
-/** So long a finger rests on a part of a chart before it is told what the part stands for. */
+/** How long a finger has to rest on a part of a chart before the tooltip appears, in milliseconds. */
 const HOLD_TIME = 500;
-/** A finger that moves further drags or scrolls. */
+/** If the finger moves further than this, the user is dragging or scrolling. */
 const STILL = 10;
-/** What answers to the pointer in a chart. */
+/** The parts of a chart that react to the pointer. */
 const PARTS = '.fv-slice, .fv-bar, [class*="fv-path-"], .fv-point';
 
 /**
- * Shows the tooltip of what a finger is held on, until the next touch, as there is no pointer that hovers. The tap that
- * the touch would be in the end is dropped: it would lead away.
+ * Shows a tooltip when the user holds a finger on a part of the chart, because touch screens have no hover. It stays
+ * until the next touch. Ignores the tap that follows the hold, which would open another screen.
  */
 export function holdForTooltip(chart: HTMLElement): void {
   let timer: ReturnType<typeof setTimeout> | undefined;

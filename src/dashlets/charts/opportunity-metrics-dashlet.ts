@@ -9,7 +9,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** The deals of a customer by how they ended. */
+/** The deals of a customer, by outcome. */
 type Outcomes = Record<string, unknown>;
 
 /** Shows how many deals with a customer were won, were lost, and are still open. */

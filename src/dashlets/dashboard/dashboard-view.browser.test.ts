@@ -8,7 +8,7 @@ import { setDashboard, startDashlets } from '../test-dashboard';
 const load = vi.fn<() => Promise<string>>();
 let network: FakeNetwork;
 
-/** A dashlet that shows a text. */
+/** A dashlet that shows text. */
 class Weather extends DashletView {
   static readonly iconKey = 'actions.map';
 
@@ -41,7 +41,7 @@ beforeEach(() => {
 const open = (address: string) => app.controller.navigate(address);
 const getTitle = () => page.getByRole('heading', { level: 1 });
 
-test('a tile leads to its dashlet, and the button in the header back to the tiles', async () => {
+test('opens a dashlet from its tile, and returns to the tiles with the button in the header', async () => {
   open('Dashboards/d1');
   await expect.element(getTitle()).toHaveTextContent('My day');
   await page.getByRole('button', { name: '<i>weather 2' }).click();
@@ -52,14 +52,14 @@ test('a tile leads to its dashlet, and the button in the header back to the tile
   await expect.element(getTitle()).toHaveTextContent('My day');
 });
 
-test('a dashlet that is broken says so on its own page', async () => {
+test('shows the error of a broken dashlet on its own page', async () => {
   open('Dashboards/d1/x1');
   await expect.element(page.getByRole('alert')).toHaveTextContent('This could not be loaded.');
   await page.getByRole('button', { name: 'Next' }).click();
   await expect.element(page.getByText('Rain')).toBeVisible();
 });
 
-test('the dashboard of a record can be looked at without its record', async () => {
+test('opens the dashboard of a record before the record is loaded', async () => {
   setDashboard([{ id: 'x', view: { type: 'weather', label: 'Sky' } }], 'Accounts');
   app.tarvo.dashboards.getDashboard('d1')?.set('name', 'LBL_BILLING_ADDRESS');
   open('Dashboards/d1');
@@ -68,7 +68,7 @@ test('the dashboard of a record can be looked at without its record', async () =
   await expect.element(page.getByText('Rain')).toBeVisible();
 });
 
-test('a record that comes late has its name in the header of its own screen, and nowhere else', async () => {
+test('shows the name of a record that loads late only in the header of its own screen', async () => {
   setDashboard([{ id: 'x', view: { type: 'weather', label: 'Sky' } }], 'Accounts');
   open('Accounts/a1/Dashboards/d1/x');
   const record = await network.next('Accounts/a1');
@@ -80,14 +80,14 @@ test('a record that comes late has its name in the header of its own screen, and
   await expect.element(getTitle()).toHaveTextContent('Harbour Bakery');
 });
 
-test('an extension can show a type in its own way that the app knows too', async () => {
+test('an extension can replace the view of a built-in dashlet type', async () => {
   app.customizationApi.register(Weather, { metadataType: 'twitter' });
   setDashboard([{ id: 'x', view: { type: 'twitter' } }]);
   open('Dashboards/d1/x');
   await expect.element(page.getByText('Rain')).toBeVisible();
 });
 
-test('a dashlet says that it has nothing, or that it failed, and then can be tried again', async () => {
+test('a dashlet shows that it is empty or has failed, and then offers to try again', async () => {
   load.mockResolvedValueOnce('');
   open('Dashboards/d1/x0');
   await expect.element(page.getByText('Nothing to show here yet.')).toBeVisible();
@@ -97,7 +97,7 @@ test('a dashlet says that it has nothing, or that it failed, and then can be tri
   await expect.element(page.getByText('Rain')).toBeVisible();
 });
 
-test('a dashlet loads once when it is shown, and again when a record was saved meanwhile', async () => {
+test('loads a dashlet once when it is opened, and again after a record was saved', async () => {
   open('Dashboards/d1/x0');
   await expect.element(page.getByText('Rain')).toBeVisible();
   open('Search');

@@ -31,11 +31,11 @@ declare module '../../ui/component-registry' {
 
 export interface DashboardViewOptions extends SwitchContainerOptions {
   dashboardId?: string;
-  /** The record whose dashboard it is. */
+  /** The module of the record that the dashboard belongs to. */
   parentModule?: string;
   parentModelId?: string;
   parentModel?: TarvoBean;
-  /** A record is open beside it. */
+  /** A record is open next to the dashboard. */
   isRecordVisible?: boolean;
 }
 
@@ -43,13 +43,13 @@ interface Tile {
   dashlet: DashletEntry;
   title: string;
   icon: string;
-  /** Colours the tile. */
+  /** Sets the color of the tile. */
   type: string;
 }
 
 /**
- * A dashboard: tiles, and behind each tile a page with its dashlet. The address says which one is on show, so a tap
- * and a swipe just go to another address. Tile, dashlet and page share one index.
+ * A dashboard: a grid of tiles, and a page for each dashlet. The URL says which one is visible, so a tap or a swipe
+ * only navigates to another URL. Tile, dashlet and page share the same index.
  */
 export class DashboardView extends SwitchContainerView {
   declare options: DashboardViewOptions;
@@ -57,7 +57,7 @@ export class DashboardView extends SwitchContainerView {
   override className = 'dashboard';
   override template = 'dashboard';
   override navigationName = NavigationInitiator.DASHBOARD;
-  /** The dashlet on show can have something for the menu in the header. */
+  /** The visible dashlet can add entries to the menu in the header. */
   readonly menuType = 'dashboard';
   override activeIndex?: number = undefined;
   override omitSwitcherForOneView = false;
@@ -65,14 +65,14 @@ export class DashboardView extends SwitchContainerView {
   override switcherCss = 'dashboard__pager';
   override hiddenViewCss = '';
   tiles: Tile[] = [];
-  /** The pages are drawn with the first dashlet. */
+  /** The pages are created with the first dashlet. */
   hasPages = false;
   #dashboard?: TarvoBean;
   #parentModel?: TarvoBean;
   #isParentMissing = false;
   #parentArrival?: Promise<unknown>;
   readonly #loading = new Set<TarvoView>();
-  /** The dashlet that was opened from its tile. */
+  /** The dashlet that the user opened from its tile. */
   #invokedId?: string;
 
   override events(own?: DomEvents): DomEvents {
@@ -89,14 +89,14 @@ export class DashboardView extends SwitchContainerView {
   }
 
   /**
-   * The record that the screen before has loaded, else one that is loaded with the first dashlet. An address can name
-   * the dashboard alone: then it is shown as one of the start page.
+   * Returns the record from the previous screen, or one that loads with the first dashlet. A URL can contain only the
+   * dashboard. The dashboard then behaves like one on the home screen.
    */
   #findParent(options: DashboardViewOptions): TarvoBean | undefined {
     const { context, parentModel, parentModule, parentModelId } = options;
     const known: Bean | undefined = parentModel ?? context?.get('parentModel');
     if (!known && !parentModelId) return undefined;
-    // That screen may still be waiting for it.
+    // The previous screen may still be loading the record.
     this.#isParentMissing = !known?.dataFetched;
     const parent = app.data.createBean(
       parentModule ?? known?.module,
@@ -125,12 +125,12 @@ export class DashboardView extends SwitchContainerView {
   #defineDashlet(dashlet: DashletEntry): ViewDefinition {
     const { module } = dashlet.view;
     const type = getEffectiveType(dashlet.view);
-    // An extension can show a type in its own way that the app knows too.
+    // An extension can replace the view of a built-in type.
     const isCustom = app.tarvo.dashboards.getDashletTypeRegistry().has(type);
     const baseType = (!isCustom && dashletTypes[type]?.view) || type;
     return {
       viewId: dashlet.id,
-      // Whoever registers a dashlet builds it on the app's views.
+      // Extensions build their dashlets on the app's views, so the cast is safe.
       view: (app.componentRegistry.findViewClass({ baseType, module }) ??
         FailedDashletView) as ViewClass<TarvoView>,
       meta: { ...dashlet },
@@ -141,7 +141,7 @@ export class DashboardView extends SwitchContainerView {
     };
   }
 
-  /** A dashlet that can't be made leaves the others alone. */
+  /** If a dashlet can't be created, the others still work. */
   override createView(definition: ViewDefinition): TarvoView {
     try {
       const dashlet = super.createView(definition);
@@ -153,18 +153,18 @@ export class DashboardView extends SwitchContainerView {
     }
   }
 
-  /** Every dashlet has a page of its own. */
+  /** Each dashlet has its own page. */
   override renderView(child: TarvoView): void {
     this.$viewContainer = this.$('.dashlet__b').eq(this.getViewIndex(child));
     super.renderView(child);
   }
 
-  /** The dashlets have data views of their own. */
+  /** Does nothing, because each dashlet has its own data view. */
   override setChildDataView(): void {}
 
-  // What is on show
+  // Navigation
 
-  /** The dashlet that the address names. A dashboard on a tab has no address of its own, and shows its tiles. */
+  /** The dashlet in the URL. A dashboard on a tab has no URL of its own and shows its tiles. */
   get #addressedId(): string | undefined {
     return this.layout instanceof TarvoLayout ? this.layout.getDefinition().dashletId : undefined;
   }
@@ -183,7 +183,7 @@ export class DashboardView extends SwitchContainerView {
     super.onAfterShow();
   }
 
-  /** On a tablet, the record that was opened from a dashlet has most of the room: none is left for the pager. */
+  /** On a tablet, a record that was opened from a dashlet takes most of the screen and leaves no room for the pager. */
   get #hasPager(): boolean {
     const { isRootScreen, isRecordVisible } =
       this.layout instanceof TarvoLayout ? this.layout.getDefinition() : {};
@@ -203,7 +203,7 @@ export class DashboardView extends SwitchContainerView {
     super.switchView(options);
     const { currentView: dashlet } = this;
     this.el.classList.add('show-dashlets');
-    // Neither the keyboard nor a screen reader reaches the pages beside this one.
+    // Keep the keyboard and screen readers out of the hidden pages.
     for (const [index, page] of this.$('.dashlet__b').get().entries())
       page.inert = index !== this.activeIndex;
     if (dashlet instanceof DashletView && this.#invokedId === dashlet.meta.id) {
@@ -223,7 +223,7 @@ export class DashboardView extends SwitchContainerView {
     this.currentView = undefined;
   }
 
-  /** A dashboard that was opened by its address knows only the id of the record. */
+  /** A dashboard that was opened by its URL only knows the id of the record. */
   #loadParent(): Promise<unknown> | undefined {
     const parent = this.#parentModel;
     if (!parent || !this.#isParentMissing) return undefined;
@@ -248,7 +248,7 @@ export class DashboardView extends SwitchContainerView {
     super.createSwitcher();
   }
 
-  /** A swipe only goes to another address, which then shows the dashlet. */
+  /** A swipe only navigates to another URL, which then shows the dashlet. */
   override onSwitchView({ index }: SwitchOptions): void {
     if (index !== this.activeIndex) this.#navigate(index);
   }
@@ -281,11 +281,11 @@ export class DashboardView extends SwitchContainerView {
   // Loading
 
   /**
-   * Loads the dashlet on show again: when the app was left for a while, or when a record was saved that it may show. The
-   * others load when they are shown.
+   * Reloads the visible dashlet when the user returns to the app after a while, or when a saved record may affect it.
+   * The others load when the user opens them.
    */
   override async loadData({ partialLoad, modules = [], ...options }: ReloadOptions = {}): Promise<void> {
-    // There are no records of the dashboard itself: from now on the screen hears what has changed elsewhere.
+    // The dashboard has no records itself. This flag makes the screen listen to changes elsewhere.
     if (this.collection) this.collection.dataFetched = true;
     const { currentView: dashlet } = this;
     if (!dashlet || this.#loading.has(dashlet)) return;
@@ -295,7 +295,7 @@ export class DashboardView extends SwitchContainerView {
     else if (!partialLoad) await this._loadView(dashlet, { ...options, forceFetch: true });
   }
 
-  /** A dashlet can rely on its record being there. One that fails says so on its own page. */
+  /** Loads the record first, so that dashlets can rely on it. A dashlet that fails shows the error on its own page. */
   override async _loadView(child: ViewSlot, options?: LoadOptions): Promise<void> {
     if (!child) return;
     child._dataObsolete = false;
@@ -312,7 +312,7 @@ export class DashboardView extends SwitchContainerView {
 
   // The header
 
-  /** On a tab, the header is that of the record's screen. */
+  /** On a tab, the record's screen controls the header. */
   override headerConfig(config: HeaderConfig = {}): HeaderConfig {
     if (!(this.layout instanceof TarvoLayout)) return config;
     const { isRootScreen } = this.options;
@@ -321,7 +321,7 @@ export class DashboardView extends SwitchContainerView {
     const common = {
       ...config,
       mainMenu: true,
-      // For the dashlet on show to ask for.
+      // The visible dashlet can turn this on.
       rightMenu: false,
       cancel: false,
       offlineEnabled: Boolean(app.offlineEnabled),
@@ -332,7 +332,7 @@ export class DashboardView extends SwitchContainerView {
     return super.headerConfig(own);
   }
 
-  /** The header is that of the dashlet on show. */
+  /** The visible dashlet controls the header. */
   override _getViewsForAction(action: ViewAction): ViewSlot[] {
     return action === 'header_config' ? [this.currentView] : super._getViewsForAction(action);
   }
@@ -359,7 +359,7 @@ export class DashboardView extends SwitchContainerView {
     app.controller.updateHeader(this, () => this.headerConfig());
   }
 
-  /** Names the dashlet over it, where the header has the name of the record. */
+  /** Shows the dashlet's name above the dashlet if the header shows the name of the record. */
   setSubtitle(text: string): void {
     this.$('.dashlets__title').text(text);
   }

@@ -3,7 +3,7 @@ import { getEffectiveType } from '../../app/dashboards/dashlet-types';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 
-/** Path of a tile's icon in the configuration. */
+/** Returns the path of a tile's icon in the configuration. */
 export function getDashletIcon(settings: DashletSettings): string {
   const { type = '' } = settings;
   const custom = app.tarvo.dashboards.getDashletTypeRegistry().get(type)?.iconKey;

@@ -1,10 +1,10 @@
 import { StaticView } from '../../ui/static-view';
 
-/** Stands in the place of a dashlet that can't be made or drawn, so that the others work on. */
+/** Replaces a dashlet that can't be created or drawn, so that the others still work. */
 export class FailedDashletView extends StaticView {
   override template = 'dashlet-notice';
   override className = 'dashlet';
   readonly failed = true;
-  /** Trying again leads to the same mistake. */
+  /** Trying again would cause the same error. */
   readonly isFinal = true;
 }

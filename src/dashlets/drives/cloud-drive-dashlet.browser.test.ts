@@ -19,7 +19,7 @@ const answerFiles = (files: object[]) => network.answer('list/files', { success:
 const tap = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const see = (name: string) => expect.element(page.getByRole('button', { name, exact: true })).toBeVisible();
 
-test('the late answer of a folder that was left is dropped', async () => {
+test('drops the late response for a folder that the user has left', async () => {
   await tap('Offers');
   const late = await network.next('list/files');
   network.sent.length = 0;
@@ -31,7 +31,7 @@ test('the late answer of a folder that was left is dropped', async () => {
   await expect.element(page.getByText('Offer.txt')).not.toBeInTheDocument();
 });
 
-test('a file is deleted with the path of the folder that shows it, and a new folder is made there', async () => {
+test('deletes a file by the path of its folder, and creates a new folder there', async () => {
   await tap('Prices');
   await answerFiles([{ id: 'f', name: '<i>2026.txt' }]);
   await tap('Actions: <i>2026.txt');
@@ -52,9 +52,9 @@ test('a file is deleted with the path of the folder that shows it, and a new fol
   await see('2027');
 });
 
-test('a second tap makes no second folder, and a folder that could not be made can have been made', async () => {
+test('a second tap does not create a second folder, and the list reloads after a failure', async () => {
   const button = page.getByRole('button', { name: 'Create a folder' }).element();
-  // Under the cover of the first tap, a keyboard still reaches the button.
+  // The first tap covers the button with a mask, but a keyboard can still reach it.
   const create = () => button.dispatchEvent(new MouseEvent('click', { bubbles: true }));
   create();
   create();

@@ -29,11 +29,11 @@ const SORT_LABELS = { name: 'LBL_NAME', modifiedTime: 'LBL_DATE_MODIFIED' };
 
 interface Folder extends FolderPlace, DrivePage {}
 
-/** The folder of a record, or of a dashboard, in the drive of an outside service. */
+/** The folder of a record or a dashboard on an external cloud drive. */
 export class CloudDriveDashlet extends DashletView {
   override className = 'dashlet cloud-drive';
   override template = 'cloud-drive';
-  /** The choice is between the user's own files and those that others share. */
+  /** The user chooses between their own files and files that others share. */
   override isManager = true;
   override visibilityLabels = { user: 'LBL_MOBILE_MY_ITEMS', group: 'LBL_MOBILE_DRIVE_SHARED' };
   override isStateDisabled = true;
@@ -45,13 +45,13 @@ export class CloudDriveDashlet extends DashletView {
   items: DriveItem[] = [];
   nextPageToken?: string;
   #sorting: DriveSorting = { fieldName: 'name', direction: 'asc' };
-  /** Where the user is in each drive. The record's own folder is asked for first. */
+  /** The current path in each drive. The record's own folder loads first. */
   readonly #paths: Partial<Record<Visibility, FolderPath>> = { group: [SHARED_ROOT] };
   readonly #nextPage = new LatestLoad();
-  /** The last load of a folder, running or done. */
+  /** The latest load of a folder, pending or finished. */
   #loading?: Promise<void>;
   #removePicker?: () => void;
-  /** A folder is being made. */
+  /** A folder is being created. */
   #isCreating = false;
 
   override events(own?: DomEvents): DomEvents {
@@ -98,7 +98,7 @@ export class CloudDriveDashlet extends DashletView {
       : { module: 'Home', id: dashboardId };
   }
 
-  // What the template shows
+  // Template data
 
   get crumbs(): object[] {
     return this.path.map((entry, index) => ({
@@ -124,10 +124,10 @@ export class CloudDriveDashlet extends DashletView {
 
   override onAfterRender(): void {
     super.onAfterRender();
-    // Nothing can be put into a folder that is still to be found, or to be made.
+    // The user can't add anything while the folder is still loading or doesn't exist yet.
     const isFolderThere = this.path.length > 0 && !this.isFolderMissing;
     this.$('.dashlet-options_actions').toggleClass('hide', !isFolderThere);
-    // Of a long way the end is in sight.
+    // Scroll a long path to its end.
     const [path] = this.$('.cloud-drive__path');
     path?.scrollTo({ left: path.scrollWidth * (getComputedStyle(path).direction === 'rtl' ? -1 : 1) });
   }
@@ -139,7 +139,7 @@ export class CloudDriveDashlet extends DashletView {
     this.#loading = this.loadContent(
       () => this.#readFolder(),
       ({ path, isShared, items, nextPageToken }) => {
-        // Back among their own files, users start at the root.
+        // When the user returns to their own files, start at the root.
         if (isShared && !this.#isShared) this.#paths.user = [OWN_ROOT];
         this.viewState.visibility = isShared ? 'group' : 'user';
         this.#paths[this.viewState.visibility] = path;
@@ -160,7 +160,10 @@ export class CloudDriveDashlet extends DashletView {
     return { ...place, ...(await this.drive.list(place, this.#sorting)) };
   }
 
-  /** Shows another folder. The files of the one that is left go at once: they must not be taken for its own. */
+  /**
+   * Opens another folder. Removes the files of the previous folder at once, so that the user can't mistake them for
+   * those of the new one.
+   */
   #open(path?: FolderPath): void {
     if (path) this.#paths[this.#isShared ? 'group' : 'user'] = path;
     Object.assign(this, { items: [], nextPageToken: undefined });
@@ -221,7 +224,7 @@ export class CloudDriveDashlet extends DashletView {
     const actions = getItemActions(item);
     const run = async (index: number) => {
       const subject = { drive: this.drive, item, owner: this.#owner };
-      // After a failure too the list shows what the drive really holds.
+      // After a failure, reload as well to show what is really on the drive.
       let hasChanged: unknown = actions[index]?.isDestructive;
       await tryWithNotice(async () => {
         hasChanged = await actions[index]?.run(subject);
@@ -233,7 +236,7 @@ export class CloudDriveDashlet extends DashletView {
     app.dialogs.showActionSheet(labels, { title: item.name, destructiveIndex, onSelectCb: run });
   }
 
-  /** Nothing can be put where others share their files, nor into a folder that is still missing. */
+  /** The user can't add files at the top level of the shared files or to a folder that doesn't exist yet. */
   async #canAdd(): Promise<boolean> {
     await this.#loading;
     if (this.disposed) return false;
@@ -258,13 +261,13 @@ export class CloudDriveDashlet extends DashletView {
     await this.#create(() =>
       this.#makeFolders(async () => {
         const path = await this.drive.createPath(this.path);
-        // Only some services name the new folders in a way that holds: the others are asked again.
+        // Only some services return reliable ids for new folders. For the others, look up the path again.
         this.#paths.user = this.drive.rules.findsFoldersByName ? path : undefined;
       }),
     );
   }
 
-  /** One at a time: a second tap must not make a second folder. */
+  /** Runs one action at a time, so that a second tap doesn't create a second folder. */
   async #create(action: () => Promise<void>): Promise<void> {
     if (this.#isCreating) return;
     this.#isCreating = true;
@@ -279,7 +282,7 @@ export class CloudDriveDashlet extends DashletView {
       if (delayLabel) notify(delayLabel, 'info');
       else notify('LBL_DRIVE_FOLDER_CREATED', 'success');
     } finally {
-      // Of a folder that was made only the answer can have been lost.
+      // The folder may exist even if the request failed, because only the response may have been lost.
       if (!this.disposed) await this.loadData();
     }
   }
@@ -307,7 +310,7 @@ export class CloudDriveDashlet extends DashletView {
   }
 }
 
-/** Gives nothing when the user wants no folder after all, or has no name for it. */
+/** Returns an empty text if the user cancels or enters no name. */
 async function askForName(): Promise<string> {
   let name = '';
   await app.dialogs.showPrompt('', {

@@ -5,7 +5,7 @@ import { CloudDrive } from './cloud-drive';
 const owner = { module: 'Accounts', id: 'a1' };
 const path = JSON.stringify([{ name: 'My files', folderId: 'root' }, { name: 'Harbour Bakery' }]);
 
-test('documents are copied into the folder of the record', async () => {
+test('copies documents into the folder of the record', async () => {
   const network = startApp();
   const copying = new CloudDrive('google').copyDocuments(owner, { module: 'Documents', id: 'd1' });
   await network.answer('CloudDrive/path', { success: true, path });
@@ -16,7 +16,7 @@ test('documents are copied into the folder of the record', async () => {
   expect(await copying).toBe('Copied');
 });
 
-test('without a folder of the record, nothing is copied into the root of the drive', async () => {
+test('copies nothing into the root of the drive when the record has no folder', async () => {
   const network = startApp();
   const copying = new CloudDrive('google').copyDocuments(owner);
   const failure = expect(copying).rejects.toThrow('This folder does not exist yet.');
@@ -25,7 +25,7 @@ test('without a folder of the record, nothing is copied into the root of the dri
   await failure;
 });
 
-test('a folder that was found by its name is listed in the drive where it lies', async () => {
+test('lists a folder that was found by name on the drive that contains it', async () => {
   const network = startApp();
   const drive = new CloudDrive('onedrive');
   const path = [
@@ -42,7 +42,7 @@ test('a folder that was found by its name is listed in the drive where it lies',
   await network.answer('list/files', { success: true, files: [] });
   await listing;
 
-  // From then on that is known.
+  // The drive is known after the first request.
   drive.list({ path, isShared: true }, sorting, 'next');
   await network.next('list/files');
 });

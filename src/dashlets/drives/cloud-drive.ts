@@ -14,7 +14,7 @@ import {
 } from './folder-path';
 import { providerRules, type SortField } from './provider-rules';
 
-/** The record that a folder belongs to, or a dashboard with the module "Home". */
+/** The record that a folder belongs to. A dashboard uses the module "Home". */
 export interface FolderOwner {
   module: string;
   id?: string;
@@ -25,12 +25,12 @@ interface ServerFile {
   name: string;
   isFolder?: boolean;
   driveId?: string;
-  /** Its page at the service. */
+  /** The file's web page on the drive. */
   webViewLink?: string;
   downloadUrl?: string;
 }
 
-/** A file or folder, with the way to it. */
+/** A file or folder with its path. */
 export interface DriveItem extends ServerFile {
   path: FolderPath;
 }
@@ -40,7 +40,7 @@ export interface DriveSorting {
   direction: 'asc' | 'desc';
 }
 
-/** Where the user is: among their own files, or among those that others share. */
+/** The user's location: in their own files or in shared ones. */
 export interface FolderPlace {
   path: FolderPath;
   isShared: boolean;
@@ -48,7 +48,7 @@ export interface FolderPlace {
 
 export interface DrivePage {
   items: DriveItem[];
-  /** Present while more follow. */
+  /** Only set if there are more files. */
   nextPageToken?: string;
 }
 
@@ -59,10 +59,10 @@ const callServer: Call = (method, url, data) => app.api.callAsync(method, url, d
 const buildAddress = (action: string, query?: Record<string, string | undefined>): string =>
   app.api.buildURL(`CloudDrive/${action}`, 'read', null, query);
 
-/** A drive at an outside service. The server alone talks to it. */
+/** A drive on an external service. All requests go through the server. */
 export class CloudDrive {
   readonly type: CloudDriveProvider;
-  /** Sends what is only read: a view ends these requests when the user leaves it. */
+  /** Sends read requests. A view can cancel them when the user leaves it. */
   readonly #read: Call;
 
   constructor(type: CloudDriveProvider, read: Call = callServer) {
@@ -74,7 +74,7 @@ export class CloudDrive {
     return providerRules[this.type];
   }
 
-  /** The way to the folder of a record, as far as it exists. */
+  /** Returns the path to a record's folder, as far as it exists. */
   async findFolderOf({ module, id }: FolderOwner) {
     const query = { type: this.type, module, recordId: id, layoutName: 'record' };
     const answer = readOutcome(
@@ -124,7 +124,7 @@ export class CloudDrive {
     return { items, nextPageToken: readText(answer.nextPageToken) };
   }
 
-  /** A service can have several drives, and a folder that was found by its name doesn't tell its own. */
+  /** A service can have several drives, and the search by name doesn't say which one contains the folder. */
   async #findDriveOf({ folderId = '' }: FolderEntry): Promise<string> {
     const url = buildAddress(`file/${encodeURIComponent(folderId)}`, { type: this.type });
     const answer = readOutcome(await this.#read('read', url), 'LBL_DRIVE_LOAD_FILES_ERROR');
@@ -143,7 +143,7 @@ export class CloudDrive {
     return { name, folderId: readText(id), driveId: parent?.driveId };
   }
 
-  /** Makes the folders of a path that are missing, each in the one before it. */
+  /** Creates the missing folders of a path, one inside the other. */
   async createPath(path: FolderPath): Promise<FolderPath> {
     const made: FolderPath = [];
     for (const folder of path) {
@@ -153,7 +153,10 @@ export class CloudDrive {
     return made;
   }
 
-  /** An earlier try may have made the folder, and a drive takes a second one of the same name. */
+  /**
+   * Looks for the folder first, because an earlier attempt may have created it. A drive would accept a second folder
+   * with the same name.
+   */
   async #findOrCreate(path: FolderPath, folder: FolderEntry): Promise<FolderEntry> {
     if (!this.rules.findsFoldersByName) return this.createFolder(path, folder.name);
     const parent = path.at(-1) ?? OWN_ROOT;
@@ -162,7 +165,7 @@ export class CloudDrive {
     return { name: folder.name, folderId: found.id, driveId: found.driveId ?? parent.driveId };
   }
 
-  /** Gives what the server says of it. */
+  /** Uploads a file and returns the server's message. */
   async upload(path: FolderPath, name: string, binary: File): Promise<string> {
     const { folderId = '', driveId } = path.at(-1) ?? {};
     const formData = {
@@ -197,7 +200,7 @@ export class CloudDrive {
     return { type: this.type, fileId: id, driveId, folderPath: path };
   }
 
-  /** Takes a file over into the company's documents, for a record. */
+  /** Saves a file as one of the company's documents and links it to a record. */
   async createDocument({ id, name, driveId }: DriveItem, owner: FolderOwner): Promise<void> {
     const data = {
       fileId: id,
@@ -210,7 +213,7 @@ export class CloudDrive {
     readOutcome(await callServer('create', buildAddress('createKorvelDocument'), data));
   }
 
-  /** Copies a document, or all those of the record, into the record's folder. Gives what the server says of it. */
+  /** Copies a document, or all documents of the record, into the record's folder. Returns the server's message. */
   async copyDocuments(owner: FolderOwner, document?: FolderOwner): Promise<string> {
     const { path, driveId } = await this.findFolderOf(owner);
     const folder = path.at(-1);
@@ -228,7 +231,7 @@ export class CloudDrive {
   }
 }
 
-/** The members of an answer. The server takes some requests and then says that nothing came of them. */
+/** Reads the response. The server accepts some requests and then reports that they failed. */
 function readOutcome(received: unknown, label = 'LBL_FAILED'): Record<string, unknown> {
   const answer = membersOf(received);
   if (answer.success === false) throw new ExplainedError(readText(answer.message) || app.lang.get(label));

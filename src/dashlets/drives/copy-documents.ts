@@ -2,7 +2,7 @@ import type { CloudDriveProvider } from '../../app/dashboards/cloud-drive-provid
 import { CloudDrive, type FolderOwner } from './cloud-drive';
 import { notify, showProgress, tryWithNotice } from './drive-notices';
 
-/** Copies a document, or all those of a record, into the record's folder and tells the user what came of it. */
+/** Copies a document, or all documents of a record, into the record's folder and shows the result. */
 export function copyDocuments(
   provider: CloudDriveProvider,
   owner: FolderOwner,

@@ -6,15 +6,15 @@ import { notify, showProgress } from './drive-notices';
 interface Subject {
   drive: CloudDrive;
   item: DriveItem;
-  /** The record whose folder is shown. */
+  /** The record whose folder is open. */
   owner: FolderOwner;
 }
 
-/** What can be done with a file or folder of a drive. */
+/** An action on a file or folder of a drive. */
 export interface DriveItemAction {
   label: string;
   isVisible?(item: DriveItem): boolean;
-  /** Answers true when the folder has changed. */
+  /** Returns true if the folder has changed. */
   run(subject: Subject): Promise<unknown>;
   isDestructive?: boolean;
 }

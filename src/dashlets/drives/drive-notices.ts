@@ -5,7 +5,7 @@ import { ExplainedError } from '../base/explained-error';
 
 type Level = 'error' | 'info' | 'success' | 'warning';
 
-/** Tells the user about the drive, with a label or a text of the server. */
+/** Shows a message about the drive. The text is a label key or comes from the server. */
 export function notify(text: string, level: Level = 'error'): void {
   const messages = app.lang.get(text);
   app.alert.show('cloud_drive_action', {
@@ -13,12 +13,12 @@ export function notify(text: string, level: Level = 'error'): void {
     messages,
     autoClose: true,
     closeable: true,
-    // The one before may still be on show.
+    // The previous message may still be visible.
     forceUpdate: true,
   });
 }
 
-/** Does something with the drive, and tells why that has failed. */
+/** Runs an action on the drive and shows the reason if it fails. */
 export async function tryWithNotice(
   action: () => Promise<unknown>,
   failureLabel = 'LBL_FAILED',
@@ -32,18 +32,18 @@ export async function tryWithNotice(
   }
 }
 
-/** Says that something is saved, loaded or deleted, and covers the app until it is done. */
+/** Shows that something is being saved, loaded or deleted, and blocks the app until it is done. */
 export async function showProgress<Result>(
   method: 'create' | 'read' | 'delete',
   action: () => Promise<Result>,
 ): Promise<Result> {
-  // The device knows nothing of drives.
+  // Drives aren't available offline.
   const target = { offlineReadDisabled: true };
   const { syncAlertManager } = app;
   syncAlertManager.pause(method, target, {});
   try {
     const result = await action();
-    // What was achieved is told by the caller.
+    // The caller reports the success.
     syncAlertManager.resume(method, target, undefined, { hasCustomSuccessAlert: true });
     return result;
   } catch (error) {

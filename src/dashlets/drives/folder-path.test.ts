@@ -18,17 +18,17 @@ test.each([
   [JSON.stringify([OWN_ROOT]), [OWN_ROOT]],
   ['', []],
   [undefined, []],
-])('a path is read from %j', (value, path) => {
+])('reads a path from %j', (value, path) => {
   expect(readPath(value)).toEqual(path);
 });
 
 test.each([
   ['a b c', 'a b c', 3],
   ['a', 'a', 2],
-  // "c" is there, but not in "b".
+  // "c" exists, but not inside "b".
   ['a c', 'a', 2],
   ['b c', '', 1],
-])('of the folders a/b/c, with %s in the drive, "%s" are found', async (present, found, requests) => {
+])('looks up the folders a/b/c with %s in the drive and finds "%s"', async (present, found, requests) => {
   const find = vi.fn(async ({ name }: FolderEntry) =>
     present.split(' ').includes(name) ? { id: `id-${name}` } : undefined,
   );
@@ -40,7 +40,7 @@ test.each([
   expect([names.join(' '), find.mock.calls.length]).toEqual([found, requests]);
 });
 
-test('a way that begins below the root is followed from there', async () => {
+test('follows a path that starts below the root', async () => {
   const find = vi.fn(async () => ({ id: 'a1' }));
   expect(await locateFolders([{ name: 'a' }], find)).toEqual([{ name: 'a', folderId: 'a1' }]);
   expect(find).toHaveBeenCalledWith({ name: 'a' }, OWN_ROOT);

@@ -1,14 +1,14 @@
-/** A folder on the way from the root of a drive. */
+/** A folder on the path from the root of a drive. */
 export interface FolderEntry {
   name: string;
   folderId?: string;
   driveId?: string;
   sharedWithMe?: boolean;
-  /** It has still to be made. */
+  /** The folder doesn't exist yet. */
   isNotExist?: boolean;
 }
 
-/** The way to a folder, which is the last entry. */
+/** The path to a folder, which is the last entry. */
 export type FolderPath = FolderEntry[];
 
 const ROOT = 'root';
@@ -18,18 +18,18 @@ export const SHARED_ROOT: FolderEntry = { name: 'Shared', folderId: ROOT, shared
 
 export const isRoot = ({ folderId }: FolderEntry): boolean => folderId === ROOT;
 
-/** Not by its id: some services know folders by their names alone. */
+/** Doesn't check the id, because some services identify folders only by name. */
 export const isExisting = ({ isNotExist }: FolderEntry): boolean => !isNotExist;
 
-/** The server sends a path as a list, or as the JSON text of one. */
+/** Reads a path that the server sends as a list or as JSON text. */
 export function readPath(value: unknown): FolderPath {
   const path: unknown = typeof value === 'string' && value ? JSON.parse(value) : value;
   return Array.isArray(path) ? path : [];
 }
 
 /**
- * Looks each folder up in the one before it, from the first that is known or else from the root. What would lie in a
- * missing folder is missing too: asked for without a parent, a folder of the same name elsewhere would be taken for it.
+ * Looks up each folder inside the previous one, starting at the first known folder or at the root. Everything inside a
+ * missing folder is missing too. A search without a parent could find a folder with the same name elsewhere.
  */
 export async function locateFolders(
   folders: FolderPath,

@@ -2,18 +2,21 @@ import type { CloudDriveProvider } from '../../app/dashboards/cloud-drive-provid
 
 export type SortField = 'name' | 'modifiedTime';
 
-/** In what the drives of the services differ. */
+/** The differences between the drive services. */
 export interface ProviderRules {
   sortFields: SortField[];
-  /** Files that others share can be sorted too. */
+  /** Shared files can be sorted too. */
   isSharedSortable: boolean;
-  /** The server says where a record's folder lies by names alone: each folder is looked up in the one before it. */
+  /**
+   * The server returns a record's folder only as a path of names, so the app looks up each folder inside the previous
+   * one.
+   */
   findsFoldersByName: boolean;
-  /** Files have pages of their own. Others get an address when they are shared. */
+  /** Files have their own web pages. On other services, a file gets a URL when it is shared. */
   hasLinks: boolean;
-  /** What the user is told when a file can't be opened. */
+  /** The message when a file can't be opened. */
   noLinkLabel: string;
-  /** What the user is told after a new folder. */
+  /** The message after a folder was created. */
   delayLabel?: string;
 }
 
@@ -42,7 +45,7 @@ export const providerRules: Record<CloudDriveProvider, ProviderRules> = {
   },
 };
 
-/** The drive that the settings of a dashlet name. */
+/** Returns the drive service from a dashlet's settings. */
 export function toProvider(value: unknown): CloudDriveProvider {
   return value === 'onedrive' || value === 'dropbox' ? value : 'google';
 }

@@ -18,7 +18,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A deal as the server answers it. */
+/** A deal in the server's response. */
 interface Deal {
   id?: string;
   name?: string;
@@ -47,7 +47,7 @@ const FIELDS = [
 ];
 const MOST_DEALS = 10;
 
-/** The largest deals that are to close soon, by their dates. */
+/** The largest deals that will close soon, by date. */
 export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
   readonly forecastBy = getForecastModule();
 
@@ -68,7 +68,7 @@ export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
     this.offerFilters([{ ...field, name: 'filter_duration', options }], { filter_duration: first });
   }
 
-  /** Heads see the deals of all their people. */
+  /** Managers see the deals of their whole team. */
   get #isOfTeam(): boolean {
     return this.isManager && !this.myItemsOnly;
   }
@@ -110,7 +110,7 @@ export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
     return true;
   }
 
-  /** The place of a deal goes by its amount in the currency of the company. */
+  /** The position of a deal depends on its amount in the company's currency. */
   #toBubble(deal: Deal): BubbleItem {
     const { id, date_closed, base_rate, assigned_user_name, probability } = deal;
     return {

@@ -1,13 +1,13 @@
-/** A quarter, this year or what lies ahead: a number of months, or a name for it. */
+/** A quarter, this year or the time ahead, as a number of months or a name. */
 const NAMED: Record<string, number> = { current: 0, next: 3, year: 12 };
 
 const toDay = (date: Date) => date.toISOString().slice(0, 10);
 
-/** The first and the last day of the period in which deals are to close. */
+/** Returns the first and last day of the period in which deals should close. */
 export function getClosingPeriod(duration: unknown, today = new Date()): { begin: string; end: string } {
   const months = NAMED[String(duration)] ?? (Number.parseInt(String(duration), 10) || 0);
   const [year, month] = [today.getFullYear(), today.getMonth()];
-  // Days are written in UTC, so that no time zone moves them.
+  // Format the days in UTC so that no time zone shifts them.
   if (months === 12) return { begin: `${year}-01-01`, end: `${year}-12-31` };
   const start = 3 * Math.floor(month / 3) + months;
   return {

@@ -10,10 +10,10 @@ import { readParentRecord } from '../base/explained-error';
 import { ChartDashletView } from '../charts/chart-dashlet-view';
 import { getSetupNotice, type SetupNotice } from './forecast-setup';
 
-/** When a deal closes, as a day and in seconds: by that it belongs to a period. */
+/** The closing date of a deal, as a day and in seconds. It decides which period the deal belongs to. */
 const CLOSING_FIELDS = ['date_closed', 'date_closed_timestamp'];
 
-/** A dashlet about forecasts. Where these aren't set up, it says so and asks the server for nothing. */
+/** The base class of forecast dashlets. If forecasts aren't set up, it shows a message and sends no requests. */
 export abstract class ForecastChartDashlet<Answer extends object = object> extends ChartDashletView<Answer> {
   override template = 'forecast-dashlet';
   /** The module whose records the forecasts add up. */
@@ -30,7 +30,7 @@ export abstract class ForecastChartDashlet<Answer extends object = object> exten
     if (!this.setup.notSetUp) await super.loadData(options);
   }
 
-  /** The record of the dashboard, which may have come without its closing date, or with one that has changed since. */
+  /** Loads the dashboard's record, which may lack its closing date or have an outdated one. */
   async readParent(): Promise<TarvoBean | undefined> {
     const { parentModel } = this.options;
     const fields = CLOSING_FIELDS.filter((name) => parentModel && name in parentModel.fields);
@@ -39,7 +39,7 @@ export abstract class ForecastChartDashlet<Answer extends object = object> exten
     return parentModel;
   }
 
-  /** The labels of what can be chosen are those of the forecasts: the fields stand in no module of their own. */
+  /** The filters use the labels of the forecast module, because their fields belong to no module. */
   override offerFilters(fields: ViewField[], values: Attributes): void {
     const named = fields.map(({ label, ...field }) => {
       return { ...field, label: label && app.lang.get(label, 'Forecasts') };
@@ -47,12 +47,12 @@ export abstract class ForecastChartDashlet<Answer extends object = object> exten
     super.offerFilters(named, values);
   }
 
-  /** The quarters and years to choose from, by their ids. */
+  /** Loads the quarters and years that the user can choose from, by id. */
   async fetchPeriods(): Promise<Record<string, string>> {
     return textsOf(await this.apiCall('read', app.api.buildURL('Forecasts', 'enum/selectedTimePeriod')));
   }
 
-  /** The period that holds a day, or the present one. */
+  /** Loads the period that contains a day, or the current one. */
   async fetchPeriod(day = 'current'): Promise<{ id?: string }> {
     return textsOf(await this.apiCall('read', app.api.buildURL('TimePeriods', day)));
   }

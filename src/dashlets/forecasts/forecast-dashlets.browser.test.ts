@@ -13,7 +13,7 @@ beforeEach(() => {
   setDashboard([dashlet('forecast-pareto'), dashlet('forecastdetails')], 'Opportunities');
 });
 
-/** Opens a dashlet on the dashboard of a deal that another screen has loaded, without its closing date. */
+/** Opens a dashlet on the dashboard of a deal that another screen loaded without its closing date. */
 async function open(type: string): Promise<void> {
   app.controller.navigate(`Opportunities/o1/Dashboards/d1/${type}`);
   await network.answer('Opportunities/o1', { id: 'o1', name: 'Two ovens' });
@@ -22,14 +22,14 @@ async function open(type: string): Promise<void> {
 test.each([
   ['forecast-pareto', 'ForecastWorksheets/chart/1893456000'],
   ['forecastdetails', 'TimePeriods/2030-01-01'],
-])('%s is about the period in which the deal closes', async (type, address) => {
+])('%s shows the period in which the deal closes', async (type, address) => {
   await open(type);
   await network.answer('Opportunities/o1', { date_closed: '2030-01-01', date_closed_timestamp: 1893456000 });
   if (type === 'forecast-pareto') await network.answer('Forecasts/init', {});
   await network.next(address);
 });
 
-test('a deal that can not be read leaves nobody waiting', async () => {
+test("shows an error instead of loading forever when the deal can't be read", async () => {
   await open('forecastdetails');
   await network.answer('Opportunities/o1', {}, 500);
   await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible();

@@ -14,23 +14,23 @@ declare module '../../ui/component-registry' {
 interface Row {
   label: string;
   amount: string;
-  /** Colours the amount. */
+  /** Sets the color of the amount. */
   state?: string;
 }
 
 interface Case extends Row {
-  /** How the case compares with the quota, and by how much it misses or exceeds it. */
+  /** The comparison with the quota, and the amount by which the case misses or exceeds it. */
   comparison: string;
   difference: string;
 }
 
-/** The quota of a period, what is closed, and what each case would bring. */
+/** Shows the quota of a period, the closed amount, and the expected result of each case. */
 export class ForecastDetailsDashlet extends ForecastChartDashlet<Progress> {
   override template = 'forecast-details';
   rows: Row[] = [];
   cases: Case[] = [];
 
-  /** Figures need no charts. */
+  /** This dashlet shows only numbers, so it doesn't load the chart library. */
   override async loadCode(): Promise<void> {}
 
   override async prepareFilters(): Promise<void> {
@@ -46,7 +46,7 @@ export class ForecastDetailsDashlet extends ForecastChartDashlet<Progress> {
     });
   }
 
-  /** Heads who have a head themselves have two quotas: their own, and that of their team. */
+  /** Managers who report to another manager have two quotas: their own and that of their team. */
   get #hasTarget(): boolean {
     return this.isManager && !app.user.get('is_top_level_manager');
   }
@@ -97,5 +97,5 @@ export class ForecastDetailsDashlet extends ForecastChartDashlet<Progress> {
 
 const getLabel = (key: string) => app.lang.get(key, 'Forecasts');
 
-/** The server answers these amounts as they are to be read: they aren't converted. */
+/** These amounts arrive in the currency in which they are shown, so they aren't converted. */
 const write = (amount: number) => String(app.currency.formatAmountLocale(amount, getUserCurrencyId()));

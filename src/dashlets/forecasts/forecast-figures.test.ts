@@ -16,7 +16,7 @@ it.each([
   expect([label?.replace('LBL_FORECAST_DETAILS_', ''), percent, difference]).toEqual(expected);
 });
 
-it('counts with what a head has adjusted, where there is anything', () => {
+it('uses the amounts that a manager adjusted, where there are any', () => {
   const progress = { likely_case: 10, likely_adjusted: 0, best_case: 20, best_adjusted: 18, amount: 5 };
   expect(readFigures(progress, true)).toMatchObject({ likely: 10, best: 18, worst: 0 });
   expect(readFigures(progress, false)).toMatchObject({ likely: 5, best: 20 });

@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { ForecastCase } from './forecast-setup';
 
-/** How a forecast goes, as the server answers it for somebody who sells, or for the head of a team. */
+/** The progress of a forecast in the server's response, for a sales rep or a manager. */
 export interface Progress {
   amount?: unknown;
   won_amount?: unknown;
@@ -16,26 +16,26 @@ export interface Progress {
   worst_adjusted?: unknown;
 }
 
-/** What is expected in each case, beside the quota and what is closed. */
+/** The expected amount of each case, with the quota and the closed amount. */
 export interface Figures extends Record<ForecastCase, number> {
   quota: number;
   closed: number;
 }
 
-/** A case beside the quota. */
+/** The comparison of a case with the quota. */
 export interface Comparison {
-  /** Key of the words for it; nothing when there is neither an amount nor a quota. */
+  /** The label key of the comparison. Not set if there is neither an amount nor a quota. */
   label?: string;
-  /** By how much the quota is missed or exceeded. */
+  /** The amount by which the quota is missed or exceeded. */
   difference: number;
-  /** The same as a part of the quota. */
+  /** The same difference as a percentage. */
   percent?: string;
   state?: 'met' | 'above' | 'below';
 }
 
 const toAmount = (value: unknown) => Number(value) || 0;
 
-/** Heads count on less than their people do: what they have adjusted goes before the plain amounts. */
+/** Prefers the amounts that a manager adjusted to the original ones. */
 export function readFigures(progress: Progress, isManager: boolean): Figures {
   const { amount, likely_case, likely_adjusted, best_case, best_adjusted, worst_case, worst_adjusted } =
     progress;
@@ -57,7 +57,7 @@ export function readFigures(progress: Progress, isManager: boolean): Figures {
       };
 }
 
-/** Compares what would be closed in a case with the quota. */
+/** Compares the expected total of a case with the quota. */
 export function compareCase(name: ForecastCase, { quota, closed, ...cases }: Figures): Comparison {
   const sum = Number(app.math.add(cases[name], closed));
   const difference = Math.abs(Number(app.math.sub(sum, quota)));

@@ -16,13 +16,13 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** What a user expects to close in a period, or what their team does, beside the quota. */
+/** Shows what a user or their team expects to close in a period, compared with the quota. */
 export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
   override isDataEmpty({ data }: Worksheet): boolean {
     return isEmpty(data);
   }
 
-  /** Heads see what their people count on. */
+  /** Managers see the forecasts of their team. */
   get #isOfTeam(): boolean {
     return this.isManager && this.viewState.visibility === 'group';
   }
@@ -63,7 +63,7 @@ export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
     this.#showGrouping();
   }
 
-  /** A team is always shown by its people. */
+  /** The chart of a team is always grouped by its members. */
   #showGrouping(): void {
     this.$('.filter.group_by').toggle(!this.#isOfTeam);
   }
@@ -75,7 +75,7 @@ export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
     const closed = this.options.parentModel?.get('date_closed_timestamp');
     const path = ['chart', closed || this.#getFilter('timeperiod_id'), app.user.id].join('/');
     const query = { no_data: false, target_quota: this.isManager ? 0 : undefined };
-    // The chart looks at each figure when it is drawn.
+    // The chart checks each number when it draws it.
     return (await this.apiCall('read', app.api.buildURL(module, path, null, query))) as Worksheet;
   }
 

@@ -18,7 +18,7 @@ declare module '../../ui/component-registry' {
 
 const STEP_HEIGHT = 42;
 
-/** How much money lies in each stage of the deals. */
+/** Shows the total amount of the deals in each stage. */
 export class ForecastPipelineDashlet extends ForecastChartDashlet<ChartData> {
   override isDataEmpty({ data }: ChartData): boolean {
     return isEmpty(data);
@@ -26,7 +26,7 @@ export class ForecastPipelineDashlet extends ForecastChartDashlet<ChartData> {
 
   override initialize(options: DashletViewOptions): void {
     super.initialize(options);
-    // Deals have stages all the same: servers that offer periods for this answer without forecasts, too.
+    // Deals have stages even without forecasts. Servers that support periods here respond in that case too.
     if (this.#periodField) this.setup = { ...this.setup, notSetUp: '' };
   }
 
@@ -46,11 +46,11 @@ export class ForecastPipelineDashlet extends ForecastChartDashlet<ChartData> {
   }
 
   override async fetchData(): Promise<ChartData> {
-    // Without these modules there are no deals to show.
+    // Without access to these modules, there are no deals to show.
     if (!isAccessibleModule('Opportunities') && !isModuleVisible('RevenueLineItems')) return {};
     const { filters, visibility = 'user' } = this.viewState;
     const path = ['chart', 'pipeline', filters.get('selectedTimePeriod'), visibility].join('/');
-    // The chart looks at each figure when it is drawn.
+    // The chart checks each number when it draws it.
     return (await this.apiCall('read', app.api.buildURL(this.forecastBy, path))) as ChartData;
   }
 
@@ -76,7 +76,7 @@ export class ForecastPipelineDashlet extends ForecastChartDashlet<ChartData> {
           [getLabel('LBL_PERCENT')]: `${share}%`,
         });
       });
-    // On a phone on its side, the dashlet scrolls.
+    // On a phone in landscape, the dashlet scrolls.
     this.$('.fv-chart').css('min-height', STEP_HEIGHT * data.length);
     this.chartPlace.draw(this.charts, chart, {
       properties: { ...properties, title: '', yDataType: 'currency' },

@@ -2,7 +2,7 @@ import { getForecastNotSetUpMessage, isForecastConfigValid } from '../../app/uti
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 
-/** What the server counts on, as an administrator has set it up. */
+/** The server's forecast settings, as an administrator entered them. */
 export interface ForecastConfig {
   is_setup?: unknown;
   buckets_dom?: string;
@@ -18,9 +18,9 @@ export const CASES: readonly ForecastCase[] = ['worst', 'likely', 'best'];
 export const getForecastConfig = (): ForecastConfig => app.metadata.getModule('Forecasts', 'config') ?? {};
 
 export interface SetupNotice {
-  /** Markup that stands in the place of forecasts that aren't set up. */
+  /** The HTML that replaces the forecast if forecasts aren't set up. */
   notSetUp: string;
-  /** The stages of won and lost deals are missing. */
+  /** The settings lack the stages for won and lost deals. */
   isInvalid: boolean;
 }
 
@@ -33,7 +33,7 @@ export function getSetupNotice(): SetupNotice {
   };
 }
 
-/** The cases that the server adds up, as far as the user may see their amounts. */
+/** Returns the cases that the server adds up, as far as the user may see their amounts. */
 export function getShownCases(forecastModule: string): { name: ForecastCase; isReadable: boolean }[] {
   const config = getForecastConfig();
   const fields = {

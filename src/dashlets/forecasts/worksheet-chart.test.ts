@@ -15,7 +15,7 @@ beforeEach(() => {
   startApp();
 });
 
-it('adds up the deals of each month, also those that close at its very end', () => {
+it('adds up the deals of each month, including those that close at its very end', () => {
   const deal = (
     probability: number,
     date_closed_timestamp: number,
@@ -57,7 +57,7 @@ it('adds up the deals of each month, also those that close at its very end', () 
   ]);
 });
 
-it('shows a team by its people, beside what their head makes of it', () => {
+it('shows a team by its members, next to the amounts that their manager adjusted', () => {
   const data = [
     { name: 'Sally', likely: 10, likely_adjusted: 9 },
     { name: 'Lin', likely: 20, likely_adjusted: 15 },

@@ -2,20 +2,20 @@ import type { ChartData, ChartSeries } from '../../charts/base/chart-data';
 import { app } from '../../framework/app';
 import { toUserCurrency } from '../charts/chart-locality';
 
-/** What people expect to close in a period, as the server answers it. */
+/** The expected deals of a period in the server's response. */
 export interface Worksheet {
   title?: string;
   quota?: unknown;
   'x-axis'?: { label?: string; start_timestamp?: number; end_timestamp?: number }[];
-  /** For "dataset" and for each way to group: value to text. */
+  /** The texts of the values, for "dataset" and for each grouping. */
   labels?: Record<string, Record<string, string>>;
-  /** A deal each, or what somebody of a team counts on. */
+  /** Each row is a deal, or the forecast of a team member. */
   data?: WorksheetRow[];
 }
 
 interface WorksheetRow {
   name?: string;
-  /** How sure the deal is. */
+  /** The likelihood of the deal. */
   forecast?: string;
   date_closed_timestamp?: number;
   [field: string]: unknown;
@@ -24,11 +24,11 @@ interface WorksheetRow {
 interface WorksheetChoice {
   dataset: string;
   groupBy: string;
-  /** Only deals that are as sure as this; all when there are none. */
+  /** Only includes deals with these likelihoods. Empty for all deals. */
   ranges: readonly string[];
 }
 
-/** The deals of one person by months and groups, with the total up to each month. */
+/** Shows one person's deals by month and group, with the running total. */
 export function drawOwnWorksheet(
   worksheet: Worksheet,
   { dataset, groupBy, ranges }: WorksheetChoice,
@@ -67,7 +67,7 @@ export function drawOwnWorksheet(
   };
 }
 
-/** What each member of a team counts on, beside what their head makes of it. */
+/** Shows the forecast of each team member next to the amount that their manager adjusted. */
 export function drawTeamWorksheet(worksheet: Worksheet, dataset: string): ChartData {
   const { labels = {}, data = [] } = worksheet;
   const columns = [dataset, `${dataset}_adjusted`].map((name) => ({
@@ -108,5 +108,5 @@ const createSeries = (type: 'bar' | 'line', key: string, amounts: number[]): Cha
 
 const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + amount, 0);
 
-/** The total up to each place. */
+/** Returns the running total at each position. */
 const addUp = (amounts: number[]) => amounts.map((_amount, index) => sum(amounts.slice(0, index + 1)));

@@ -11,7 +11,7 @@ declare module '../../ui/component-registry' {
 const MODULE = 'Cases';
 const STATES = ['New', 'Pending Input', 'Assigned'];
 
-/** The cases of a customer that aren't solved yet, by status. */
+/** The open cases of a customer, by status. */
 export class CasesSummaryDashlet extends TabbedListViewDashlet {
   override getTabs(): ListTab[] {
     return STATES.map((status) => ({

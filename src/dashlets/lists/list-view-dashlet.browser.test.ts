@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { app } from '../../framework/app';
 import { setDashboard, startDashlets } from '../test-dashboard';
 
-test('records fade with another choice, and make way when those that belong to it can not be loaded', async () => {
+test('fades the records when the user chooses something else, and removes them if the new ones fail to load', async () => {
   const network = startDashlets();
   setDashboard([{ id: 'x', view: { type: 'dashablelist', module: 'Accounts', visibility: 'user' } }]);
   app.controller.navigate('Dashboards/d1/x');

@@ -23,10 +23,10 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** What a list is loaded with beside what the list itself asks for. */
+/** The dashlet's own criteria for a list request, in addition to those of the list. */
 export type ListCriteria = Pick<ListLoadOptions, 'filter' | 'myItems' | 'endpoint'>;
 
-/** A list of records that the server describes. */
+/** A list of records that the server defines. */
 export class ListViewDashlet extends DashletView {
   override isManager = true;
   override lazyRender = false;
@@ -50,7 +50,7 @@ export class ListViewDashlet extends DashletView {
     ];
   }
 
-  /** The definition of a list. `index` is its place among those of the dashlet. */
+  /** Creates the definition of a list. `index` is its position in the dashlet. */
   defineList(
     options: DashletViewOptions,
     listParams: ConfigurableListParams,
@@ -62,7 +62,7 @@ export class ListViewDashlet extends DashletView {
       module,
       listParams: { parentModel, limit: Number(meta?.view.limit) || undefined, ...listParams },
       isInfiniteScrollEnabled: false,
-      // Dragging an item aside turns the page of the dashboard.
+      // Swiping an item sideways turns the page of the dashboard.
       contextMenuOnSwipeDisabled: true,
       getListStateParams: (load) => ({ ...load, ...this.getCriteria(index) }),
       getChoice: () => this.getChoice(),
@@ -74,19 +74,19 @@ export class ListViewDashlet extends DashletView {
     return { ...list, viewId: `list-${index}`, view };
   }
 
-  /** What the user has chosen, at the time of a request. */
+  /** The user's choices at the time of the request. */
   getCriteria(_index: number): ListCriteria {
     return this.viewState.visibility ? { myItems: this.myItemsOnly } : {};
   }
 
   override createView(definition: ViewDefinition): TarvoView {
     const list = super.createView(definition);
-    // What is kept on the device doesn't know all conditions.
+    // The offline data doesn't support all filters.
     if (list instanceof InnerListView) list.setOfflineEnabled(false);
     return list;
   }
 
-  /** Records of these modules were saved elsewhere: their lists ask the server anew. */
+  /** Loads the lists. If records of their modules were saved elsewhere, they ask the server again. */
   override async loadData({ partialLoad, modules = [], ...options }: ReloadOptions = {}): Promise<void> {
     const loads = this.getViews().map((list) => {
       const isOutdated = partialLoad && modules.includes(list.module ?? '');
@@ -95,7 +95,7 @@ export class ListViewDashlet extends DashletView {
     await Promise.allSettled(loads);
   }
 
-  // The filters in the bar
+  // The filters in the toolbar
 
   override updateFiltersViewState(state?: DashletState): void {
     const { filters, filtersDef } = this.viewState;
@@ -108,7 +108,7 @@ export class ListViewDashlet extends DashletView {
     }
   }
 
-  /** The fields by which the user narrows the lists. */
+  /** The fields with which the user filters the lists. */
   getFilterFields(): ViewField[] {
     const { filter } = this.dashletParams;
     const fields: ViewField[] = Array.isArray(filter) ? filter : [];

@@ -15,9 +15,9 @@ import type { ListCriteria } from './list-view-dashlet';
 import { getTabFilters } from './tab-filters';
 import { TabbedListViewDashlet } from './tabbed-list-view-dashlet';
 
-/** What business processes want from the user. */
+/** The tasks that business processes have assigned to the user. */
 export class ProcessInboxDashlet extends TabbedListViewDashlet {
-  // The server sends the tasks of this user and of nobody else.
+  // The server only sends the user's own tasks.
   override isManager = false;
 
   override defineList(

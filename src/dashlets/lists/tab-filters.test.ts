@@ -15,7 +15,7 @@ afterEach(() => {
 const own = { assigned_user_id: 'sally' };
 const planned = { status: { $in: ['Planned'] } };
 
-test("a list shows what is the user's own, or what others have invited them to", () => {
+test("shows the user's own records, including those that others invited them to", () => {
   const tab = { module: 'Meetings', filters: planned, filter_applied_to: 'date_start' };
   vi.setSystemTime('2024-05-31T12:00:00');
   const getDays = (name: string, value: unknown) => getTabFilters(tab, { days: { [name]: value } })[1];
@@ -36,7 +36,7 @@ test.each([
   ['Pacific/Auckland', '2024-05-31T13:00:00Z', '2024-06-01T11:59:59.000Z', '2024-05-31'],
   ['Europe/Berlin', '2024-03-31T12:00:00Z', '2024-03-31T21:59:59.000Z', '2024-03-30'],
   ['Europe/Berlin', '2024-10-27T00:30:00Z', '2024-10-27T22:59:59.000Z', '2024-10-26'],
-])('in %s at %s today ends at %s', (zone, now, end, yesterday) => {
+])('in %s at %s, today ends at %s', (zone, now, end, yesterday) => {
   vi.stubEnv('TZ', zone);
   vi.setSystemTime(now);
   const tab = { module: 'Tasks', filters: { date_due: { $lte: 'today' } }, filter_applied_to: 'date_due' };

@@ -5,32 +5,32 @@ import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import type { Visibility } from '../base/dashlet-states';
 
-/** One list of a dashlet with tabs, as the server describes it. */
+/** A list of a tabbed dashlet, as the server defines it. */
 export interface ListTab {
   module: string;
-  /** Label key in the module; without one the tab is called like the module. */
+  /** The label key in the module. Without one, the tab shows the name of the module. */
   label?: string;
-  /** Leads from the record whose dashboard it is to the records of the list. */
+  /** The link from the dashboard's record to the records of the list. */
   link?: string;
-  /** Conditions by field. */
+  /** The filters by field. */
   filters?: Record<string, unknown>;
-  /** The date to which the choice of days applies. */
+  /** The date field that the day filter applies to. */
   filter_applied_to?: string;
-  /** Field and direction, "date_start:asc" for example. */
+  /** The sort field and direction, for example "date_start:asc". */
   order_by?: string;
 }
 
-/** What the user wants to see of the records. */
+/** The user's filter choices. */
 export interface Wishes {
   visibility?: Visibility;
-  /** Choices of days by name: 7 for the last week, "today" or "future". */
+  /** The selected days by name: 7 for the last week, "today" or "future". */
   days: Attributes;
 }
 
-/** Modules whose records concern also those who are invited. */
+/** In these modules, the user's own records include those that they are invited to. */
 const MODULES_WITH_GUESTS = ['Meetings', 'Calls'];
 
-/** The conditions of a tab as they are right now: "today" is another day tomorrow. */
+/** Returns the filters of a tab at this moment, because "today" changes every day. */
 export function getTabFilters(tab: ListTab, { visibility, days }: Wishes): FilterClause[] {
   const { module, filters, filter_applied_to: dateField } = tab;
   const conditions = Object.entries(filters ?? {}).map(([field, condition]) => ({
@@ -39,11 +39,11 @@ export function getTabFilters(tab: ListTab, { visibility, days }: Wishes): Filte
   const limits = dateField
     ? Object.entries(days).map(([name, value]) => limitDays(dateField, name, value))
     : [];
-  // The server's conditions go back to it as they came.
+  // Pass the server's own filters back unchanged.
   return [...conditions, ...(visibility === 'user' ? [isOwn(module)] : []), ...limits] as FilterClause[];
 }
 
-/** A task that is due today can be done until the day ends. */
+/** A task that is due today stays open until the end of the day. */
 function resolveToday(condition: unknown): unknown {
   const endOfDay = app.date().endOf('day').millisecond(0).toISOString();
   return mapValues(membersOf(condition), (value) => (value === 'today' ? endOfDay : value));

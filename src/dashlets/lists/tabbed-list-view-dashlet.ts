@@ -20,13 +20,13 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** What the user wants to know of an activity beside what lists of its module show. */
+/** Additional columns for activities, which the lists of their modules don't show. */
 const MORE_COLUMNS: Record<string, string[]> = {
   'planned-activities': ['assigned_user_name'],
   'inactive-tasks': ['assigned_user_name'],
 };
 
-/** Several lists on tabs. The server says for the type of the dashlet which ones. */
+/** Several lists on tabs. The server defines the tabs for each dashlet type. */
 export class TabbedListViewDashlet extends ListViewDashlet {
   override className = 'dashlet tabbed__dashlet';
   override viewSwitcher: ListViewDashlet['viewSwitcher'] = TabSwitcherView;
@@ -34,12 +34,12 @@ export class TabbedListViewDashlet extends ListViewDashlet {
   tabs: ListTab[] = [];
 
   override initialize(options: DashletViewOptions): void {
-    // Two dashlets of one type on a dashboard share it.
+    // Two dashlets of the same type on one dashboard share this key.
     this.activeTabStorageKey = `dashboards:${options.dashboardId}:dashlets:${options.meta?.view.type}:default_tab_id`;
     super.initialize(options);
   }
 
-  /** The tabs that the server describes. */
+  /** Returns the tabs that the server defines. */
   getTabs(): ListTab[] {
     const { tabs } = this.dashletParams;
     return Array.isArray(tabs) ? tabs : [];
@@ -83,7 +83,7 @@ export class TabbedListViewDashlet extends ListViewDashlet {
     return list;
   }
 
-  /** How many records there are, as far as they are known. */
+  /** Shows the number of records, as far as it is known. */
   #showCount(list: TarvoView, { offset, next_offset }: BeanCollection): void {
     this.updateSwitcherSubtitle(
       this.getViewIndex(list),

@@ -16,14 +16,14 @@ declare module '../../ui/component-registry' {
 const MODULE = 'Purchases';
 const FIELDS = ['name', 'account_id', 'start_date', 'end_date', 'currency_id', 'pli_collection'];
 
-/** What the list can be sorted by, with labels of the module; the others are fields. */
+/** The labels of the sort options. Options without an entry use the label of their field. */
 const TIMES: Record<string, string> = {
   service_remaining_time_ms: 'LBL_ACTIVE_SUBSCRIPTIONS_FIELD_TIMEREMAINING',
   service_duration_ms: 'LBL_ACTIVE_SUBSCRIPTIONS_FIELD_DURATION',
 };
 const SORT_FIELDS = ['start_date', 'end_date', 'total_quantity', 'total_revenue'];
 
-/** The services that a customer pays for today, on one line of time. */
+/** Shows a customer's current subscriptions on a shared timeline. */
 export class ActiveSubscriptionsDashlet extends ListViewDashlet {
   override className = 'dashlet active-subscriptions-dashlet';
   override isStateDisabled = true;
@@ -57,7 +57,10 @@ export class ActiveSubscriptionsDashlet extends ListViewDashlet {
     return { filter, endpoint: this.#endpoint };
   }
 
-  /** The record is the customer, or names them in a field; one without a customer has bought nothing. */
+  /**
+   * Returns the id of the customer: the record itself or the account in one of its fields. A record without a customer
+   * has no purchases.
+   */
   #getAccountId(): unknown {
     const { parentModel } = this.options;
     const field = this.settings.linked_subscriptions_account_field;
@@ -66,11 +69,11 @@ export class ActiveSubscriptionsDashlet extends ListViewDashlet {
 
   readonly #endpoint = createSubscriptionsEndpoint(({ start, end }) => {
     const [list] = this.getViews();
-    // The items draw their bars by this.
+    // The list items use these dates to draw their bars.
     if (list) Object.assign(list, { _minDate: start, _maxDate: end, _loadTime: Date.now() });
   });
 
-  /** The order is the app's own: it asks for no other records. */
+  /** Leaves out the sort order, because the app sorts the list itself and needs no new request. */
   override getChoice(): object {
     return { search: this.#searchText };
   }
@@ -80,7 +83,7 @@ export class ActiveSubscriptionsDashlet extends ListViewDashlet {
     this.loadData({ forceFetch: true }).finally(() => this.searchBox?.hideProgress());
   }
 
-  // The order
+  // Sorting
 
   override getFilterFields(): ViewField[] {
     const getLabel = (name: string) => TIMES[name] ?? app.metadata.getField({ module: MODULE, name })?.vname;
@@ -102,7 +105,7 @@ export class ActiveSubscriptionsDashlet extends ListViewDashlet {
     ];
   }
 
-  /** All subscriptions are there: another order needs no request. */
+  /** Sorts the loaded subscriptions without a new request. */
   override onFilterChange(): void {
     this.#sort();
   }
@@ -125,7 +128,7 @@ export class ActiveSubscriptionsDashlet extends ListViewDashlet {
   }
 }
 
-/** Amounts come as text. */
+/** Compares numbers as numbers, because amounts arrive as text. */
 function compareValues(a: unknown, b: unknown): number {
   const difference = Number(a) - Number(b);
   return Number.isNaN(difference) ? String(a).localeCompare(String(b)) : difference;

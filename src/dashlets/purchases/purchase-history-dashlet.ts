@@ -21,11 +21,11 @@ declare module '../../ui/component-registry' {
 const MODULE = 'Purchases';
 const FIELDS = ['name', 'start_date', 'end_date', 'total_quantity', 'total_revenue'];
 
-/** Everything that a customer has bought. Each purchase opens to show its line items. */
+/** Everything that a customer has bought. The user can expand each purchase to see its line items. */
 export class PurchaseHistoryDashlet extends ListViewDashlet {
   override className = 'dashlet purchase-history-dashlet';
   override isSearchEnabled = true;
-  /** The line items of the purchases that were opened, by the purchase's id. */
+  /** The line items of the expanded purchases, by purchase id. */
   readonly #items = new Map<string, PurchasedItemsView>();
 
   override events(own?: DomEvents): DomEvents {
@@ -67,7 +67,7 @@ export class PurchaseHistoryDashlet extends ListViewDashlet {
     const { parentModel } = this.options;
     const field = String(this.settings.linked_account_field ?? 'account_id');
     const id = parentModel?.module === 'Accounts' ? parentModel.id : parentModel?.get(field);
-    // Nothing was bought by nobody.
+    // Without a customer, no purchase matches.
     return String(id || 'none');
   }
 
@@ -80,7 +80,7 @@ export class PurchaseHistoryDashlet extends ListViewDashlet {
     return super.loadData(options);
   }
 
-  // The bar
+  // The toolbar
 
   override updateFiltersViewState(state?: DashletState): void {
     super.updateFiltersViewState(state);
@@ -103,7 +103,7 @@ export class PurchaseHistoryDashlet extends ListViewDashlet {
     ];
   }
 
-  /** Changes a filter, which is remembered and loads the list. */
+  /** Changes a filter, saves it and reloads the list. */
   override onSearch(query: string): void {
     this.viewState.filters.set({ query });
     this.searchBox?.hideProgress();

@@ -11,7 +11,7 @@ declare module '../../ui/component-registry' {
 
 export interface PurchasedItemsOptions extends TarvoViewOptions {
   purchaseId: string;
-  /** Address of the dashlet: the line items open over it. */
+  /** The URL of the dashlet. The line items open on top of it. */
   route: string;
 }
 
@@ -27,7 +27,7 @@ const FIELDS = [
   'base_rate',
 ];
 
-/** The line items of one purchase, the latest first. */
+/** The line items of a purchase, latest first. */
 export class PurchasedItemsView extends TarvoView {
   declare options: PurchasedItemsOptions;
   override template = 'purchased-items';

@@ -6,8 +6,8 @@ import { membersOf } from '../../framework/utils/members';
 import { type Subscriptions, summarizeSubscriptions } from './summarize-subscriptions';
 
 /**
- * Answers the request of a list with the purchases that run today. What they cost stands in their line items, which
- * take a second request.
+ * Answers a list request with the purchases that are active today. Their costs are in their line items, which need a
+ * second request.
  */
 export function createSubscriptionsEndpoint(onRead: (subscriptions: Subscriptions) => void): Endpoint {
   return (method, _list, { params, apiOptions }, callbacks) => {
@@ -39,7 +39,7 @@ export function createSubscriptionsEndpoint(onRead: (subscriptions: Subscription
   };
 }
 
-/** Line items that can't be read don't count. */
+/** Skips line items that can't be read. */
 async function readItems(purchases: Attributes[]): Promise<Attributes[]> {
   const items = purchases.flatMap(({ pli_collection }) => toList(membersOf(pli_collection).records));
   if (!items.length) return [];

@@ -19,7 +19,7 @@ const createItem = (purchase_id: string, end: string, more: object = {}) => ({
   ...more,
 });
 
-test('a service adds up what runs today, in the base currency; one that has ended is left out', () => {
+test('adds up the active items of a subscription in the base currency, and leaves out expired ones', () => {
   const purchases = [
     { id: 'vans', start_date: '2024-01-01', end_date: '2024-12-31' },
     { id: 'old', start_date: '2020-01-01', end_date: '2024-05-30' },
@@ -33,6 +33,6 @@ test('a service adds up what runs today, in the base currency; one that has ende
   ]);
   expect(records).toMatchObject([{ id: 'vans' }]);
   expect([records[0]?.total_quantity, records[0]?.total_revenue].map(Number)).toEqual([5, 100]);
-  // All bars have one scale, also for what isn't shown.
+  // All bars share one scale, which includes hidden purchases.
   expect([start, end]).toEqual([Date.parse('2020-01-01'), Date.parse('2024-12-31')]);
 });

@@ -2,7 +2,7 @@ import { groupBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 
-/** The subscriptions that run today, and the time that all purchases cover. Times are in milliseconds. */
+/** The subscriptions that are active today, and the period that all purchases cover. Times are in milliseconds. */
 export interface Subscriptions {
   records: Attributes[];
   start: number;
@@ -11,7 +11,7 @@ export interface Subscriptions {
 
 const DAY = 24 * 60 * 60 * 1000;
 
-/** Adds up the line items of each purchase that run today. A purchase without any isn't shown. */
+/** Adds up the active line items of each purchase. Leaves out purchases without any. */
 export function summarizeSubscriptions(purchases: Attributes[], items: Attributes[]): Subscriptions {
   const today = app.date().formatServer(true);
   const itemsByPurchase = groupBy(items, 'purchase_id');
@@ -31,7 +31,7 @@ export function summarizeSubscriptions(purchases: Attributes[], items: Attribute
   };
 }
 
-/** Revenue is in the base currency: the items can have different ones. */
+/** Adds up the revenue in the base currency, because the items can have different currencies. */
 function addUp(items: Attributes[]): Attributes {
   const add = (values: unknown[]) => values.reduce((sum, value) => app.math.add(sum, value || 0), 0);
   return {
@@ -46,7 +46,7 @@ function measure({ start_date, end_date }: Attributes): Attributes {
   const end = Date.parse(String(end_date));
   return {
     service_duration_ms: end - Date.parse(String(start_date)),
-    // The last day counts.
+    // Include the last day.
     service_remaining_time_ms: end + DAY,
   };
 }
