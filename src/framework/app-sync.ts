@@ -4,7 +4,7 @@ import { versionCompare } from './utils/versions';
 
 type Step = (callback: (error?: unknown) => void) => void;
 
-/** Brings the user, the metadata and the record classes up to date with the server. The first error ends it. */
+/** Updates the user, the metadata and the record classes from the server. Stops at the first error. */
 export async function syncWithServer(options: SyncOptions): Promise<void> {
   if (!options.noUserUpdate) await storeLanguage(options.language);
   await finish((callback) => app.user.load(callback));
@@ -12,13 +12,13 @@ export async function syncWithServer(options: SyncOptions): Promise<void> {
   try {
     await finish((callback) => app.metadata.sync(callback, { ...options, forceRefresh }));
   } finally {
-    // The app goes on with the metadata it has, so its records need their classes whatever came of the sync.
+    // If the sync failed, the app continues with the metadata it has, and its records need their classes.
     app.data.declareModels();
   }
   switchExpressionsOff();
 }
 
-/** Tells the server the language that the user has chosen since the last sync. */
+/** Sends the language to the server if the user has chosen another one since the last sync. */
 async function storeLanguage(chosen?: string): Promise<void> {
   const language = chosen ?? (app.cache.has('langHasChanged') ? app.lang.getLanguage() : undefined);
   if (!language) return;
@@ -26,13 +26,13 @@ async function storeLanguage(chosen?: string): Promise<void> {
   app.cache.cut('langHasChanged');
 }
 
-/** The labels that the app holds are not in the user's language, though their metadata may be unchanged. */
+/** The app's labels aren't in the user's language. They have to be loaded even if the metadata hasn't changed. */
 function isInOtherLanguage(): boolean {
   const language = app.lang.getLanguage();
   return !!language && !!app.user.get('preferences') && language !== app.user.getLanguage();
 }
 
-/** Servers below a version write formulas that the app doesn't understand. */
+/** Older servers write formulas that the app doesn't understand. */
 function switchExpressionsOff(): void {
   const { korvelLogic } = app.config;
   const { version } = app.metadata.getServerInfo();

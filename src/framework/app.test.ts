@@ -47,11 +47,11 @@ function sync(options = {}): Promise<unknown> {
   return new Promise((resolve) => app.sync({ ...options, callback: resolve }));
 }
 
-test('services start in the order of their first registration, unless the public metadata fails to load', () => {
+test('services start in the order of their first registration, but not when the public metadata fails to load', () => {
   const started: string[] = [];
   const register = (name: 'routing' | 'router' | 'controller', note: string = name) => {
     const service: object = { start() {}, stop() {}, setElement() {}, init: () => started.push(note) };
-    // The services themselves belong to other rooms: these stand in for them.
+    // Stand-ins for the real services, which have their own tests.
     app.augment(name, service as Services[typeof name]);
   };
   register('routing');
@@ -71,7 +71,7 @@ test('services start in the order of their first registration, unless the public
   expect(started).toHaveLength(5);
 });
 
-test('calls during a sync wait for its end, and a call from one of them starts the next', async () => {
+test('calls during a sync wait for it to end, and a sync started from a callback runs next', async () => {
   app.sync({ callback: () => log.push('first') });
   app.sync({ language: 'de_DE' });
   app.sync({ callback: () => log.push('second') });
@@ -83,7 +83,7 @@ test('calls during a sync wait for its end, and a call from one of them starts t
   expect(app.config.korvelLogic.enabled).toBe(false);
 });
 
-test('a failed sync says why and leaves records with their classes', async () => {
+test('a failed sync reports its error, and records still get their classes', async () => {
   const error = new Error('no metadata');
   syncMetadata.mockImplementationOnce((callback) => callback(error));
   expect(await sync()).toBe(error);
@@ -91,7 +91,7 @@ test('a failed sync says why and leaves records with their classes', async () =>
   expect(log).toEqual(['app:sync', ['app:sync:error', error]]);
   expect(app.isSynced).toBe(false);
 
-  // Somebody can't work with what came.
+  // A listener throws because it can't use the new metadata.
   app.events.once('app:sync:complete', () => {
     throw error;
   });
@@ -100,7 +100,7 @@ test('a failed sync says why and leaves records with their classes', async () =>
   expect(await sync()).toBeUndefined();
 });
 
-test('a chosen language is stored before the user is loaded, and other labels are loaded for it', async () => {
+test('the chosen language is stored before the user is loaded, and its labels are loaded', async () => {
   load.mockImplementationOnce((callback) => {
     expect(updateLanguage).toHaveBeenCalledWith('de_DE', expect.anything());
     app.user.getLanguage = () => 'de_DE';
@@ -113,7 +113,7 @@ test('a chosen language is stored before the user is loaded, and other labels ar
   expect(updateLanguage).toHaveBeenCalledOnce();
 });
 
-test('signing in and out is told to everyone before the caller goes on', async () => {
+test('events for signing in and out fire before the callbacks of the caller', async () => {
   const complete = () => log.push('complete');
   const credentials = { username: 'mia', password: 'secret' };
   app.login(credentials, { app: 'phone' }, { success: () => log.push('success'), complete });
@@ -145,7 +145,7 @@ test('signing in and out is told to everyone before the caller goes on', async (
   expect(app.api.isAuthenticated()).toBe(false);
 });
 
-test('the way to a screen starts from what is on show', () => {
+test('navigates relative to the current screen', () => {
   const visited: string[] = [];
   const buildRoute = (...parts: unknown[]) => parts.filter(Boolean).join('/');
   const context = { attributes: { module: 'Accounts', model: { id: 'a1' } } };
@@ -157,7 +157,7 @@ test('the way to a screen starts from what is on show', () => {
   expect(visited).toEqual(['Accounts/a1', 'Accounts/a1/edit', 'Calls']);
 });
 
-test('whoever listens to an event that goes out of use is told so', () => {
+test('warns about listeners to a deprecated event', () => {
   const warn = vi.fn();
   Object.assign(app, { logger: { warn } });
   const source = new Emitter();

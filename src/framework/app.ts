@@ -11,12 +11,12 @@ import type { Bean } from './records/bean';
 import type { Context } from './records/context';
 import { versionCompare } from './utils/versions';
 
-/** Every service of the app by name. The module that owns a service declares it here by merging. */
+/** All services of the app by name. The module that owns a service declares it here through declaration merging. */
 export interface Services {
   events: EventHub;
 }
 
-/** Every setting of the app. The built-in configuration declares its members here by merging. */
+/** All settings of the app. The built-in configuration declares them here through declaration merging. */
 export interface AppConfig {
   appId: string;
 }
@@ -32,21 +32,21 @@ export interface SyncOptions {
 }
 
 export interface InitOptions {
-  /** Element of the screens. */
+  /** Selector of the element that holds the screens. */
   el?: string;
   callback?: (app: App) => void;
-  /** Starts the services without telling anyone. */
+  /** Starts the services without firing events. */
   silent?: boolean;
 }
 
-/** Why the app can't work with a server. */
+/** The reason why the app can't work with a server. */
 export interface ServerIncompatibility {
   code: 'server_flavor_incompatible' | 'server_version_incompatible';
   label: string;
   server_info: ServerInfo | undefined;
 }
 
-/** Events of the app that every part hears through the hub. */
+/** Events of the app that are also sent through the event hub. */
 const HUB_EVENTS = [
   'app:init',
   'app:start',
@@ -66,13 +66,13 @@ type ClearFlag = boolean | string | number;
 
 type Handler<Name extends keyof AppEvents> = (...args: AppEvents[Name]) => void;
 
-/** Holds every service under its name, starts them, and keeps user and metadata up to date with the server. */
+/** Holds all services by name, starts them, and syncs the user and the metadata with the server. */
 export class Application extends VetoEmitter {
   declare on: <Name extends keyof AppEvents>(name: Name, handler: Handler<Name>, context?: unknown) => this;
   declare once: <Name extends keyof AppEvents>(name: Name, handler: Handler<Name>, context?: unknown) => this;
   declare trigger: <Name extends keyof AppEvents>(name: Name, ...args: AppEvents[Name]) => this;
 
-  /** Names this run of the app among others on the page. */
+  /** Identifies this instance of the app on the page. */
   readonly appId = uniqueId('KorvelApp_');
   /** Whether the last sync succeeded. */
   isSynced = false;
@@ -83,7 +83,7 @@ export class Application extends VetoEmitter {
   #isSyncing = false;
   #syncCallbacks: ((error?: unknown) => void)[] = [];
 
-  /** The element of the app, and the one in it that holds the screens. */
+  /** The element of the app. It contains the element that holds the screens. */
   get $rootEl(): JQuery {
     return app.controller.$el;
   }
@@ -92,19 +92,19 @@ export class Application extends VetoEmitter {
     return this.$rootEl.find('#content');
   }
 
-  /** Registers a service under its name; registering the name again replaces the service and keeps its place. */
+  /** Registers a service under its name. Registering the name again replaces the service but keeps its position. */
   augment<Name extends keyof Services>(name: Name, service: Services[Name], runInit = false): void {
     Object.assign(this, { [name]: service });
     this.modules[name] = service;
     if (runInit) initService(service);
   }
 
-  /** Lays settings over the present ones, key by key. */
+  /** Merges settings into the current ones, key by key. */
   setConfig(values: Partial<AppConfig>): void {
     Object.assign(app.config, values);
   }
 
-  /** Starts every service, in the order of registration. The configuration is set before. */
+  /** Starts all services in the order of registration. The configuration must be set before. */
   init(options: InitOptions = {}): this {
     this.#isAlive = true;
     for (const name of HUB_EVENTS) app.events.register(name, this);
@@ -131,7 +131,7 @@ export class Application extends VetoEmitter {
     app.router.stop();
   }
 
-  /** Brings user and metadata up to date. Calls during a run only wait for its end. */
+  /** Syncs the user and the metadata with the server. Calls while a sync is running only wait for it to end. */
   sync(options: SyncOptions = {}): void {
     if (options.getPublic) {
       this.syncPublic(options);
@@ -148,7 +148,7 @@ export class Application extends VetoEmitter {
     );
   }
 
-  /** Loads what the server tells without a sign-in. */
+  /** Loads the metadata that the server returns without a sign-in. */
   syncPublic({ callback, ...options }: SyncOptions = {}): void {
     app.metadata.sync(callback, { ...options, getPublic: true });
   }
@@ -163,7 +163,7 @@ export class Application extends VetoEmitter {
     return app.api.login(credentials, client, { ...showErrors(callbacks), success });
   }
 
-  /** Signs out. `clear` says that the next user starts afresh. */
+  /** Signs out. `clear` means that the next user starts from scratch. */
   logout(callbacks: RequestCallbacks = {}, clear?: ClearFlag, options?: RequestOptions): RequestHandle {
     addCrashReportBreadcrumb('app.logout');
     const complete: RequestCallbacks['complete'] = (request) => {
@@ -173,14 +173,16 @@ export class Application extends VetoEmitter {
     return app.api.logout({ ...showErrors(callbacks), complete }, options);
   }
 
-  /** Opens the screen of a record or module, or of an action there; by default of what is on show. */
+  /**
+   * Opens the screen of a module or record, or one of its actions. The default is the module and record on the screen.
+   */
   navigate(context: Context = app.controller.context, record?: Bean, action?: string): void {
     const { module, model } = context.attributes;
     const target = record ?? model;
     app.router.navigate(app.router.buildRoute(module ?? target?.module, target?.id, action));
   }
 
-  /** Whether the app works with a server of this kind and version, or why it doesn't. */
+  /** Whether the app supports this type and version of server, or the reason why it doesn't. */
   isServerCompatible(info?: ServerInfo): true | ServerIncompatibility {
     const { supportedServerFlavors: flavors, minServerVersion } = app.config;
     if (minServerVersion && !versionCompare(info?.version, minServerVersion, '>=')) {
@@ -214,7 +216,7 @@ export class Application extends VetoEmitter {
     callback?.(app);
   }
 
-  /** Also fails when somebody can't work with what the server has sent. */
+  /** Also fails if a listener throws because it can't use the server's data. */
   async #refresh(options: SyncOptions): Promise<void> {
     await syncWithServer(options);
     this.isSynced = true;
@@ -233,7 +235,7 @@ export class Application extends VetoEmitter {
   }
 }
 
-/** The callbacks, with every error shown to the user before the caller hears of it. */
+/** Wraps the callbacks so that errors are shown to the user before the caller gets them. */
 function showErrors(callbacks: RequestCallbacks): RequestCallbacks {
   const error: RequestCallbacks['error'] = (failure) => {
     app.error.handleHttpError(failure);

@@ -2,11 +2,11 @@ import { Emitter } from './emitter';
 
 type BeforeHandler = (data?: unknown) => unknown;
 
-/** An emitter whose before-events let a handler veto what is about to happen, by returning false. */
+/** An emitter with before-events: a handler can cancel the event by returning false. */
 export class VetoEmitter extends Emitter {
   #beforeHandlers?: Map<string, { handler: BeforeHandler; context: unknown }[]>;
 
-  /** Registers a handler that is asked before the event takes place. */
+  /** Registers a handler that runs before the event and can cancel it. */
   before(name: string, handler: BeforeHandler, context: unknown = this): this {
     this.#beforeHandlers ??= new Map();
     const handlers = this.#beforeHandlers.get(name) ?? [];
@@ -14,7 +14,7 @@ export class VetoEmitter extends Emitter {
     return this;
   }
 
-  /** Asks every handler of the before-event; false when one of them objects. */
+  /** Runs all handlers of the before-event. Returns false if one of them cancels the event. */
   triggerBefore(name: string, data?: unknown): boolean {
     const handlers = this.#beforeHandlers?.get(name) ?? [];
     return handlers.every(({ handler, context }) => handler.call(context, data) !== false);

@@ -1,4 +1,6 @@
-/** What the app did: the operation, and which records by module and id. Never their values, nor what was searched for. */
+/**
+ * One user action: the operation, and the module and id of the records. Never contains field values or search terms.
+ */
 export interface Breadcrumb {
   label: string;
   [detail: string]: unknown;
@@ -8,12 +10,12 @@ type Listener = (crumb: Breadcrumb) => void;
 
 let listener: Listener | undefined;
 
-/** Notes a step of the trail that a report of a crash comes with. It goes nowhere while there are no such reports. */
+/** Adds a step to the trail that is sent with crash reports. Does nothing when crash reports are off. */
 export function addCrashReportBreadcrumb(label: string, details?: Record<string, unknown>): void {
   listener?.({ label, ...details });
 }
 
-/** Gives every step to a listener from now on; to nobody without one. */
+/** Sets the listener that gets all further steps. Without one, steps are dropped. */
 export function followBreadcrumbs(newListener?: Listener): void {
   listener = newListener;
 }

@@ -3,8 +3,8 @@ import { type App, app } from './app';
 import { Emitter } from './emitter';
 
 /**
- * The events of the whole app by name, with their arguments. A module that sends an event declares it here
- * through declaration merging, so that the compiler finds every sender and receiver.
+ * The app-wide events with their arguments. A module that sends an event declares it here through declaration merging,
+ * so that the compiler checks all senders and listeners.
  */
 export interface AppEvents {
   'app:init': [app: App];
@@ -31,13 +31,13 @@ interface RegisterOptions {
   message?: string;
 }
 
-/** The one place where subsystems tell each other what happened. */
+/** The event bus through which the subsystems notify each other. */
 export class EventHub extends Emitter {
-  // Typed views on the emitter's own methods: a misspelt event or argument is a compile error.
+  // Typed versions of the emitter's methods: a misspelled event or wrong argument doesn't compile.
   declare once: <Name extends keyof AppEvents>(name: Name, handler: Handler<Name>, context?: unknown) => this;
   declare trigger: <Name extends keyof AppEvents>(name: Name, ...args: AppEvents[Name]) => this;
 
-  /** What to tell those who still listen to an event that goes out of use. */
+  /** Warnings for listeners to deprecated events. */
   readonly #warnings = new Map<string, string>();
 
   override on = <Name extends keyof AppEvents>(
@@ -53,7 +53,7 @@ export class EventHub extends Emitter {
     return this;
   };
 
-  /** Passes an event of another emitter on to everyone who listens here; says so when it goes out of use. */
+  /** Forwards an event of another emitter to the listeners here, and marks it as deprecated if asked to. */
   register(
     name: keyof AppEvents,
     source: Emitter,
@@ -63,12 +63,12 @@ export class EventHub extends Emitter {
     this.listenTo(source, name, (...args) => Emitter.prototype.trigger.call(this, name, ...args));
   }
 
-  /** Ends that for one event of the source, or for all of them. */
+  /** Stops forwarding one event of the source, or all of them. */
   unregister(source: Emitter, name?: keyof AppEvents): void {
     this.stopListening(source, name);
   }
 
-  /** Passes on what the document hears of requests. */
+  /** Forwards the request events of the document. */
   registerAjaxEvents(): void {
     for (const name of ['ajaxStart', 'ajaxStop', 'ajaxSuccess', 'ajaxError']) {
       requestEvents.addEventListener(name, this.#passOn);

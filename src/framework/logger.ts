@@ -6,7 +6,7 @@ declare module './app' {
 
 type Write = (...items: unknown[]) => void;
 
-/** How the framework reports: six levels of weight, each taking any number of items. */
+/** The framework's logger. It has six levels, and each method takes any number of values. */
 export interface Logger {
   trace: Write;
   debug: Write;
@@ -14,9 +14,9 @@ export interface Logger {
   warn: Write;
   error: Write;
   fatal: Write;
-  /** Does nothing: each line has one of the weights above. */
+  /** Does nothing, because every line needs one of the levels above. */
   log: Write;
-  /** The names of the levels that the log can be set to, with their weights. */
+  /** The names of the log levels, with their weights. */
   levels: Readonly<Record<string, number>>;
   getLevel(): string;
 }

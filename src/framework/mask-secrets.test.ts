@@ -33,7 +33,7 @@ test.each([
     { token: '***', password_to_verify: '***', client_secret: '' },
   ],
   ['The token is 5 days old, next_offset=20', 'The token is 5 days old, next_offset=20'],
-])('%j is printed as %j', (value, printed) => {
+])('prints %j as %j', (value, printed) => {
   expect(maskSecrets(value)).toEqual(printed);
   expect(toMaskedJson({ value })).toBe(JSON.stringify({ value: printed }));
 });

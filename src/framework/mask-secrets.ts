@@ -3,14 +3,17 @@ import { membersOf } from './utils/members';
 
 const MASK = '***';
 
-/** Names whose values are secrets: tokens, client secrets, and everything that speaks of a password. */
+/** Names whose values are secret: tokens, client secrets, and everything with "password" in it. */
 const SECRET =
   '(?:o?auth|access|refresh|download|auth[-_]?access|auth[-_]?refresh)?[-_]?token|client[-_]?secret|[\\w-]*password[\\w-]*';
 const SECRET_NAME = new RegExp(`^(?:${SECRET})$`, 'i');
 const IN_ADDRESS = new RegExp(`(^|[?&\\s])(${SECRET})=[^&#\\s]*`, 'gi');
 const IN_JSON = new RegExp(`("(?:${SECRET})"\\s*:\\s*)(?:"(?:[^"\\\\]|\\\\.)*"?|[^\\s,}\\]]+)`, 'gi');
 
-/** A copy that may be printed or sent to others: of an address, a text, headers, a body or any plain data. */
+/**
+ * Returns a copy without secrets, safe to print or send to others. Takes a URL, text, headers, a body or any plain
+ * data.
+ */
 export function maskSecrets<Value>(value: Value): Value;
 export function maskSecrets(value: unknown): unknown {
   if (isString(value)) return maskText(value);
@@ -19,7 +22,7 @@ export function maskSecrets(value: unknown): unknown {
   return mapValues(membersOf(value), (member, name) => (isSecret(name, member) ? MASK : maskSecrets(member)));
 }
 
-/** The JSON text of anything, as it may be printed or sent to others. */
+/** The value as JSON without secrets, safe to print or send to others. */
 export function toMaskedJson(value: unknown, indent?: number): string {
   const mask = (name: string, member: unknown) => {
     if (isSecret(name, member)) return MASK;
@@ -29,15 +32,15 @@ export function toMaskedJson(value: unknown, indent?: number): string {
 }
 
 function maskText(text: string): string {
-  // Most texts name no secret, and to look through a long address for every name takes its time. JSON can hide a name
-  // behind escaped letters.
+  // Most texts contain no secret, and searching a long URL for every name is slow. JSON can hide a name behind escaped
+  // letters.
   if (!/token|secret|password|\\u/i.test(text)) return text;
-  // JSON may hold texts that are JSON themselves, with their quotes escaped.
+  // JSON can contain texts that are JSON themselves, with escaped quotes.
   if (/^[[{]/.test(text)) {
     try {
       return toMaskedJson(JSON.parse(text));
     } catch {
-      // It only looks like JSON.
+      // It isn't JSON after all.
     }
   }
   return text.replace(IN_ADDRESS, `$1$2=${MASK}`).replace(IN_JSON, `$1"${MASK}"`);

@@ -1,10 +1,10 @@
 import { afterEach, expect, test } from 'vitest';
 import { BrowserStore } from './browser-store';
 
-// Tests in other tabs have values in the same storage.
+// The storage is shared with tests in other tabs.
 afterEach(() => localStorage.removeItem('neighbour'));
 
-test("keeps values in the browser's storage and reads what others put there", () => {
+test("keeps values in the browser's storage and reads the values of other scripts", () => {
   const store = new BrowserStore();
   localStorage.setItem('neighbour', 'plain text');
   store.set('draft', { text: 'old' });

@@ -1,6 +1,6 @@
 import type { CacheStore } from './cache';
 
-/** Keeps values as JSON text in the browser's storage. */
+/** Stores values as JSON in the browser's storage. */
 export class BrowserStore implements CacheStore {
   has(key: string): boolean {
     return localStorage.getItem(key) !== null;
@@ -11,7 +11,7 @@ export class BrowserStore implements CacheStore {
     return text === null ? undefined : deserialize(text);
   }
 
-  /** No value is stored as none: the key goes. */
+  /** An undefined value can't be stored, so its key is removed. */
   set(key: string, value: unknown): void {
     if (value === undefined) localStorage.removeItem(key);
     else localStorage.setItem(key, JSON.stringify(value));
@@ -30,7 +30,7 @@ export class BrowserStore implements CacheStore {
   }
 }
 
-/** The storage is shared with whatever else runs on the page: text that is no JSON is a value too. */
+/** Other scripts on the page use the same storage, so a value may be text that isn't JSON. */
 function deserialize(text: string): unknown {
   try {
     return JSON.parse(text);

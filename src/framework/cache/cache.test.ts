@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../app';
 import { Cache, type CacheStore } from './cache';
 
-/** A store that has room for short texts only. */
+/** A store that only has room for short texts. */
 class SmallStore implements CacheStore {
   texts = new Map<string, string>();
   has = (key: string) => this.texts.has(key);
@@ -27,7 +27,7 @@ beforeEach(() => {
   cache.init();
 });
 
-test('keeps values under keys of its own', () => {
+test('prefixes the keys of its values', () => {
   cache.set('columns', ['name', 2]);
   expect(store.texts.get('prod:crm:columns')).toBe('["name",2]');
   expect(cache.get('columns')).toEqual(['name', 2]);
@@ -35,14 +35,14 @@ test('keeps values under keys of its own', () => {
   expect([cache.has('columns'), cache.get('columns')]).toEqual([false, undefined]);
 });
 
-test('a full store is an error for the caller, and everything stored before is still there', () => {
+test('setting a value in a full store throws and keeps everything that was stored before', () => {
   cache.set('draft', 'old text');
   cache.set('lang', 'de_DE');
   expect(() => cache.set('draft', 'a text that is far too long')).toThrow('The store is full');
   expect([cache.get('draft'), cache.get('lang')]).toEqual(['old text', 'de_DE']);
 });
 
-test('a store that fails is an error for the caller', () => {
+test('errors of the store reach the caller', () => {
   store.texts.set('prod:crm:draft', '{broken');
   expect(() => cache.get('draft')).toThrow(SyntaxError);
   vi.spyOn(store, 'set').mockImplementation(() => {
@@ -51,7 +51,7 @@ test('a store that fails is an error for the caller', () => {
   expect(() => cache.set('draft', 'text')).toThrow('disk I/O error');
 });
 
-test('forgets its own values with the sign-in, and the whole store only when told to', () => {
+test('signing out clears the values of the app, and the whole store only on request', () => {
   const keychain = { get: vi.fn(), set: vi.fn(), cut: vi.fn() };
   Object.assign(app, { keychain });
   store.set('dev:crm:lang', 'fr_FR');

@@ -5,12 +5,12 @@ import { BrowserStore } from './browser-store';
 declare module '../app' {
   interface Services {
     cache: Cache;
-    /** The class as extensions reach it. */
+    /** The class, exposed for extensions. */
     Cache: typeof Cache;
   }
 }
 
-/** Where the cache keeps its values. A store that can't keep one raises an error and leaves the others alone. */
+/** Where the cache keeps its values. If a value can't be stored, the store throws and keeps the other values. */
 export interface CacheStore {
   has(key: string): boolean;
   get(key: string): unknown;
@@ -20,7 +20,7 @@ export interface CacheStore {
   getAll(): Record<string, unknown>;
 }
 
-/** Values that survive a restart, under keys that begin with the environment and the app. */
+/** Stores values that survive a restart. Their keys start with the environment and the app id. */
 export class Cache {
   store: CacheStore;
   #prefix = '';
@@ -29,7 +29,7 @@ export class Cache {
     this.store = store;
   }
 
-  /** From now on the keys are the app's own. The entry marks the store as in use. */
+  /** Sets the prefix of the keys. The entry marks the store as in use. */
   init(): void {
     this.#prefix = `${app.config.env}:${app.config.appId}:`;
     this.set('uniqueKey', 1);
@@ -43,7 +43,10 @@ export class Cache {
     return this.store.get(this.#prefix + key);
   }
 
-  /** Stores the value. When the store is full or broken its error reaches the caller: nothing makes room. */
+  /**
+   * Stores a value. If the store is full or broken, the error reaches the caller. The cache never deletes values to
+   * make room.
+   */
   set(key: string, value: unknown): void {
     this.store.set(this.#prefix + key, value);
   }
@@ -52,14 +55,14 @@ export class Cache {
     if (this.has(key)) this.store.cut(this.#prefix + key);
   }
 
-  /** Forgets everything of this app and its sign-in; with true, everything that is in the store. */
+  /** Deletes all values of this app and its session, or everything in the store if `isWholeStore` is set. */
   cutAll(isWholeStore = false): void {
     if (isWholeStore === true) this.store.cutAll();
     else this.#cutOwn();
     for (const key of Object.values(TOKEN_KEYS)) app.keychain?.cut(key);
   }
 
-  /** Keeps everything: settings and pending work of the user live here, so nothing is thrown away to make room. */
+  /** Does nothing: the cache holds the user's settings and unsaved work, so no value may be deleted to make room. */
   clean(): void {}
 
   #cutOwn(): void {

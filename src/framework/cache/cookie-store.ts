@@ -6,7 +6,7 @@ declare module '../app' {
   }
 }
 
-/** Cookies of a page beside the app's own, for extensions that share values with it. Empty until it is loaded. */
+/** Cookies of a page next to the app's, for extensions that share values with that page. Empty until it has loaded. */
 export class CookieStore {
   #frame?: HTMLIFrameElement;
 

@@ -24,7 +24,7 @@ function getTexts(): string[] {
   return [...document.querySelectorAll('#alerts .alert')].map((alert) => alert.textContent);
 }
 
-test('shows messages as text, the newest first; a key keeps its first messages', () => {
+test('shows messages as text, newest first, and keeps the first messages of a key', () => {
   alerts.show('sync', { title: 'Sync', messages: ['Failed: <b>', 'Try again'], level: 'error' });
   alerts.show('hint', { messages: 'Hint' });
   alerts.show('sync', { messages: 'Other' });
@@ -33,7 +33,7 @@ test('shows messages as text, the newest first; a key keeps its first messages',
   expect(getTexts()).toEqual(['Other', 'Hint']);
 });
 
-test('a confirmation stands alone until something is dismissed', () => {
+test('hides all other alerts while a confirmation is open', () => {
   alerts.show('hint', { messages: 'Hint' });
   alerts.show('leave', { messages: 'Leave?', level: 'confirmation' });
   expect(alerts.show('hint', { messages: 'Hint' })).toBeNull();
@@ -43,7 +43,7 @@ test('a confirmation stands alone until something is dismissed', () => {
   expect(getTexts()).toEqual(['Hint', 'Leave?']);
 });
 
-test('closes by itself, and later when it is shown again meanwhile', () => {
+test('closes by itself, and later if it is shown again before that', () => {
   const onAutoClose = vi.fn();
   alerts.show('saved', { messages: 'Saved', autoClose: true, onAutoClose });
   vi.advanceTimersByTime(2000);
@@ -55,7 +55,7 @@ test('closes by itself, and later when it is shown again meanwhile', () => {
   expect(onAutoClose.mock.calls).toEqual([['saved']]);
 });
 
-test('dismissing all spares other levels and the alerts that are to stay', () => {
+test('dismissing all alerts keeps those of other levels and those that prevent it', () => {
   alerts.show('error', { messages: 'Error', level: 'error' });
   alerts.show('load', { messages: 'Loading', level: 'load' });
   alerts.show('update', { messages: 'Update', preventDismissAll: true });

@@ -11,42 +11,42 @@ declare module '../app' {
 
 export type AlertLevel = 'success' | 'info' | 'warning' | 'error' | 'load' | 'confirmation';
 
-/** What an alert shows and how long. Further members reach the alert itself. */
+/** What an alert shows, and for how long. The alert component gets all other options too. */
 export interface AlertOptions {
   level?: AlertLevel;
   title?: string;
   messages?: string | string[];
-  /** Leads on, below the messages. */
+  /** A link below the messages. */
   link?: { text: string; href: string };
   /** The alert closes by itself after a while. */
   autoClose?: boolean;
-  /** Milliseconds until then. */
+  /** Milliseconds until the alert closes. */
   autoCloseDelay?: number;
   onAutoClose?: (key: string) => void;
-  /** Address of the screen that the alert belongs to: it isn't shown on another one. */
+  /** Address of the screen that the alert belongs to. It isn't shown on other screens. */
   pageHash?: string;
-  /** While the app can work without a connection, an alert with this mark is shown once: see `showAgain`. */
+  /** In offline mode, alerts with the same uid are only shown once, until `showAgain` is called. */
   uid?: string;
-  /** Shows it again all the same. */
+  /** Shows the alert even if it was shown before. */
   forceAlert?: boolean;
-  /** Options of the request that the alert is about. */
+  /** Options of the request that caused the alert. */
   requestOptions?: { params?: { skipOfflineRead?: unknown } };
-  /** Replaces an alert of the same key; otherwise the first one keeps its texts. */
+  /** Replaces an existing alert with the same key. Otherwise that one keeps its messages. */
   forceUpdate?: boolean;
-  /** The alert stays when all alerts are dismissed. */
+  /** Keeps the alert when all alerts are dismissed. */
   preventDismissAll?: boolean;
   [member: string]: unknown;
 }
 
-/** Shows short messages at the top of the screen, each under a key. */
+/** Shows short messages at the top of the screen. Each has a key. */
 export class AlertManager {
-  /** True while a confirmation is on show: it lets no other alert through. */
+  /** True while a confirmation is open. It blocks all other alerts. */
   preventAnyAlert = false;
   $alerts: JQuery = $();
   readonly #alerts = new Map<string, AlertView>();
   readonly #shownUids = new Set<string>();
 
-  /** Finds the alerts' place on the page, and takes over the alerts that the page came with. */
+  /** Finds the container of the alerts on the page, and the alerts that the page already contains. */
   init(): void {
     this.$alerts = $('#alerts');
     for (const [index, el] of this.$alerts.find('.alert-wrapper').get().entries()) {
@@ -54,7 +54,7 @@ export class AlertManager {
     }
   }
 
-  /** Shows an alert; gives nothing when it isn't to be shown here and now. */
+  /** Shows an alert. Returns null if it may not be shown now or on this screen. */
   show(key: string, options: AlertOptions = {}): AlertView | null {
     if (this.#isOfOtherScreen(options) || this.#isRepeated(options)) return null;
     if (options.forceUpdate && this.get(key)) this.dismiss(key);
@@ -79,7 +79,7 @@ export class AlertManager {
     return wasShown && !forceAlert && !requestOptions?.params?.skipOfflineRead;
   }
 
-  /** An alert with this mark is shown once more: what it tells has ended, and can begin again. */
+  /** Allows an alert to be shown once more, because the situation that it reports has ended and may start again. */
   showAgain(uid: string): void {
     this.#shownUids.delete(uid);
   }
@@ -110,14 +110,14 @@ export class AlertManager {
     }, delay);
   }
 
-  /** Takes an alert away. Also lets alerts through again that a confirmation held back. */
+  /** Removes an alert. Also ends the blocking of alerts by a confirmation. */
   dismiss(key: string): void {
     this.preventAnyAlert = false;
     this.get(key)?.dispose();
     this.#alerts.delete(key);
   }
 
-  /** Dismisses every alert, or every alert of one level. */
+  /** Dismisses all alerts, or all alerts of one level. */
   dismissAll(level?: AlertLevel): void {
     for (const alert of this.#alerts.values()) {
       const isMeant = !level || alert.level === level;
@@ -125,7 +125,7 @@ export class AlertManager {
     }
   }
 
-  /** Dismisses the alerts that report how something ended: the successes and the errors. */
+  /** Dismisses the alerts that report a result: successes and errors. */
   dismissAlerts(): void {
     this.dismissAll('success');
     this.dismissAll('error');

@@ -3,14 +3,14 @@ import template from './alert-view.hbs';
 import { Component, type ComponentOptions } from './component';
 import { render } from './template-registry';
 
-/** One alert: a heading and its messages. */
+/** An alert: a heading and its messages. */
 export class AlertView extends Component {
   declare options: ComponentOptions & AlertOptions;
-  /** The key under which the alert manager keeps the alert. */
+  /** The alert's key in the alert manager. */
   key = '';
-  /** The level at which it was shown last. */
+  /** The level of the alert when it was last shown. */
   level: AlertLevel = 'info';
-  /** Number of screens that were loaded since the alert appeared. */
+  /** Number of screens that have been loaded since the alert appeared. */
   viewCounter = 0;
   timerId?: ReturnType<typeof setTimeout>;
 

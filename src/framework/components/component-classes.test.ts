@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type ClassLookup, type ComponentClass, findClass } from './component-classes';
 
-/** Stands for a component: the class lookup never looks inside. */
+/** Stands in for a component, since the class lookup never looks inside. */
 class Fake {
   title(): string {
     return 'plain';
@@ -37,7 +37,7 @@ test.each<[winner: string, others: string[]]>([
   expect(find([...others, winner]).name).toBe(winner);
 });
 
-test('the base class of the app serves every other name', () => {
+test("uses the app's base class for all other names", () => {
   expect(find([]).name).toBe('TarvoView');
 });
 

@@ -4,35 +4,35 @@ import type { Component, ComponentOptions } from './component';
 
 export type ComponentClass<Type extends Component = Component> = new (options?: ComponentOptions) => Type;
 
-/** The members of a class that an extension gives as a plain object. */
+/** The members of a class that an extension defines as a plain object. */
 export interface ClassMembers {
-  /** Name, without the platform, of the class to extend in place of the usual one. */
+  /** Name, without the platform, of the class to extend instead of the default one. */
   extendsFrom?: string;
   [member: string]: unknown;
 }
 
-/** Where the class of a view or layout is looked up. */
+/** Options for finding the class of a view or layout. */
 export interface ClassLookup {
   module?: string;
-  /** "mobile", for example. */
+  /** For example "mobile". */
   platform?: string;
-  /** Members of a class to declare under the name, when there is none yet. */
+  /** Members of a class to declare if none exists under the name. */
   controller?: ClassMembers;
-  /** Declares the class anew also when there is one. */
+  /** Declares the class again even if it exists. */
   overwrite?: boolean;
 }
 
-/** The classes of one kind of component by name, such as "MobileAccountsRecordView". */
+/** The classes of one kind of component, by names such as "MobileAccountsRecordView". */
 export interface ClassFamily<Class> {
   kind: 'View' | 'Layout';
   classes: Map<string, Class>;
-  /** Serves every name without a class. */
+  /** Used for all names without a class. */
   fallback: Class;
 }
 
 /**
- * Finds the class of the component "record" of Accounts: the module's own, else one declared from the given
- * members, else the one that serves the name in every module.
+ * Finds the class of a component, for example "record" in Accounts: the module's own class, or a new one with the given
+ * members, or the class that all modules share.
  */
 export function findClass<Class extends ComponentClass>(
   { kind, classes, fallback }: ClassFamily<Class>,
@@ -60,7 +60,7 @@ export function findClass<Class extends ComponentClass>(
   return declared;
 }
 
-/** Makes a class of an extension's members: its methods are inherited, its values each component's own. */
+/** Creates a class from an extension's members. Methods go on the prototype, values are set on each instance. */
 function extendClass<Class extends ComponentClass>(base: Class, members: ClassMembers): Class {
   const values = omitBy(members, isFunction);
   const Base: ComponentClass = base;
@@ -71,6 +71,6 @@ function extendClass<Class extends ComponentClass>(base: Class, members: ClassMe
     }
   };
   Object.assign(Extended.prototype, pickBy(members, isFunction));
-  // The compiler doesn't see that the new class has all that its base has.
+  // The compiler can't infer that the new class has all members of its base class.
   return Extended as unknown as Class;
 }

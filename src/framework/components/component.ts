@@ -11,10 +11,10 @@ import type { PluginEntry } from '../records/plugin-manager';
 import { type ElementOptions, ElementOwner } from './element-owner';
 import type { Layout } from './layout';
 
-/** Events of the whole app that a component hears while it is on show: a handler, or the name of its method. */
+/** App-wide events that a component listens to while it's visible. A handler is a function or the name of a method. */
 export type GlobalEvents = { [Name in keyof AppEvents]?: ((...args: AppEvents[Name]) => void) | string };
 
-/** What a component is made with. Members that it doesn't know are there for its children. */
+/** Options of a new component. It passes unknown members on to its children. */
 export interface ComponentOptions extends ElementOptions {
   context?: Context;
   module?: string;
@@ -23,7 +23,7 @@ export interface ComponentOptions extends ElementOptions {
   meta?: ComponentMetadata;
   layout?: Layout;
   globalEvents?: GlobalEvents;
-  /** Values for the template engine besides the component itself. */
+  /** Values for the template engine, in addition to the component itself. */
   templateOptions?: Record<string, Record<string, unknown>>;
   [member: string]: unknown;
 }
@@ -52,7 +52,7 @@ export class Component extends ElementOwner {
   module?: string;
   model?: Model;
   collection?: BeanCollection;
-  /** The layout that holds the component; a root component has none. */
+  /** The layout that contains the component. Root components have none. */
   layout?: Layout;
   disposed = false;
   _isInitialized = false;
@@ -65,7 +65,7 @@ export class Component extends ElementOwner {
     this.options = { ...options };
   }
 
-  /** Starts the component, once: builds its element, initialises it, binds its DOM events, fires "init". */
+  /** Starts the component, once: builds its element, initializes it, binds its DOM events, and fires "init". */
   init(): this {
     if (this._isInitialized) return this;
     this.buildElement(this.options);
@@ -76,7 +76,7 @@ export class Component extends ElementOwner {
     return this;
   }
 
-  /** Prepares the component for its first render. A subclass calls the inherited version. */
+  /** Prepares the component for its first render. Subclasses must call the inherited method. */
   initialize(options: ComponentOptions): void {
     this.context = options.context ?? app.controller.context ?? new Context();
     this.meta = options.meta;
@@ -89,7 +89,7 @@ export class Component extends ElementOwner {
     app.user.lastState.register(this);
   }
 
-  /** Draws the component; false when it is disposed or a before-listener objects. */
+  /** Renders the component. Returns false if it's disposed or a before-listener cancels. */
   render(): this | false {
     if (this.disposed) {
       app.logger.error(`Unable to render component because it's disposed ${this}\n`);
@@ -101,24 +101,24 @@ export class Component extends ElementOwner {
     return this;
   }
 
-  /** Fills the element; each kind of component has its own way. */
+  /** Fills the element. Each kind of component overrides this. */
   protected _render(): void {}
 
-  /** Adds values for the template engine under one of its options, "partials" for example. */
+  /** Adds values to one of the template engine's options, for example "partials". */
   setTemplateOption(key: string, values: Record<string, unknown>): void {
     const { templateOptions = {} } = this.options;
     this.options.templateOptions = { ...templateOptions, [key]: { ...templateOptions[key], ...values } };
   }
 
-  /** Listens to the data that the component shows. Called once, after the start. */
+  /** Adds listeners to the data that the component shows. Called once, after the start. */
   bindDataChange(): void {}
 
-  /** Loads what the component shows. Settles in any case: also when the load is aborted or not needed. */
+  /** Loads the component's data. The promise always settles, even if the load is aborted or not needed. */
   loadData(_options?: object): Promise<unknown> {
     return Promise.resolve();
   }
 
-  /** The events of the whole app to hear while the component is on show. */
+  /** The app-wide events that the component listens to while it's visible. */
   globalEvents(): GlobalEvents {
     return this.options.globalEvents ?? {};
   }
@@ -141,12 +141,12 @@ export class Component extends ElementOwner {
     this.#heardEvents = undefined;
   }
 
-  /** Shows the element; false when a before-listener objects. */
+  /** Shows the element. Returns false if a before-listener cancels. */
   show(): boolean {
     return this.isVisible() || this.#change('show', () => this._show());
   }
 
-  /** Hides the element; false when a before-listener objects. */
+  /** Hides the element. Returns false if a before-listener cancels. */
   hide(): boolean {
     return !this.isVisible() || this.#change('hide', () => this._hide());
   }
@@ -176,20 +176,20 @@ export class Component extends ElementOwner {
     this._isVisible = isVisible;
   }
 
-  /** The nearest component of that name above this one. */
+  /** The nearest ancestor with this name. */
   closestComponent(name: string): Component | undefined {
     return this.layout?.name === name ? this.layout : this.layout?.closestComponent(name);
   }
 
-  /** Markup that keeps the component's place until its element replaces it. */
+  /** A placeholder in the markup, which the component's element replaces later. */
   getPlaceholder(): Handlebars.SafeString {
     return new Handlebars.SafeString(`<span cid="${this.cid}"></span>`);
   }
 
-  /** Ends the component, once: nothing listens any more, and its element leaves the page. */
+  /** Disposes the component, once: removes all listeners, and the element from the page. */
   dispose(): void {
     if (this.disposed) return;
-    // First the mark: what ends now may call back, and must find the component gone.
+    // Set this first: the steps below can trigger callbacks, which must see that the component is disposed.
     this.disposed = true;
     this._dispose();
   }
@@ -197,19 +197,19 @@ export class Component extends ElementOwner {
   protected _dispose(): void {
     this.unbindData();
     this.unbind();
-    // The element takes its DOM events with it.
+    // This also removes the DOM events.
     this.$el.remove();
     this.model = undefined;
     this.collection = undefined;
     this.context = undefined;
   }
 
-  /** Stops listening to the record and the collection. */
+  /** Removes the listeners to the record and the collection. */
   unbindData(): void {
     for (const source of [this.model, this.collection]) if (source) endListening(source, this);
   }
 
-  /** Removes every listener of this component, and every listener to it. */
+  /** Removes all listeners of this component, and all listeners to it. */
   override unbind(): this {
     for (const source of [app.events, this.context, this.layout]) if (source) endListening(source, this);
     this.stopListening();
@@ -218,7 +218,7 @@ export class Component extends ElementOwner {
     return this;
   }
 
-  /** Runs the next inherited version of a method, for components of extensions that can't say `super`. */
+  /** Calls the next inherited version of a method, for components of extensions that can't use `super`. */
   _super(method: string, args: unknown[] = []): unknown {
     const level = this.#superLevels.get(method) ?? this;
     const current = Reflect.get(level, method);
@@ -237,7 +237,7 @@ export class Component extends ElementOwner {
     }
   }
 
-  /** Names the component in log lines. */
+  /** Identifies the component in the log. */
   override toString(): string {
     return `${this.cid}-${this.id || '<no-id>'}/${this.module}/${this.model}/${this.collection}`;
   }

@@ -2,23 +2,20 @@ import $ from 'jquery';
 import { isFunction, result, uniqueId } from 'lodash-es';
 import { VetoEmitter } from '../before-events';
 
-/**
- * Handles a DOM event. Taken from a method, so that a handler may name the very event it expects, a click
- * for example.
- */
+/** Handles a DOM event. Declared as a method type, so that a handler can require a specific event, such as a click. */
 export type DomEventHandler = {
   handler(event: JQuery.TriggeredEvent, ...extra: unknown[]): unknown;
 }['handler'];
 
 /**
- * DOM events inside an element, with their handlers: `{ 'click .save': this.onSave }`. Also takes the name of a
- * method, for events that metadata declares.
+ * DOM events inside an element, with their handlers: `{ 'click .save': this.onSave }`. A handler can also be the name
+ * of a method, for events that are declared in metadata.
  */
 export type DomEvents = Record<string, DomEventHandler | string>;
 
-/** What the element is made of. */
+/** Options for creating the element. */
 export interface ElementOptions {
-  /** An element of the page, or its selector, to use in place of a new one. */
+  /** An existing element or its selector, to use instead of a new element. */
   el?: HTMLElement | string;
   id?: string;
   className?: string;
@@ -29,9 +26,9 @@ export interface ElementOptions {
 
 const EVENT_AND_SELECTOR = /^(\S+)\s*(.*)$/;
 
-/** Owns an element of the page and hears the DOM events inside it. */
+/** Owns an element of the page and handles the DOM events inside it. */
 export class ElementOwner extends VetoEmitter {
-  /** Unique on the page; stands in placeholders and in event names. */
+  /** Unique on the page. Used in placeholders and event names. */
   readonly cid = uniqueId('view');
   tagName = 'div';
   className = '';
@@ -42,7 +39,7 @@ export class ElementOwner extends VetoEmitter {
   #hearsDomEvents = false;
   #listeners: [eventName: string, selector: string, listener: DomEventHandler][] = [];
 
-  /** Makes the element, or takes the given one. What the options name goes before the class's own members. */
+  /** Creates the element, or uses the given one. Options override the members of the class. */
   protected buildElement({ el, tagName, className, id, attributes, events }: ElementOptions): void {
     this.tagName = tagName ?? this.tagName;
     this.className = className ?? this.className;
@@ -60,7 +57,7 @@ export class ElementOwner extends VetoEmitter {
     return element;
   }
 
-  /** Takes another element for its own, and moves the DOM events there. */
+  /** Replaces the component's element and moves the DOM events to the new one. */
   setElement(element: HTMLElement | JQuery | string): this {
     const $element: JQuery = typeof element === 'string' ? $(element) : $(element);
     const [first] = $element;
@@ -72,17 +69,17 @@ export class ElementOwner extends VetoEmitter {
     return this;
   }
 
-  /** Finds elements inside the own one. */
+  /** Finds elements inside the component's element. */
   $(selector: string): JQuery {
     return this.$el.find(selector);
   }
 
-  /** The DOM events to hear. A subclass hands its own to the inherited version, which adds them. */
+  /** The DOM events to listen to. Subclasses pass their own to the inherited method, which merges them. */
   events(own: DomEvents = {}): DomEvents {
     return { ...own };
   }
 
-  /** Binds the DOM events, in place of those bound before. */
+  /** Binds the DOM events and removes those bound before. */
   delegateEvents(events: DomEvents = result(this, 'events')): this {
     this.undelegateEvents();
     this.#hearsDomEvents = true;
@@ -94,14 +91,14 @@ export class ElementOwner extends VetoEmitter {
     return this;
   }
 
-  /** The function that handles an event: the given one, or the method of that name. */
+  /** The function that handles an event: the given one, or the method with that name. */
   protected findHandler(handler: DomEventHandler | string): DomEventHandler | undefined {
     if (typeof handler === 'function') return handler;
     const method: unknown = Reflect.get(this, handler);
     return isFunction(method) ? method : undefined;
   }
 
-  /** Binds one DOM event; without a selector to the own element. */
+  /** Binds a DOM event. Without a selector, it's bound to the component's element. */
   delegate(eventName: string, selector: string | undefined, listener: DomEventHandler): this {
     this.#listeners.push([eventName, selector ?? '', listener]);
     this.$el.on(`${eventName}.delegate${this.cid}`, selector || null, listener);
@@ -109,7 +106,7 @@ export class ElementOwner extends VetoEmitter {
   }
 
   undelegateEvents(): this {
-    // To find them by their common name takes the library its time.
+    // Remove listeners one by one, because finding them by their common namespace is slow in jQuery.
     for (const [eventName, selector, listener] of this.#listeners) {
       this.$el.off(eventName, selector, listener);
     }

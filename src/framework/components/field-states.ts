@@ -1,26 +1,28 @@
 import { isEqual } from 'lodash-es';
 import type { Bean } from '../records/bean';
 
-/** What the server's rules make of a field at present. What they leave open is as the field's definition has it. */
+/**
+ * The current state of a field according to the server's rules. For missing members, the field's definition applies.
+ */
 export interface FieldState {
   isHidden?: boolean;
-  /** The value can be read, not changed. */
+  /** The value can be read but not changed. */
   isLocked?: boolean;
   isRequired?: boolean;
-  /** The choices that are left, in their order. */
+  /** The remaining options, in their order. */
   options?: [key: string, text: string][];
 }
 
-/** What rules have said of a field, each kind for itself: none takes back what another one has said. */
+/** What the rules have set for a field. Each kind of rule sets its own member, so none overwrites another's result. */
 export interface FieldNotes extends Omit<FieldState, 'isHidden'> {
   isVisible?: boolean;
 }
 
 const NO_RULES: FieldState = {};
 
-/** The states of the fields of a view, by record. Whatever draws or checks a field asks here. */
+/** The states of a view's fields, per record. All code that renders or validates a field reads them here. */
 export class FieldStates {
-  /** Hears of each record whose fields somebody asks for, before they are told. */
+  /** Called before the state of a record's field is returned. */
   onRead?: (record: Bean) => void;
   readonly #records = new WeakMap<Bean, Map<string, { notes: FieldNotes; state: FieldState }>>();
 
@@ -29,12 +31,12 @@ export class FieldStates {
     return this.#records.get(record)?.get(name)?.state ?? NO_RULES;
   }
 
-  /** Has the copy of a record begin where the record is by now. */
+  /** Gives the copy of a record the current states of the original. */
   copy(record: Bean, copy: Bean): void {
     this.#records.set(copy, new Map(this.#records.get(record)));
   }
 
-  /** Takes down what a rule says of a field; tells whether it is in another state now. */
+  /** Stores what a rule says about a field. Returns whether the field's state has changed. */
   note(record: Bean, name: string, news: FieldNotes): boolean {
     const fields = this.#records.get(record) ?? new Map();
     const former = fields.get(name);
@@ -46,11 +48,11 @@ export class FieldStates {
 }
 
 function toState({ isVisible = true, isLocked = false, isRequired, options }: FieldNotes): FieldState {
-  // There is nothing to choose from an empty list.
+  // Without any options left, the user can't choose, so the field is hidden.
   return { isHidden: !isVisible || options?.length === 0, isLocked, isRequired, options };
 }
 
-/** What rules hide or lock can't be filled in. Of everything else they can say that it has to be. */
+/** Applies the rules to a field. The user can't fill in hidden or locked fields, so only others can be required. */
 export function followRules<Field extends { required?: boolean }>(
   field: Field,
   { isHidden, isLocked, isRequired = field.required }: FieldState,

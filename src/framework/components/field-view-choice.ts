@@ -1,23 +1,23 @@
-/** What decides how a field shows itself. */
+/** What determines how a field is shown. */
 export interface FieldSituation {
-  /** The view whose template is wanted: "edit", "detail", "list" ... */
+  /** The view whose template is requested: "edit", "detail", "list" ... */
   viewName: string;
-  /** What the field does now; not set before its first render. */
+  /** The field's current action; undefined before the first render. */
   action?: string;
   /** Name and action of the view that owns the field. */
   view: { name: string; action: string };
-  /** The view to fall back to where the user has no access. */
+  /** For each view, the one to use instead if the user has no access. */
   fallbacks: Record<string, string>;
   hasAccess: (action: string) => boolean;
 }
 
-/** What a field does, and the view whose template it takes; both empty where the user may not even see it. */
+/** A field's action, and the view whose template it uses. Both are empty if the user may not see the field. */
 export interface FieldViewChoice {
   viewName: string;
   action: string;
 }
 
-/** Finds the nearest thing to what is wanted that the user may do with a field. */
+/** Finds the closest match to the requested view that the user has access to. */
 export function chooseFieldView(situation: FieldSituation): FieldViewChoice {
   const { view, fallbacks, hasAccess } = situation;
   const ownAction = view.action === view.name ? '' : view.action;

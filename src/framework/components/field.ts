@@ -14,20 +14,20 @@ import { chooseFieldView } from './field-view-choice';
 import { render, type Template } from './template-registry';
 import type { View } from './view';
 
-/** What a field is made with. */
+/** Options of a new field. */
 export interface FieldOptions extends ComponentOptions {
   view: View;
-  /** Running number, given by the view manager. */
+  /** Running number, assigned by the view manager. */
   sfId?: number;
   def?: ViewField;
   viewDefs?: ViewField;
-  /** Name of the view whose template the field takes. */
+  /** Name of the view whose template the field uses. */
   viewName?: string;
-  /** The field belongs to another field, which disposes it. */
+  /** The field is part of another field, which disposes it. */
   nested?: boolean;
 }
 
-/** A component that shows, and on edit screens changes, one value of a record. */
+/** Shows one value of a record, and lets the user change it on edit screens. */
 export class Field extends Component {
   declare options: FieldOptions;
   declare context: Context;
@@ -42,31 +42,31 @@ export class Field extends Component {
   def: FieldSettings = { name: '' };
   fieldDefs: FieldSettings = { name: '' };
   viewDefs: ViewField = {};
-  /** What the field does now: "edit", "detail", "list", "disabled" ...; settled by the first render. */
+  /** The field's current action: "edit", "detail", "list", "disabled" ... Set by the first render. */
   action?: string;
   _previousAction?: string;
   template?: Template;
-  /** The view whose template the field shows; none where the user has no access. */
+  /** The view whose template the field uses. Empty if the user has no access. */
   tplName?: string;
-  /** What the template shows: the record's value in the form in which people read it. */
+  /** The value for the template: the record's value, formatted for the user. */
   value: unknown;
-  /** Text direction of values that every language writes the same way, such as phone numbers. */
+  /** Text direction of values that are written the same way in every language, such as phone numbers. */
   direction?: TextDirection;
-  /** The same where it differs from the language's. */
+  /** The text direction if it differs from the language's. */
   dir?: TextDirection;
-  /** The view to fall back to where the user has no access to the field's action. */
+  /** For each view, the one to use instead if the user has no access to the field's action. */
   viewFallbackMap: Record<string, string> = {
     view: 'disabled',
     edit: 'disabled',
     about: 'disabled',
     settings: 'edit',
   };
-  /** The field is drawn anew each time a kept screen is shown again. */
+  /** Renders the field again each time a cached screen is shown. */
   cacheDisabled = false;
-  /** What the user was allowed when the field was drawn. */
+  /** Whether the user had access when the field was last rendered. */
   hasAccess = false;
   #isDrawn = false;
-  /** Hears the DOM events that metadata declares under names which are no methods; a plugin has it. */
+  /** Handles DOM events whose handler in the metadata isn't the name of a method. Provided by a plugin. */
   triggerMetadataEvent?(event: JQuery.TriggeredEvent, handlerName: string): void;
 
   override initialize(options: FieldOptions): void {
@@ -97,7 +97,7 @@ export class Field extends Component {
     this.listenTo(this.model, `acl:change:${this.name}`, this.handleAclChange);
   }
 
-  /** Draws the field anew when the record's value changes, unless the change came from this very view. */
+  /** Renders the field when the record's value changes, unless this view made the change. */
   override bindDataChange(): void {
     if (!this.model) return;
     this.listenTo(this.model, `change:${this.name}`, (_model, _value, options) => {
@@ -106,12 +106,12 @@ export class Field extends Component {
     });
   }
 
-  /** Draws the field after a change. Another listener to the same change may have replaced the view's fields. */
+  /** Renders the field after a change, unless another listener to the same change has replaced the view's fields. */
   redraw(): void {
     if (!this.disposed) this.render();
   }
 
-  /** Chooses the action anew: the user's access to the field has changed. */
+  /** Updates the action after the user's access to the field has changed. */
   handleAclChange(): void {
     this.action = undefined;
     this.redraw();
@@ -121,12 +121,12 @@ export class Field extends Component {
     return app.acl.hasAccessToModel(action, this.model, this.name);
   }
 
-  /** Whether the user may now do with the field what its view is for. */
+  /** Whether the user may currently do the view's action with the field. */
   getAccess(): boolean {
     return this._checkAccessToAction(this.view.action);
   }
 
-  /** Chooses action and template by view, state and access. */
+  /** Determines action and template from view, state and access. */
   _loadTemplate(): void {
     const { view } = this;
     const { viewName, action } = chooseFieldView({
@@ -150,7 +150,7 @@ export class Field extends Component {
     );
   }
 
-  /** The view whose template serves when the field type has none for this one. */
+  /** The view whose template is used if the field type has none for the given view. */
   _getFallbackTemplate(viewName: string): string {
     return ['disabled', 'readonly'].includes(viewName) ? 'readonly' : this.view.fallbackFieldTemplate;
   }
@@ -173,14 +173,14 @@ export class Field extends Component {
     this.delegateEvents();
   }
 
-  /** The element that is styled, shown and hidden as the field. */
+  /** The element that is styled, shown and hidden. */
   getFieldElement(): JQuery {
     return this.$el;
   }
 
   /**
-   * Waits for the first render: the element that a field starts with gives way to its place in the view. DOM
-   * events that metadata declares count for a field that has none itself.
+   * Does nothing before the first render, because the field's initial element is replaced when it's placed in the view.
+   * Fields without DOM events of their own use those of the metadata.
    */
   override delegateEvents(events: DomEvents = result(this, 'events')): this {
     if (!this.#isDrawn) return this;
@@ -193,7 +193,7 @@ export class Field extends Component {
     return (event) => this.triggerMetadataEvent?.(event, handler);
   }
 
-  /** Hears the input; every render binds this anew. */
+  /** Adds listeners to the input. Called by every render. */
   bindDomChange(): void {
     if (!this.model) return;
     this.$(this.fieldTag)
@@ -205,17 +205,17 @@ export class Field extends Component {
     this.$(this.fieldTag).off(`.input${this.cid}`);
   }
 
-  /** Takes into the record what the user has entered. */
+  /** Writes the user's input to the record. */
   onFieldChange(_event: JQuery.TriggeredEvent): void {
     this.model.set(this.name, this.unformat(this.$(this.fieldTag).val()));
   }
 
-  /** A record's value in the form in which people read it. */
+  /** Converts a record's value for display. */
   format(value: unknown): unknown {
     return value;
   }
 
-  /** What a person has entered, in the form in which the record keeps it. */
+  /** Converts the user's input to the record's format. */
   unformat(value: unknown): unknown {
     return value;
   }
@@ -224,7 +224,7 @@ export class Field extends Component {
     return this.format(this.model.get(this.name) ?? null);
   }
 
-  /** Whether the record's value differs from the one that the server has. */
+  /** Whether the record's value differs from the server's. */
   hasChanged(): boolean {
     return !isEqual(this.format(this.model.getSynced(this.name)), this.getFormattedValue());
   }
@@ -233,7 +233,7 @@ export class Field extends Component {
     return this.type === other.type && isEqual(this.getFormattedValue(), other.getFormattedValue());
   }
 
-  /** Shows what is wrong with the value. */
+  /** Shows the validation errors of the value. */
   handleValidationError(_errors?: ValidationErrors[string]): void {}
 
   removeValidationErrors(): void {}
@@ -242,7 +242,7 @@ export class Field extends Component {
     return this.action === 'disabled';
   }
 
-  /** Disables the field, or with false enables it again; the trigger option tells it on the context. */
+  /** Disables the field, or enables it again with `false`. With the option `trigger`, fires an event on the context. */
   setDisabled(disable: unknown = true, { trigger = false }: { trigger?: boolean } = {}): void {
     if (disable && !this.isDisabled()) {
       this._previousAction = this.action;
@@ -257,12 +257,12 @@ export class Field extends Component {
     if (trigger) this.context.trigger('field:disabled', this.name, disable, this);
   }
 
-  /** Lets the field take its templates from another view. */
+  /** Makes the field use the templates of another view. */
   setViewName(name: string): void {
     this.options.viewName = name;
   }
 
-  /** Switches the field to another action; a disabled field takes it when it is enabled again. */
+  /** Switches the field to another action. A disabled field switches when it's enabled again. */
   setMode(mode: string): void {
     if (this.isDisabled()) this._previousAction = mode;
     else this.action = mode;

@@ -19,7 +19,7 @@ function createLayout(meta: LayoutMetadata = META) {
   return app.view.createLayout({ name: 'records', context, meta });
 }
 
-test('makes the children of the metadata, each with the context that it asks for', () => {
+test('creates the children from the metadata, each with the context that it asks for', () => {
   const layout = createLayout();
   layout.initComponents();
   layout.render();
@@ -27,7 +27,7 @@ test('makes the children of the metadata, each with the context that it asks for
   expect(layout.getComponent('side')?.closestComponent('records')).toBe(layout);
 });
 
-test('its template gives children their places', () => {
+test('places children where its template puts them', () => {
   setUpApp({
     list: 'list',
     detail: 'detail',
@@ -40,19 +40,19 @@ test('its template gives children their places', () => {
   expect(layout.$el.text()).toBe('detaillist');
 });
 
-test('children can wait until the owner asks for them', () => {
+test('creates lazy children only when asked to', () => {
   const layout = createLayout({ ...META, lazy_loaded: true });
   expect(layout.initComponents()).toEqual([]);
   expect(layout.initComponents(layout._componentsMeta)).toHaveLength(2);
 });
 
-test('an entry that is neither view nor layout is left out, with a line in the log', () => {
+test('skips an entry that is neither view nor layout, and logs it', () => {
   const layout = createLayout({ components: [{ loadModule: 'Accounts' }] });
   expect(layout.initComponents()).toEqual([]);
   expect(app.logger.warn).toHaveBeenCalled();
 });
 
-test('loads the data of all its contexts, each once, and ends with all of them', async () => {
+test('loads the data of all its contexts, each once, and waits for all of them', async () => {
   const layout = createLayout();
   layout.initComponents();
   const loading = layout.loadData();
@@ -61,7 +61,7 @@ test('loads the data of all its contexts, each once, and ends with all of them',
   await loading;
 });
 
-test('takes its children with it', () => {
+test('disposes its children with itself', () => {
   const layout = createLayout();
   const [list] = layout.initComponents();
   layout.dispose();

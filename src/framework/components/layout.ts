@@ -12,19 +12,19 @@ import type { View } from './view';
 export interface CommonLayoutOptions extends ComponentOptions {
   label?: string;
   meta?: LayoutMetadata;
-  /** The layout's entry in the metadata of its own layout. */
+  /** The layout's entry in the metadata of its parent layout. */
   def?: ComponentDefinition;
-  /** Module whose templates and metadata serve the layout when its own has none. */
+  /** Module whose templates and metadata the layout uses if its own module has none. */
   loadModule?: string;
 }
 
-/** What a layout is made with. */
+/** Options of a new layout. */
 export interface LayoutOptions extends CommonLayoutOptions {
   name?: string;
   type?: string;
 }
 
-/** A component that holds views and other layouts, as its metadata lists them. */
+/** A component that contains views and other layouts, as listed in its metadata. */
 export class Layout extends Component {
   declare options: LayoutOptions;
   declare context: Context;
@@ -34,7 +34,7 @@ export class Layout extends Component {
   label = '';
   template?: Template;
   _components: (View | Layout)[] = [];
-  /** Children that wait until the owner asks for them. */
+  /** Definitions of the children that are only created on request. */
   _componentsMeta?: ComponentDefinition[];
   readonly #madeByTemplate = new Set<ComponentDefinition>();
 
@@ -67,7 +67,7 @@ export class Layout extends Component {
     return templates.find(Boolean);
   }
 
-  /** Puts the children that the template has made into their places. */
+  /** Inserts the children that the template has created. */
   placeComponentsFromTemplate(): void {
     const placeholders = this.$('span[cid]').get();
     for (const placeholder of placeholders) {
@@ -77,8 +77,8 @@ export class Layout extends Component {
   }
 
   /**
-   * Makes the children, and theirs: those of the definitions, else those of the metadata that the template
-   * hasn't made already.
+   * Creates the children and their children, from the given definitions or from the metadata. Skips those that the
+   * template has already created.
    */
   initComponents(definitions?: ComponentDefinition[], context?: Context, module?: string): (View | Layout)[] {
     if (this.disposed) return [];
@@ -102,7 +102,7 @@ export class Layout extends Component {
     return child;
   }
 
-  /** Makes the child of that name for the layout's template; nothing when the metadata has none. */
+  /** Creates the child with this name for the layout's template. Returns nothing if the metadata has none. */
   initComponentInTemplate(name: string): View | Layout | undefined {
     const definition = this.meta.components?.find((each) => getDefinedName(each) === name);
     if (!definition) return undefined;
@@ -111,7 +111,7 @@ export class Layout extends Component {
     return child;
   }
 
-  /** Makes one child. A definition with a context gives it a context of its own. */
+  /** Creates one child. If the definition has a context, the child gets its own. */
   createComponentFromDef(
     def: ComponentDefinition,
     context = this.context,
@@ -134,19 +134,19 @@ export class Layout extends Component {
     return undefined;
   }
 
-  /** Takes a component as the last child. */
+  /** Adds a component as the last child. */
   addComponent(child: View | Layout): void {
     child.layout ??= this;
     this._components.push(child);
     this._placeComponent(child);
   }
 
-  /** Puts a new child's element into the layout's. */
+  /** Inserts a new child's element into the layout's. */
   protected _placeComponent(child: View | Layout): void {
     this.el.append(child.el);
   }
 
-  /** Lets go of a child; its element stays where it is. */
+  /** Removes a child from the list. Its element stays on the page. */
   removeComponent(child: View | Layout | number): void {
     const index = typeof child === 'number' ? child : this._components.indexOf(child);
     const [removed] = index < 0 ? [] : this._components.splice(index, 1);
@@ -166,7 +166,7 @@ export class Layout extends Component {
     );
   }
 
-  /** Loads the layout's own context, then every child. */
+  /** Loads the layout's own context, then all children. */
   override loadData(options: LoadOptions = {}): Promise<unknown> {
     if (this.disposed) return Promise.resolve();
     return Promise.all([
@@ -175,7 +175,7 @@ export class Layout extends Component {
     ]);
   }
 
-  /** Names of the fields that the children of a module load. */
+  /** Names of the fields that the children need for a module. */
   getFieldNames(module = this.module): string[] {
     return union(...this.#getChildrenOf(module).map((child) => child.getFieldNames(module)));
   }
@@ -198,7 +198,7 @@ export class Layout extends Component {
     this.#markChildrenVisible();
   }
 
-  /** As in a view: what is inside keeps its own state. */
+  /** As in a view, the children keep their own state. */
   #markChildrenVisible(): void {
     for (const child of this._components) child.updateVisibleState(true);
   }
@@ -219,7 +219,7 @@ function getOwnContext(context: unknown, parent: Context): Context {
   return context instanceof Context ? context : parent.getChildContext(membersOf(context)).prepare();
 }
 
-/** The options that an inline description of a component stands for. */
+/** Converts the inline description of a component to options. */
 function pickNames<Meta extends ComponentMetadata>(meta: Meta): { meta: Meta; name?: string; type?: string } {
   return { meta, name: meta.name, type: meta.type };
 }

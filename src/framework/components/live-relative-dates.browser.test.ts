@@ -19,7 +19,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('keeps the text true while the element is tracked, and then waits for nothing', () => {
+test('updates the text while the element is tracked, and then stops its timer', () => {
   dates.add([element]);
   expect(element.textContent).toBe('2 minutes ago');
   vi.advanceTimersByTime(60_000);
@@ -32,7 +32,7 @@ test('keeps the text true while the element is tracked, and then waits for nothi
   expect(element.textContent).toBe('4 minutes ago');
 });
 
-test('a handler can keep the old text, and the date can stand in another entry', () => {
+test('a handler can keep the old text, and the date can be in another data entry', () => {
   element.dataset.changed = '2026-03-01T10:00:00Z';
   $(element).on('change.liveRelativeDate', (event, _old, text) => {
     if (text === '3 hours ago') event.preventDefault();

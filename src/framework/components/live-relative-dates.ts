@@ -2,9 +2,9 @@ import $ from 'jquery';
 import { app } from '../app';
 import { publishLiveDates } from './live-dates-plugin';
 
-/** How a tracked element tells its date. */
+/** Where a tracked element stores its date. */
 export interface LiveDateOptions {
-  /** The data entry with the date; without it the date stands in the attribute "datetime". */
+  /** Name of the data attribute with the date. By default it's in the attribute "datetime". */
   date?: string;
 }
 
@@ -14,9 +14,9 @@ declare module '../app' {
   }
 }
 
-/** Keeps texts such as "5 minutes ago" true on the elements that it is given. */
+/** Keeps texts such as "5 minutes ago" up to date in the tracked elements. */
 export class LiveRelativeDates {
-  /** Milliseconds between two rounds. */
+  /** Milliseconds between two updates. */
   interval = 60_000;
   readonly #elements = new Set<HTMLElement>();
   #timer?: ReturnType<typeof setTimeout>;
@@ -44,7 +44,7 @@ export class LiveRelativeDates {
     return this.#elements.has(element);
   }
 
-  /** Starts the rounds with one at once, unless they run. */
+  /** Updates the texts now and then regularly, unless the updates are already running. */
   resume(): void {
     if (this.#timer === undefined) this.#run();
   }
@@ -59,7 +59,7 @@ export class LiveRelativeDates {
     this.update();
   }
 
-  /** Writes the texts anew. A handler of "change.liveRelativeDate" can keep the old one by cancelling the event. */
+  /** Updates the texts. A handler of "change.liveRelativeDate" can cancel the event to keep the old text. */
   update(elements: Iterable<HTMLElement> = this.#elements): void {
     for (const element of elements) {
       const { liveRelativeDate, ...data } = element.dataset;

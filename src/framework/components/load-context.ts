@@ -2,19 +2,19 @@ import type { RequestHandle } from '../api/record-requests';
 import type { Context } from '../records/context';
 import type { SyncSettings } from '../records/sync-options';
 
-/** How the data of a component is loaded. The callbacks run before the promise settles. */
+/** Options for loading a component's data. The callbacks run before the promise settles. */
 export interface LoadOptions extends SyncSettings {
-  /** Loads also what is loaded already. */
+  /** Loads the data even if it's already loaded. */
   forceFetch?: boolean;
-  /** The user has pulled the screen down, and sees there that it loads. */
+  /** The user has pulled down to refresh, and sees the progress there. */
   byPtr?: boolean;
   success?: (...results: unknown[]) => void;
   error?: (...results: unknown[]) => void;
 }
 
 /**
- * Loads a context's data. The promise gives the arguments of the success callback, and fails with the request's
- * error. It is fulfilled with nothing when the load is aborted, or when there is nothing to load.
+ * Loads a context's data. The promise resolves with the arguments of the success callback and rejects with the
+ * request's error. It resolves with nothing if the load is aborted or there is nothing to load.
  */
 export function loadContext(context: Context, options: LoadOptions): Promise<unknown> {
   return new Promise((resolve, reject) => {
@@ -30,7 +30,7 @@ export function loadContext(context: Context, options: LoadOptions): Promise<unk
         );
         options.error?.(...results);
       },
-      // An aborted request ends here alone.
+      // An aborted request only calls `complete`.
       complete: (request?: RequestHandle) => {
         resolve(undefined);
         options.complete?.(request);

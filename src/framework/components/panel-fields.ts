@@ -2,19 +2,19 @@ import { compact, uniq } from 'lodash-es';
 import { app } from '../app';
 import type { FieldDefinition, Panel, ViewField } from '../metadata/metadata-types';
 
-/** The entries of all panels as objects; a field may be given by its bare name. */
+/** The fields of all panels as objects. Panels can also list a field by its name only. */
 function listEntries(panels: Panel[] = []): ViewField[] {
   return panels.flatMap(({ fields }) => fields.map(toViewField));
 }
 
-/** A field of a panel as an object; the server may send just its name. */
+/** A panel's field as an object, since the server may send only its name. */
 export function toViewField(field: string | ViewField): ViewField {
   return typeof field === 'string' ? { name: field } : field;
 }
 
 /**
- * Names of the fields whose values a view with these panels shows: the fields, those inside fieldsets, the ones
- * that they relate to, and the ones that hold the ids of related records.
+ * Names of the fields whose values a view with these panels needs: the fields themselves, those inside fieldsets, those
+ * that they relate to, and those with the ids of related records.
  */
 export function getPanelFieldNames(panels: Panel[] | undefined, module: string | undefined): string[] {
   const entries = listEntries(panels);
@@ -27,13 +27,13 @@ export function getPanelFieldNames(panels: Panel[] | undefined, module: string |
   return uniq([...known.map(({ name }) => name), ...known.flatMap(getCompanions)]);
 }
 
-/** Fields without which a field's value can't be shown. */
+/** Other fields that are needed to show a field's value. */
 function getCompanions({ type, id_name, type_name, fields = [] }: FieldDefinition): string[] {
   const ids = type === 'relate' ? [id_name] : type === 'parent' ? [id_name, type_name] : [];
   return compact([...ids, ...fields.map((field) => toViewField(field).name)]);
 }
 
-/** A panel's entry for a field; with the flag also the one inside a fieldset, marked as such. */
+/** A panel's entry for a field. With the flag, also searches fieldsets and marks a match there. */
 export function findPanelField(
   panels: Panel[] | undefined,
   name: string,

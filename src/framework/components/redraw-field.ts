@@ -1,6 +1,6 @@
 import type { Field } from './field';
 
-/** Draws a field anew, but not under the hands of somebody who is typing there: then it waits for the end of that. */
+/** Renders a field. If the user is typing in it, waits until they leave the input. */
 export function redrawField(field: Field): void {
   const input = getTypedInput(field);
   if (!input) {
@@ -13,7 +13,7 @@ export function redrawField(field: Field): void {
   input.addEventListener('blur', render, { once: true });
 }
 
-/** The input of a field in which somebody is typing: the record learns of it at the end of that. */
+/** The field's input if the user is typing in it. The record only gets the text when they leave the input. */
 export function getTypedInput({ el }: Field): HTMLInputElement | HTMLTextAreaElement | undefined {
   const input = document.activeElement;
   const isText = input instanceof HTMLInputElement || input instanceof HTMLTextAreaElement;

@@ -6,12 +6,12 @@ declare module '../app' {
   }
 }
 
-/** A compiled template: makes markup from data. */
+/** A compiled template: renders data to markup. */
 export type Template = TemplateDelegate;
 
 /**
- * Applies a template: the one place where that happens. The engine reads only an object's own members by
- * itself; screens and fields are drawn from their getters and methods as well.
+ * Renders a template. Always use this function: by default the engine only reads an object's own properties, but
+ * screens and fields also use getters and methods.
  */
 export function render(template: Template, data: unknown, options: RuntimeOptions = {}): string {
   return template(data, {
@@ -21,13 +21,13 @@ export function render(template: Template, data: unknown, options: RuntimeOption
   });
 }
 
-/** The compiled templates by name. A template for one module has the module's name behind its own. */
+/** The compiled templates by name. Templates for one module have the module's name as a suffix. */
 export class TemplateRegistry {
-  /** Renders nothing. */
+  /** Renders an empty string. */
   readonly empty: Template = () => '';
   #templates = new Map<string, Template>();
 
-  /** Enters a template; an earlier one of that name is replaced. */
+  /** Adds a template. Replaces an earlier one with the same name. */
   add(name: string, template: Template): void {
     this.#templates.set(name, template);
   }
@@ -40,22 +40,22 @@ export class TemplateRegistry {
     return this.#templates.get(name);
   }
 
-  /** Markup from the template of that name; none when there is no such template. */
+  /** Renders the template with this name, or an empty string if it doesn't exist. */
   render(name: string, data: unknown, options?: RuntimeOptions): string {
     return render(this.get(name) ?? this.empty, data, options);
   }
 
-  /** The template of a view, the module's own first. */
+  /** The template of a view. A template for the module takes precedence. */
   getView(name: string, module?: string): Template | undefined {
     return this.get(`${name}.${module}`) ?? this.get(name);
   }
 
-  /** The template of a layout, the module's own first. */
+  /** The template of a layout. A template for the module takes precedence. */
   getLayout(name: string, module?: string): Template | undefined {
     return this.getView(name, module);
   }
 
-  /** The template that shows a field type in a view, else the one for the fallback view. */
+  /** The template of a field type in a view, or the one for the fallback view. */
   getField(type: string, view: string, module?: string, fallbackView?: string): Template | undefined {
     const template = this.getView(`f.${type}.${view}`, module);
     return template ?? (fallbackView ? this.getView(`f.${type}.${fallbackView}`, module) : undefined);

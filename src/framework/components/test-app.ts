@@ -13,7 +13,7 @@ export function compile(source: string): Template {
   return Handlebars.template(new Function(`return ${precompileTemplate(source)}`)());
 }
 
-/** Puts components and records on the app, with templates by name and small stand-ins for the other services. */
+/** Sets up the app with components, records, the given templates, and small stand-ins for the other services. */
 export function setUpApp(templates: Record<string, string> = {}): void {
   setUpRecords();
   Object.assign(app, {

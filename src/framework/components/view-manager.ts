@@ -27,19 +27,19 @@ interface ClassByKind {
 
 export type ComponentKind = keyof ClassByKind;
 
-/** Options of a new view; its class may stand in the place of its name. */
+/** Options of a new view. `name` can also be its class. */
 export interface NewViewOptions extends CommonViewOptions {
   name?: string | ViewClass;
   type?: string | ViewClass;
 }
 
-/** Options of a new layout; its class may stand in the place of its name. */
+/** Options of a new layout. `name` can also be its class. */
 export interface NewLayoutOptions extends CommonLayoutOptions {
   name?: string | LayoutClass;
   type?: string | LayoutClass;
 }
 
-/** The options that a component names itself, without whatever else it takes along. */
+/** The declared options of a component, without its index signature. */
 type DeclaredOptions<Type extends { options: object }> = {
   [Name in keyof Type['options'] as string extends Name
     ? never
@@ -54,19 +54,19 @@ interface PluginQuestion extends ClassLookup {
   plugin?: string;
 }
 
-/** Finds the class of a component by its name, and makes and starts components. */
+/** Finds the classes of components by name, and creates and starts components. */
 export class ViewManager {
   readonly Component = Component;
   readonly View = View;
   readonly Layout = Layout;
   readonly Field = Field;
   readonly AlertView = AlertView;
-  /** The app's own base classes: they serve every name that has no class. */
+  /** The app's own base classes, used for all names without a class. */
   TarvoView: ViewClass = View;
   TarvoLayout: LayoutClass = Layout;
   TarvoField: FieldClass = Field;
 
-  /** Classes that extensions have declared, by name, such as "MobileAccountsRecordView". */
+  /** Classes declared by extensions, by names such as "MobileAccountsRecordView". */
   readonly views = new Map<string, ViewClass>();
   readonly layouts = new Map<string, LayoutClass>();
 
@@ -83,7 +83,7 @@ export class ViewManager {
 
   #fieldId = 0;
 
-  /** Makes a view, by its name or its class. A class says which options there are. */
+  /** Creates a view from its name or class. With a class, the options are type-checked. */
   createView<Type extends View>(options: DeclaredOptions<Type> & { name: ViewClass<Type> }): Type;
   createView(options: NewViewOptions & { name?: string }): View;
   createView(options: NewViewOptions): View {
@@ -93,7 +93,7 @@ export class ViewManager {
     return this._createComponent(this.declareComponent('view', name, { module }), settings);
   }
 
-  /** Makes a layout, by its name or its class; its children come with `initComponents`. */
+  /** Creates a layout from its name or class. Call `initComponents` to create its children. */
   createLayout<Type extends Layout>(options: NewLayoutOptions & { name: LayoutClass<Type> }): Type;
   createLayout(options: NewLayoutOptions): Layout;
   createLayout(options: NewLayoutOptions): Layout {
@@ -103,7 +103,7 @@ export class ViewManager {
     return this._createComponent(this.declareComponent('layout', name, { module }), settings);
   }
 
-  /** Makes a field and enters it in its view. */
+  /** Creates a field and adds it to its view. */
   createField(options: FieldOptions): Field {
     const { view, viewDefs, def, nested } = options;
     const context = options.context ?? view.context ?? app.controller.context;
@@ -123,14 +123,14 @@ export class ViewManager {
     return field;
   }
 
-  /** The running number of the field made last. */
+  /** The running number of the last field. */
   getFieldId(): number {
     return this.#fieldId;
   }
 
   /**
-   * The class that serves a name; a class given in the name's place is the answer itself. Extensions can give the module
-   * and what follows it one by one.
+   * The class for a name. If a class is passed instead of the name, it's returned. Extensions can pass the module and
+   * the following options as separate arguments.
    */
   declareComponent<Kind extends ComponentKind>(
     kind: Kind,
@@ -144,7 +144,7 @@ export class ViewManager {
     return isString(name) ? this.#finders[kind](name, { ...lookup, platform }) : name;
   }
 
-  /** Every component of the app comes from here, started and listening to its data. */
+  /** Creates, starts and binds every component of the app. */
   _createComponent<Type extends Component>(
     componentClass: ComponentClass<Type>,
     options: ComponentOptions,
@@ -154,7 +154,7 @@ export class ViewManager {
     return component;
   }
 
-  /** Whether the class of a view or layout mixes in a plugin. */
+  /** Whether the class of a view or layout uses a plugin. */
   componentHasPlugin({ type, name, plugin, ...lookup }: PluginQuestion): boolean | null {
     if (!type || !name || !plugin) {
       app.logger.error('componentHasPlugin requires type, name, and plugin parameters');
@@ -164,7 +164,7 @@ export class ViewManager {
     return new componentClass().plugins?.includes(plugin) ?? false;
   }
 
-  /** Forgets the classes that extensions have declared. */
+  /** Removes the classes declared by extensions. */
   reset(): void {
     this.views.clear();
     this.layouts.clear();
@@ -184,7 +184,7 @@ interface NamedOptions extends ComponentOptions {
   def?: ComponentDefinition;
 }
 
-/** Fills in what the caller has left out, from the context and the metadata. */
+/** Adds missing options from the context and the metadata. */
 function complete<Options extends NamedOptions, Meta extends ComponentMetadata>(
   options: Options & { meta?: Meta },
   getMeta: (module: string | undefined, name: string, loadModule?: string) => Meta | undefined,

@@ -50,7 +50,7 @@ test('a subclass starts with its own element, events, template, state and record
   expect(view.model?.id).toBe('a1');
 });
 
-test('draws the fields of the metadata and keeps them current; values are text, not markup', () => {
+test('renders the fields of the metadata and keeps them up to date, and escapes their values', () => {
   const view = openDetail();
   expect(
     view
@@ -63,7 +63,7 @@ test('draws the fields of the metadata and keeps them current; values are text, 
   expect(view.getField('status', view.model)?.def.type).toBe('enum');
 });
 
-test('a field that fails leaves the others standing, and the user is told', () => {
+test('a field that throws does not affect the others, and the user is told', () => {
   class FailingField extends Field {
     override format(): never {
       throw new Error('broken');
@@ -75,7 +75,7 @@ test('a field that fails leaves the others standing, and the user is told', () =
   expect(app.error.handleRenderError).toHaveBeenCalledWith(view, '_renderField', view.getField('name'));
 });
 
-test('after many rounds of opening and closing nothing listens any more', () => {
+test('leaves no listeners behind after it is opened and closed many times', () => {
   const context = createContext();
   const sources = [app.events, context, context.get('model'), context.get('collection')];
   const before = sources.map(countListeners);
@@ -101,7 +101,7 @@ test.each<[string, (context: Context) => void, string]>([
   ['an answer', () => lastRequest().answer({ id: 'a1', name: 'Mill' }), 'loaded Mill'],
   ['a failure', () => lastRequest().fail(500), 'failed with 500'],
   ['an abort', (context) => context.get('model')?.abortFetchRequest(), 'loaded nothing'],
-])('loading ends after %s', async (_end, finish, outcome) => {
+])('the load promise settles after %s', async (_end, finish, outcome) => {
   const context = createContext();
   const loading = openDetail(context).loadData();
   finish(context);
@@ -112,7 +112,7 @@ test.each<[string, (context: Context) => void, string]>([
   await expect(ended).resolves.toBe(outcome);
 });
 
-test('loading ends at once when there is nothing to load, or no right to it', async () => {
+test('the load promise settles at once when there is nothing to load or the user has no access', async () => {
   const context = createContext();
   const view = openDetail(context);
   const first = view.loadData();
@@ -125,7 +125,7 @@ test('loading ends at once when there is nothing to load, or no right to it', as
   expect(context.isDataFetched()).toBe(false);
 });
 
-test('a view that the user may not see stays empty', () => {
+test('stays empty when the user may not see it', () => {
   app.acl.hasAccessToModel = (action) => action !== 'detail';
   const view = app.view.createView({ name: 'detail', context: createContext(), meta: META, primary: true });
   view.render();
@@ -146,13 +146,13 @@ test.each<[string, string, ViewMetadata, string]>([
   expect(view.$el.text()).toBe(expected);
 });
 
-test('what one view changes in its metadata, others with the same metadata do not see', () => {
+test('changes to the metadata of one view do not affect others with the same metadata', () => {
   const [view, other] = [openDetail(), openDetail()];
   view.setFieldMeta('name', { required: true });
   expect([view, other].map((each) => each.getFieldMeta('name')?.required)).toEqual([true, undefined]);
 });
 
-test('a listener can keep a view from being shown', () => {
+test('a listener can cancel showing the view', () => {
   const view = openDetail();
   const onShow = vi.fn();
   view.on('show', onShow);

@@ -19,20 +19,20 @@ export interface CommonViewOptions extends ComponentOptions {
   meta?: ViewMetadata;
   /** The view's entry in the metadata of its layout. */
   def?: ComponentDefinition;
-  /** Module whose templates and metadata serve the view when its own has none. */
+  /** Module whose templates and metadata the view uses if its own module has none. */
   loadModule?: string;
-  /** The main view of its screen. */
+  /** Whether this is the main view of its screen. */
   primary?: boolean;
   template?: Template | string;
 }
 
-/** What a view is made with. */
+/** Options of a new view. */
 export interface ViewOptions extends CommonViewOptions {
   name?: string;
   type?: string;
 }
 
-/** A component with a template, in which the fields of a record have their places. */
+/** A component with a template that contains the fields of a record. */
 export class View extends Component {
   declare options: ViewOptions;
   declare context: Context;
@@ -41,22 +41,22 @@ export class View extends Component {
   declare meta?: ViewMetadata;
   type = '';
   name = '';
-  /** What the user must be allowed to do with the record to see the view. */
+  /** The right on the record that the user needs to see the view. */
   action = '';
-  /** A subclass may give the template's name; after the start it is the template. */
+  /** Subclasses can set the template's name. After the start this is the template itself. */
   template?: Template | string;
-  /** The name under which the template was found; null for one given as an option. */
+  /** The name under which the template was found, or null if it was passed as an option. */
   tplName: string | null = '';
-  /** The fields by their running number, in the order in which the template placed them. */
+  /** The fields by running number, in the order of the template. */
   fields = new Map<number, Field>();
-  /** Fields that belong to another field of the view. */
+  /** Fields that are part of another field of the view. */
   nestedFields = new Map<number, Field>();
-  /** View whose templates serve the field types that have none for this one. */
+  /** View whose templates are used for field types that have none for this view. */
   fallbackFieldTemplate = 'detail';
   primary = false;
-  /** What the server's rules make of the fields, where some are at work in the view. */
+  /** The field states set by the server's rules, if the view has any. */
   fieldStates?: FieldStates;
-  /** Name by which the server knows which fields to send. */
+  /** Name of the view that tells the server which fields to send. */
   dataView?: string | null;
   modulePlural = '';
   moduleSingular = '';
@@ -76,7 +76,7 @@ export class View extends Component {
     this.listenTo(app.events, 'app:locale:change', this._setLabels);
   }
 
-  /** Takes the given template, else the first that exists under a name of the view. */
+  /** Uses the given template, or the first one that exists under one of the view's names. */
   protected _loadTemplate({ template = this.template, loadModule }: ViewOptions): void {
     const given = isString(template) ? app.template.get(template) : template;
     const names = given ? [] : [this.meta?.template, this.name, this.meta?.type];
@@ -89,7 +89,7 @@ export class View extends Component {
     return app.template.getView(name, this.module) ?? app.template.getView(name, loadModule);
   }
 
-  /** The names under which the module's records are shown. */
+  /** Sets the singular and plural labels of the module. */
   _setLabels(): void {
     const module = this.module ?? '';
     this.modulePlural = app.lang.getAppListStrings('moduleList')[module] ?? module;
@@ -109,7 +109,9 @@ export class View extends Component {
     if (this.primary) app.error.handleRenderError(this, 'view_render_denied');
   }
 
-  /** Fills the element from the template, whose helpers make the fields and leave placeholders for them. */
+  /**
+   * Renders the template into the element. The template's helpers create the fields and leave placeholders for them.
+   */
   protected _renderHtml(data: unknown = this, templateOptions = this.options.templateOptions): void {
     if (typeof this.template !== 'function') return;
     try {
@@ -126,11 +128,11 @@ export class View extends Component {
         .get()
         .map((element) => [Number(element.getAttribute('sfuuid')), element]),
     );
-    // A field that makes fields of its own while it is drawn also draws them.
+    // If a field creates further fields while it renders, it renders them itself.
     for (const [id, field] of [...this.fields]) this._renderField(field, placeholders.get(id));
   }
 
-  /** Draws a field in its place. One that fails leaves the others standing. */
+  /** Renders a field into its placeholder. If it throws, the other fields still render. */
   _renderField(field: Field, placeholder = this.$(`span[sfuuid="${field.sfId}"]`).get(0)): void {
     try {
       if (placeholder) field.setElement(placeholder);
@@ -146,24 +148,24 @@ export class View extends Component {
     app.error.handleRenderError(this, kind, field);
   }
 
-  /** Loads the data of the view's context, when the user may read the module. */
+  /** Loads the data of the view's context if the user may read the module. */
   override loadData(options: LoadOptions = {}): Promise<unknown> {
     if (!app.acl.hasAccess('read', this.module ?? '')) return Promise.resolve();
     return loadContext(this.context, options);
   }
 
-  /** Names of the fields to load for the view. */
+  /** Names of the fields that the view needs. */
   getFieldNames(module = this.context.get('module')): string[] {
     return getPanelFieldNames(this.meta?.panels, module);
   }
 
-  /** The definition of every field that the view shows, by name. */
+  /** The definitions of all fields that the view shows, by name. */
   getFields(module?: string, model?: TarvoBean): Record<string, FieldSettings> {
     const fields = this.getFieldNames(module).map((name) => this.getField(name, model));
     return Object.fromEntries(fields.flatMap((field) => (field ? [[field.name, field.def]] : [])));
   }
 
-  /** The field of that name, of that record when one is given. */
+  /** The field with this name, and for this record if one is given. */
   getField(name: string, model?: TarvoBean): Field | undefined {
     return this.#allFields().find((field) => field.name === name && (!model || field.model === model));
   }
@@ -176,12 +178,12 @@ export class View extends Component {
     return (record && this.fieldStates?.get(record, name)) ?? {};
   }
 
-  /** The members of a composed field, such as the lines of an address, that the record shows here. */
+  /** The parts of a composed field, such as the lines of an address, that are visible for the record. */
   getShownMembers(record: Bean, members: (string | ViewField)[] = []): ViewField[] {
     return members.map(toViewField).filter(({ name = '' }) => !this.getFieldState(record, name).isHidden);
   }
 
-  /** Shows the new states of some fields of a record. */
+  /** Updates the fields of a record whose states have changed. */
   onFieldStatesChange(record: Bean, names: string[]): void {
     for (const field of this.#allFields()) {
       const members = [field.name, ...(field.def.fields ?? []).map((member) => toViewField(member).name)];
@@ -189,18 +191,18 @@ export class View extends Component {
     }
   }
 
-  /** Whether the user is typing something into a field that the record has yet to learn. */
+  /** Whether the user is typing in a field and the record doesn't have the text yet. */
   isTyping(name: string, record: TarvoBean): boolean {
     const field = this.getField(name, record);
     return field !== undefined && getTypedInput(field) !== undefined;
   }
 
-  /** A panel's entry for a field; with the flag also an entry inside a fieldset. */
+  /** A panel's entry for a field. With the flag, also searches fieldsets. */
   getFieldMeta(name: string, includeNested = false): ViewField | undefined {
     return findPanelField(this.meta?.panels, name, includeNested);
   }
 
-  /** Lays values over a panel's entry for a field, for this view alone: others have the same metadata. */
+  /** Overrides values of a panel's entry for a field, in this view only. Other views share the same metadata. */
   setFieldMeta(name: string, values: Partial<ViewField>): void {
     this.meta = deepCopy(this.meta);
     Object.assign(this.getFieldMeta(name, true) ?? {}, values);
@@ -216,7 +218,7 @@ export class View extends Component {
     this.#markFieldsVisible();
   }
 
-  /** A field hides itself only: hiding the view leaves it as it is, ready to be shown with the view. */
+  /** Hiding the view doesn't hide its fields: they have to be visible when the view is shown again. */
   #markFieldsVisible(): void {
     for (const field of this.#allFields()) field.updateVisibleState(true);
   }
@@ -227,7 +229,7 @@ export class View extends Component {
     super._dispose();
   }
 
-  /** A nested field is disposed by the field that made it. */
+  /** Nested fields are disposed by the field that created them. */
   #disposeFields(): void {
     for (const field of this.fields.values()) field.dispose();
     this.fields.clear();

@@ -4,7 +4,7 @@ import type { Failure } from '../api/http-layer';
 import { app } from '../app';
 import { ErrorService, type HttpFailure } from './error-service';
 
-/** An error service that notes which of its answers ran. */
+/** An error service that records which of its handlers were called. */
 class NotingErrorService extends ErrorService {
   answers: string[] = [];
   override handleStatusCodesFallback(): void {
@@ -46,14 +46,14 @@ test.each<[number, Failure, string | undefined, string]>([
   [404, 'error', undefined, 'not found: record 20'],
   [422, 'error', undefined, 'fallback'],
   [503, 'error', undefined, 'fallback'],
-])('status %i (%s, code %s) is answered by: %s', (status, textStatus, code, answer) => {
+])('status %i (%s, code %s) is handled by: %s', (status, textStatus, code, answer) => {
   const service = new NotingErrorService();
   const error = Object.assign(new HttpError({ xhr: { status } }, textStatus), { code });
   service.handleHttpError(error, 'record', { limit: 20 });
   expect(service.answers).toEqual([answer]);
 });
 
-test('another room can answer a status of its own', () => {
+test('other modules can add a handler for a status', () => {
   const service = new ErrorService();
   const answer = vi.fn();
   service.statusCodes[-100] = answer;
@@ -62,7 +62,7 @@ test('another room can answer a status of its own', () => {
   expect(answer).toHaveBeenCalledWith(error, 'record', undefined);
 });
 
-test('names the rule that a value breaks in the words of its module', () => {
+test('names the broken validation rule with the labels of the module', () => {
   const context = { module: 'Accounts', max: 5 };
   expect(new ErrorService().getErrorString('maxValue', context)).toBe(
     'ERROR_MAXVALUE Accounts {"module":"Accounts","max":5}',
@@ -73,7 +73,7 @@ test.each([
   ['_renderField', 'error', 'ERR_RENDER_FIELD_FAILED_TITLE', 'ERR_RENDER_FIELD_FAILED_MSG  ["phone"]'],
   ['view_render_denied', 'warning', 'ERR_NO_VIEW_ACCESS_TITLE', 'ERR_NO_VIEW_ACCESS_MSG  ["Accounts"]'],
   ['other', 'error', 'ERR_GENERIC_TITLE', 'ERR_INTERNAL_ERR_MSG  ["Accounts"]'],
-])('a part of the screen that fails in %s is reported to the user', (kind, level, title, message) => {
+])('shows the user a message for the render error %s', (kind, level, title, message) => {
   new ErrorService().handleRenderError({ module: 'Accounts', name: 'detail' }, kind, { name: 'phone' });
   const [key, options] = vi.mocked(app.alert.show).mock.calls[0] ?? [];
   expect([key, options?.level]).toEqual(['render_error_Accounts_detail', level]);
@@ -81,7 +81,7 @@ test.each([
   expect(options?.messages?.[0]).toBe(message);
 });
 
-test('an error that no code has caught is reported, but not that sizes are observed again', () => {
+test("reports an uncaught error, but not the browser's notice about size observers", () => {
   vi.stubGlobal('window', { addEventListener: vi.fn() });
   const service = new ErrorService();
   const report = vi.spyOn(service, 'handleUnhandledError').mockReturnValue();

@@ -10,10 +10,10 @@ declare module '../app' {
   }
 }
 
-/** The service as everyone sees it. The app declares the answers that it adds here by merging. */
+/** The type of the service. The app declares the handlers that it adds here through declaration merging. */
 export interface Errors extends ErrorService {}
 
-/** A failed request, the record or collection that it was for, and the options of their sync. */
+/** A failed request, its record or collection, and its sync options. */
 export type HttpFailure = [error: HttpError, record?: unknown, options?: Record<string, unknown>];
 export type HttpErrorHandler = (...failure: HttpFailure) => void;
 
@@ -22,10 +22,10 @@ interface OldErrorOptions {
   disableOnError?: boolean;
 }
 
-/** Browsers report in this way that sizes are observed again with the next frame: nothing went wrong. */
+/** Browsers report this when a size observer continues in the next frame. It's not an error. */
 const RESIZE_NOTICE = /^ResizeObserver loop/;
 
-/** Label of each validator's message. */
+/** Label of the message for each validator. */
 const VALIDATOR_LABELS: Record<string, string> = {
   maxValue: 'ERROR_MAXVALUE',
   minValue: 'ERROR_MINVALUE',
@@ -45,13 +45,13 @@ const VALIDATOR_LABELS: Record<string, string> = {
 };
 
 /**
- * Decides by status and code who answers a failed request. Each answer is a method of its own, which the app
- * overrides with what the user is to see; until then all of them end in `handleStatusCodesFallback`.
+ * Selects the handler of a failed request by status and code. Each handler is a method, which the app overrides to tell
+ * the user. By default they all call `handleStatusCodesFallback`.
  */
 export class ErrorService {
   readonly errorName2Keys = VALIDATOR_LABELS;
 
-  /** Handlers by HTTP status. A status without one ends in the fallback. */
+  /** Handlers by HTTP status. Other statuses go to the fallback. */
   readonly statusCodes: Record<number, HttpErrorHandler> = {
     0: (...failure) => this.#handleNoAnswer(...failure),
     200: (...failure) => this.#handleNoAnswer(...failure),
@@ -62,7 +62,7 @@ export class ErrorService {
     409: (...failure) => this.handleMethodConflictError(...failure),
   };
 
-  /** Handlers by the server's error code, which go before the status's own for 400 and 401. */
+  /** Handlers by the server's error code. For status 400 and 401 they take precedence over the status's handler. */
   readonly errorCodes = new Map<string | undefined, HttpErrorHandler>([
     ['invalid_grant', (...failure) => this.handleInvalidGrantError(...failure)],
     ['need_login', (...failure) => this.handleNeedLoginError(...failure)],
@@ -74,7 +74,7 @@ export class ErrorService {
     this.enableOnError();
   }
 
-  /** Older extensions start the service with it. */
+  /** Called by older extensions to set up the service. */
   initialize({ statusCodes, disableOnError }: OldErrorOptions = {}): void {
     app.logger.warn(
       'The function `Core.Error#initialize` is deprecated in 7.10. Please do not use it. ' +
@@ -84,7 +84,7 @@ export class ErrorService {
     if (!disableOnError) this.enableOnError();
   }
 
-  /** Older extensions ask for it. */
+  /** Read by older extensions. */
   get remoteLogging(): boolean {
     app.logger.warn('`Core.Error#remoteLogging` property has been deprecated since 7.10.');
     return false;
@@ -96,7 +96,7 @@ export class ErrorService {
     handler.call(this, error, record, options);
   }
 
-  /** Answers every failure that nobody else does. */
+  /** Handles all failures without a handler of their own. */
   handleStatusCodesFallback(...[error]: HttpFailure): void {
     app.logger.error(String(error));
   }
@@ -129,12 +129,12 @@ export class ErrorService {
     this.handleStatusCodesFallback(...failure);
   }
 
-  /** An error that no code has caught. */
+  /** Handles an uncaught error. */
   handleUnhandledError(message: unknown, address?: string, line?: number): void {
     app.logger.fatal(`${message} at ${address} on line ${line}`);
   }
 
-  /** Clears the screen for the messages that invalid fields show themselves. */
+  /** Removes other messages, because invalid fields show their own. */
   handleValidationError(_error?: unknown): void {
     app.alert.dismissAll();
   }
@@ -143,12 +143,12 @@ export class ErrorService {
     showRenderError(component, kind, field);
   }
 
-  /** What the user is told when a validator refuses a value; the context fills the message's placeholders. */
+  /** The message for a value that a validator refuses. The context fills the message's placeholders. */
   getErrorString(validator: string, context: LabelContext & { module?: string }): string {
     return app.lang.get(VALIDATOR_LABELS[validator] ?? validator, context.module, context);
   }
 
-  /** Catches the errors that no code has caught, once; false when that is done already. */
+  /** Installs the handler for uncaught errors, once. Returns false if it's already installed. */
   enableOnError(handler?: () => void, receiver?: unknown): boolean {
     if (this.#isCatching) return false;
     this.#isCatching = true;
@@ -162,13 +162,13 @@ export class ErrorService {
       return previous?.call(window, message, address, line, ...rest);
     };
     window.addEventListener('unhandledrejection', ({ reason }) => {
-      // A request that nobody waits for has told of its failure itself.
+      // A failed request has already been reported, even if no code waits for its promise.
       if (!(reason instanceof HttpError)) report(reason);
     });
     return true;
   }
 
-  /** Raises an error that carries its call stack in its message, or returns it when asked. */
+  /** Throws an error with the call stack in its message, or returns it if asked to. */
   throwErrorWithCallStack(cause: Error | string, isReturned = false): Error {
     app.logger.warn(
       'The function `Core.Error#throwErrorWithCallStack` is deprecated in 7.10. Please do not use it.',

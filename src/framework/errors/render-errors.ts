@@ -1,6 +1,6 @@
 import { app } from '../app';
 
-/** The component whose markup could not be made. */
+/** The component that failed to render. */
 export interface FailedComponent {
   name?: string;
   module?: string;
@@ -14,7 +14,10 @@ interface RenderErrorTexts {
 
 const CONTACT_SUPPORT = 'ERR_CONTACT_TECH_SUPPORT';
 
-/** What the user is told, by what was being rendered. Numbered placeholders take the field's or module's name. */
+/**
+ * The messages for the user, by what was being rendered. Numbered placeholders are filled with the field's or module's
+ * name.
+ */
 const TEXTS: Record<string, RenderErrorTexts> = {
   _renderHtml: { title: 'ERR_RENDER_FAILED_TITLE', messages: ['ERR_RENDER_FAILED_MSG', CONTACT_SUPPORT] },
   _renderField: {
@@ -34,7 +37,7 @@ const OTHER: RenderErrorTexts = {
   messages: ['ERR_INTERNAL_ERR_MSG', CONTACT_SUPPORT],
 };
 
-/** Tells the user that a part of the screen could not be shown, and why. */
+/** Tells the user that a part of the screen can't be shown, and why. */
 export function showRenderError(component: FailedComponent, kind: string, field?: { name?: string }): void {
   const { title, messages, level = 'error' } = TEXTS[kind] ?? OTHER;
   if (!TEXTS[kind]) {

@@ -13,10 +13,10 @@ declare module '../app' {
 
 const CONVERSION_PRECISION = 6;
 
-/** A point after letters belongs to the symbol ("Fr.", "Rs."), any other to the amount ("$.50"). */
+/** A period after letters belongs to the symbol ("Fr.", "Rs."), any other to the amount ("$.50"). */
 const SYMBOL_IN_FRONT = /^(?:[\p{L}/]+\.|[^\d.,-])+/u;
 
-/** Shows amounts with their currency in the user's format, reads them back, and converts them by rate. */
+/** Formats amounts with their currency in the user's format, parses them, and converts them by rate. */
 export class CurrencyHelper {
   getBaseCurrencyId(): string {
     return app.metadata.getBaseCurrencyId();
@@ -27,17 +27,20 @@ export class CurrencyHelper {
     return { ...app.metadata.getCurrency(id), currency_id: id };
   }
 
-  /** What the mapper makes of each currency, by currency id. */
+  /** Maps each currency, keyed by its id. */
   getCurrenciesSelector<Choice>(mapper: (currency: Currency) => Choice): Record<string, Choice> {
     return mapValues(app.metadata.getCurrencies(), (currency) => mapper(currency));
   }
 
-  /** The currency's symbol, or the empty text for an unknown one. */
+  /** The currency's symbol, or an empty string for an unknown currency. */
   getCurrencySymbol(currencyId: string): string {
     return app.metadata.getCurrency(currencyId)?.symbol ?? '';
   }
 
-  /** The amount with its symbol. An empty grouping separator means no groups; what is no number stays as it is. */
+  /**
+   * The amount with its symbol. An empty grouping separator turns grouping off. Values that aren't numbers are returned
+   * unchanged.
+   */
   formatAmount<Amount>(
     amount: Amount,
     currencyId = this.getBaseCurrencyId(),
@@ -71,7 +74,7 @@ export class CurrencyHelper {
     );
   }
 
-  /** Plain decimal text, or a number when asked, of an amount with or without a symbol in front. */
+  /** Parses an amount with or without a symbol in front. Returns plain decimal text, or a number if asked to. */
   unformatAmount(
     text: string,
     groupingSeparator?: string,
@@ -116,7 +119,9 @@ export class CurrencyHelper {
     return this.convertAmount(amount, this.getBaseCurrencyId(), toCurrencyId);
   }
 
-  /** A rate says how many units of a currency one unit of the base currency is worth; a missing one counts as 1. */
+  /**
+   * A rate is the number of units of a currency that equal one unit of the base currency. A missing rate counts as 1.
+   */
   convertWithRate<Amount>(amount: Amount, fromRate?: unknown, toRate?: unknown): Amount | string {
     const inBase = app.math.div(amount, orOne(fromRate), CONVERSION_PRECISION, true);
     return app.math.mul(inBase, orOne(toRate), CONVERSION_PRECISION, true);

@@ -1,4 +1,4 @@
-/** Letters of a user's date and time format, and what the date library writes for them. */
+/** Maps the letters of a user's date and time format to the date library's tokens. */
 const LIBRARY_TOKENS: Record<string, string> = {
   d: 'DD',
   m: 'MM',
@@ -12,12 +12,12 @@ const LIBRARY_TOKENS: Record<string, string> = {
 
 const DATEPICKER_TOKENS: Record<string, string> = { y: 'yy', Y: 'yyyy', m: 'mm', d: 'dd' };
 
-/** A user's format such as "m/d/Y h:ia" in the date library's tokens. */
+/** Converts a user's format such as "m/d/Y h:ia" to the date library's tokens. */
 export function convertFormat(userFormat: string): string {
   return userFormat.replace(/[dmYHhGgi]/g, (letter) => LIBRARY_TOKENS[letter] ?? letter);
 }
 
-/** A user's format in the tokens of the date picker. */
+/** Converts a user's format to the tokens of the date picker. */
 export function toDatepickerFormat(userFormat = ''): string {
   return userFormat.replace(/[yYmd]/g, (letter) => DATEPICKER_TOKENS[letter] ?? letter);
 }
@@ -37,7 +37,7 @@ const WRITERS: Record<string, (date: Date) => string | number> = {
   A: (date) => (date.getHours() < 12 ? 'AM' : 'PM'),
 };
 
-/** Writes a date letter by letter; a backslash keeps the next character. What is no date gives the empty text. */
+/** Formats a date letter by letter. A backslash escapes the next character. An invalid date gives an empty string. */
 export function formatDate(date: unknown, userFormat: string): string {
   if (!isDate(date)) return '';
   return userFormat.replace(/\\(.)|[a-z]/gi, (part, kept) => kept ?? String(WRITERS[part]?.(date) ?? part));

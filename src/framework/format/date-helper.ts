@@ -19,7 +19,7 @@ declare module '../app' {
   }
 }
 
-/** A date that can't be compared because it is none. */
+/** Thrown when a value can't be compared because it isn't a valid date. */
 export class InvalidException extends Error {
   override name = 'InvalidException';
   readonly date: unknown;
@@ -30,10 +30,13 @@ export class InvalidException extends Error {
   }
 }
 
-/** Called with a value it makes a date of the date library, without one that of now; its members do the rest. */
+/**
+ * Called with a value, it creates a date of the date library; without one, the current date. Its members are helper
+ * functions.
+ */
 export type DateHelper = ReturnType<typeof createDateHelper>;
 
-/** Makes the date service and teaches the date library the formats of this app. */
+/** Creates the date service and adds the app's formats to the date library. */
 export function createDateHelper() {
   dayjs.extend(utc);
   dayjs.extend(duration);
@@ -61,7 +64,7 @@ export function createDateHelper() {
   });
 }
 
-/** -1 when the first date is before the second, 1 when it is after, else 0. */
+/** Returns -1 if the first date is before the second, 1 if it's after, otherwise 0. */
 function compare(a: ConfigType, b: ConfigType): number {
   const invalid = [a, b].find((value) => !dayjs(value).isValid());
   if (invalid !== undefined) throw new InvalidException('Invalid date passed for comparison.', invalid);

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs';
 
-/** Month names and relative times of the languages that a server offers, loaded when a user has one of them. */
+/** Month names and relative times of the languages that servers offer. Loaded when the user has the language. */
 const LOCALES: Record<string, () => Promise<unknown>> = {
   ar: () => import('dayjs/locale/ar'),
   bg: () => import('dayjs/locale/bg'),
@@ -41,7 +41,9 @@ const LOCALES: Record<string, () => Promise<unknown>> = {
 
 let wanted = 'en';
 
-/** Makes dates speak the language, given as a server names it: "pt_BR", "en_us". English until it is loaded. */
+/**
+ * Sets the language of dates, by the server's name for it: "pt_BR", "en_us". Dates are in English until it's loaded.
+ */
 export async function setDateLocale(language: string): Promise<void> {
   const code = language.toLowerCase().replace('_', '-');
   const name = [code, code.slice(0, 2)].find((candidate) => candidate in LOCALES) ?? 'en';

@@ -1,4 +1,4 @@
-/** Letters of a user's format by the part of the date that they stand for. */
+/** The part of the date that each letter of a user's format stands for. */
 const PART_OF_LETTER = {
   m: 'month',
   n: 'month',
@@ -18,15 +18,15 @@ const PART_OF_LETTER = {
 type Letter = keyof typeof PART_OF_LETTER;
 type DatePart = (typeof PART_OF_LETTER)[Letter];
 
-/** Which letter a user's format has for each part of a date. */
+/** The letter that a user's format has for each part of a date. */
 export function parseFormat(userFormat: string): Partial<Record<DatePart, string>> {
   const letters = Array.from(userFormat).filter(isLetter);
   return Object.fromEntries(letters.map((letter) => [PART_OF_LETTER[letter], letter]));
 }
 
 /**
- * Reads text written in a user's format, by default the one that it seems to have; digits alone are milliseconds.
- * A date passes through; what can't be read, or names a day that doesn't exist, gives false.
+ * Parses text in a user's format, which is guessed if it's missing. Text that consists of digits is a time in
+ * milliseconds. Dates are returned unchanged; text that can't be parsed, or a day that doesn't exist, gives false.
  */
 export function parseDate(value: unknown, userFormat?: string): Date | false {
   if (value instanceof Date) return value;
@@ -36,7 +36,7 @@ export function parseDate(value: unknown, userFormat?: string): Date | false {
   return /^\d+$/.test(text) ? new Date(Number(text)) : false;
 }
 
-/** A user's format that fits the text, or false. */
+/** Guesses the user's format of a text. Returns false if none fits. */
 export function guessFormat(text: unknown): string | false {
   if (typeof text !== 'string') return false;
   const [date = '', ...time] = text.split(' ');
@@ -81,7 +81,7 @@ function toWholeDay(hours = 0, text: string): number {
   return /am$/i.test(text) && hours === 12 ? 0 : hours;
 }
 
-/** Makes the date once from all its parts: set one by one, 29 February would fall into the wrong year. */
+/** Creates the date from all parts at once: if they were set one by one, 29 February would end up in the wrong year. */
 function toDate({ year = 1970, month = 1, day = 1, hours = 0, minutes = 0, seconds = 0 }): Date | false {
   const isDay =
     year > 0 && month >= 1 && month <= 12 && day >= 1 && day <= new Date(year, month, 0).getDate();
@@ -97,13 +97,13 @@ function isLetter(letter: string): letter is Letter {
 
 const ISO_DAY = /^\d{4}-?(0[1-9]|1[0-2])-?(0[1-9]|[12]\d|3[01])/;
 
-/** Whether the text is an ISO 8601 date, alone or with a time. */
+/** Whether the text is an ISO 8601 date, with or without a time. */
 export function isIso(text: string): boolean {
   const rest = text.replace(ISO_DAY, '');
   return rest !== text && (!rest || /[T+Z ]/.test(text));
 }
 
-/** An ISO 8601 text cut to date and time, without fractions and time zone. */
+/** Shortens an ISO 8601 text to date and time, without fractions and time zone. */
 export function stripIsoTimeDelimterAndTZ(text: string): string {
   return text.replace('T', ' ').slice(0, 19);
 }

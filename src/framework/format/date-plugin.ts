@@ -6,18 +6,18 @@ import { convertFormat } from './date-formats';
 
 declare module 'dayjs' {
   interface Dayjs {
-    /** The date in the user's format, with the time unless told otherwise. */
+    /** The date in the user's format. Includes the time unless `dateOnly` is set. */
     formatUser(dateOnly?: boolean, user?: User): string;
-    /** The date as the server writes it, with the time unless told otherwise. */
+    /** The date in the server's format. Includes the time unless `dateOnly` is set. */
     formatServer(dateOnly?: boolean): string;
-    /** Whether the date lies between two others; they belong to the span unless told otherwise. */
+    /** Whether the date is between two others. The two dates are included by default. */
     isBetween(start: ConfigType, end: ConfigType, inclusive?: boolean): boolean;
   }
 }
 
 const SERVER_DATE_FORMAT = 'YYYY-MM-DD';
 
-/** What a duration is told in, with the labels for one and for several. */
+/** The units in which a duration is shown, with their singular and plural labels. */
 const DURATION_PARTS: { count: (duration: Duration) => number; one: string; several: string }[] = [
   { count: (span) => Math.floor(span.asDays()), one: 'LBL_DURATION_DAY', several: 'LBL_DURATION_DAYS' },
   { count: (span) => span.hours(), one: 'LBL_DURATION_HOUR', several: 'LBL_DURATION_HOURS' },
@@ -32,7 +32,7 @@ export function getUserTimeFormat(user = app.user): string {
   return convertFormat(user.getPreference('timepref') || 'H:i');
 }
 
-/** Teaches the date library the user's and the server's formats, and its durations to speak in words. */
+/** Adds the user's and the server's formats to the date library, and describes durations in words. */
 export const userFormats: PluginFunc = (_options, DayjsClass) => {
   Object.assign(DayjsClass.prototype, { formatUser, formatServer, isBetween });
   const durations: Duration = Object.getPrototypeOf(dayjs.duration(0));
@@ -56,7 +56,7 @@ function isBetween(this: Dayjs, start: ConfigType, end: ConfigType, inclusive = 
   return this.isAfter(start) && this.isBefore(end);
 }
 
-/** "1 day 2 hours" in the user's language; less than a minute is the empty text. */
+/** "1 day 2 hours" in the user's language. Less than a minute gives an empty string. */
 function describeDuration(duration: Duration): string {
   return DURATION_PARTS.map((part) => ({ ...part, count: part.count(duration) }))
     .filter(({ count }) => count > 0)

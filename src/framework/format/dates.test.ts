@@ -11,7 +11,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-describe('reading', () => {
+describe('parses dates', () => {
   test.each([
     ['02/29/2024', 'm/d/Y', new Date(2024, 1, 29)],
     ['29.02.2024 9.30', 'd.m.Y H.i', new Date(2024, 1, 29, 9, 30)],
@@ -25,7 +25,7 @@ describe('reading', () => {
     expect(app.date.parse(text, format)).toEqual(date);
   });
 
-  test('digits alone are milliseconds', () => {
+  test('treats digits as milliseconds', () => {
     expect(app.date.parse('86400000')).toEqual(new Date(86400000));
   });
 });
@@ -59,14 +59,14 @@ test.each([
   expect(app.date.getRelativeTimeLabel(new Date(seconds * 1000))).toEqual({ str, value });
 });
 
-test('writes dates in the letters of a user format', () => {
+test('formats dates with the letters of a user format', () => {
   const date = new Date(2024, 1, 9, 0, 5, 7);
   expect(app.date.format(date, 'n/j/Y g:i:s A \\a\\t h')).toBe('2/9/2024 12:05:07 AM at 12');
   expect(app.date.format('2024-02-09', 'Y')).toBe('');
   expect(app.date.convertFormat('g:i a, d.m.Y')).toBe('h:mm a, DD.MM.YYYY');
 });
 
-test('speaks the language of the user, and to the server always the same', async () => {
+test('formats dates in the language of the user, but always the same way for the server', async () => {
   await app.date.locale('de_DE');
   const day = app.date('2024-03-09');
   expect(day.format('MMMM')).toBe('März');
@@ -75,19 +75,19 @@ test('speaks the language of the user, and to the server always the same', async
   expect(app.date(day.toDate()).format('MMMM')).toBe('March');
 });
 
-test('a span includes its ends unless told otherwise', () => {
+test('a range includes its ends by default', () => {
   const start = app.date('2024-02-29');
   expect(start.isBetween(start, '2024-03-01')).toBe(true);
   expect(start.isBetween(start, '2024-03-01', false)).toBe(false);
 });
 
-test('durations are told in days, hours and minutes', () => {
+test('describes durations in days, hours and minutes', () => {
   const HOUR = 3600 * 1000;
   expect(app.date.duration(26 * HOUR + 30_000).format()).toBe('1 LBL_DURATION_DAY 2 LBL_DURATION_HOURS');
   expect(app.date.duration(59_000).format()).toBe('');
 });
 
-test('a value that is no date cannot be compared', () => {
+test('throws when comparing an invalid date', () => {
   expect(app.date.compare('2024-02-29', '2024-03-01')).toBe(-1);
   expect(() => app.date.compare('2024-02-29', 'soon')).toThrow('Invalid date passed for comparison.');
 });

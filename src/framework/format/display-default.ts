@@ -19,8 +19,8 @@ const KEYWORDS: Record<string, (base: Dayjs) => Dayjs> = {
 };
 
 /**
- * The date that a field's default stands for: "now", "+2 weeks", "next monday", each with a time if wanted, as in
- * "+1 day&06:00pm". Nothing for text that says none of these; empty text stays.
+ * The date for a field's default value: "now", "+2 weeks", "next monday", each with an optional time, as in "+1
+ * day&06:00pm". Returns nothing for unknown text; an empty string is returned unchanged.
  */
 export function parseDisplayDefault(expression: string, baseDate?: Date): Date | string | undefined {
   if (!expression) return expression;

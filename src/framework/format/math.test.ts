@@ -21,7 +21,7 @@ test.each([
   expect(result).toBe(expected);
 });
 
-test('amounts differ when the user can see it', () => {
+test('amounts differ only if the user can see the difference', () => {
   Object.assign(app, {
     user: { getPreference: () => undefined },
     metadata: { getConfig: () => ({ defaultCurrencySignificantDigits: 3 }) },

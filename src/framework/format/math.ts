@@ -8,7 +8,7 @@ declare module '../app' {
   }
 }
 
-/** Arithmetic with decimals, as `calculate` does it. */
+/** Decimal arithmetic, based on `calculate`. */
 export class MathHelper {
   round<A>(value: A, precision?: number, fixed?: boolean): A | string {
     return this._math('round', value, 0, precision, fixed);
@@ -30,7 +30,7 @@ export class MathHelper {
     return this._math('div', a, b, precision, fixed);
   }
 
-  /** Whether two amounts still differ when shown with the given decimals, by default the user's. */
+  /** Whether two amounts differ when they're shown with the given number of decimals, by default the user's. */
   isDifferentWithPrecision(a: unknown, b: unknown, precision?: number): boolean {
     const wanted = precision || app.user.getPreference('decimal_precision');
     const decimals = completeNumberFormat({ precision: wanted }).precision;

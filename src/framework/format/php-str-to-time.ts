@@ -7,7 +7,7 @@ type Step = (date: Dayjs, match: RegExpExecArray) => Dayjs;
 
 const OFFSETS: Record<string, number> = { next: 1, last: -1, this: 0 };
 
-/** What such a text is made of, in the order in which the parts are tried. Each moves the date on. */
+/** The expressions that a text can contain, in the order in which they're tried. Each one changes the date. */
 const PARTS: [pattern: RegExp, step: Step][] = [
   [/^now/, (date) => date],
   [/^(?:today|midnight)/, (date) => date.startOf('day')],
@@ -37,8 +37,8 @@ function moveToMonthEnd(date: Dayjs, [, end, which = 'this']: RegExpExecArray): 
 }
 
 /**
- * Reads a date as servers write it, relative ones such as "-7 DAY" or "first day of next month" included. Gives
- * seconds since 1970, false when the text can't be read. Days are UTC days.
+ * Parses a date as servers write it, including relative ones such as "-7 DAY" or "first day of next month". Returns
+ * seconds since 1970, or false if the text can't be parsed. Days are UTC days.
  */
 export function phpStrToTime(text: string): number | false {
   const time = /^\s*\d{4}-\d\d-\d\d/.test(text) ? dayjs.utc(text).valueOf() : readRelative(text);

@@ -4,7 +4,7 @@ const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 const YEAR = 365 * DAY;
 
-/** Names of distances in time, each up to its limit; with a unit its count is part of the text. */
+/** Names of time spans, each up to its limit. If a span has a unit, its text contains the number of units. */
 const DISTANCES: { below: number; name: string; unit?: number }[] = [
   { below: MINUTE, name: 'SECONDS', unit: SECOND },
   { below: 2 * MINUTE, name: 'MINUTE' },
@@ -19,11 +19,11 @@ const DISTANCES: { below: number; name: string; unit?: number }[] = [
 export interface RelativeTimeLabel {
   /** Key of the label. */
   str: string;
-  /** Number that the label takes. */
+  /** Number to insert into the label. */
   value?: number;
 }
 
-/** Which label says how far the date is from now. */
+/** The label for the distance between the date and now. */
 export function getRelativeTimeLabel(date: Date): RelativeTimeLabel {
   const remaining = date.getTime() - Date.now();
   const distance = Math.abs(remaining);

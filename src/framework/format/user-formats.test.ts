@@ -90,7 +90,7 @@ describe.each(Object.entries(USERS))('%s', (_who, { preferences, formats }) => {
     app.user.set({ preferences });
   });
 
-  test('sees dates, amounts and names in their own format', () => {
+  test('formats dates, amounts and names for each user', () => {
     const moment = app.date('2024-02-29 14:05:30');
     expect({
       date: moment.formatUser(true),
@@ -101,7 +101,7 @@ describe.each(Object.entries(USERS))('%s', (_who, { preferences, formats }) => {
     }).toEqual(formats);
   });
 
-  test('types dates and amounts in their own format', () => {
+  test('parses dates and amounts in the format of each user', () => {
     const format = `${preferences.datepref ?? 'Y-m-d'} ${preferences.timepref ?? 'H:i'}`;
     expect(parseDate(formats.time, format)).toEqual(new Date(2024, 1, 29, 14, 5));
     expect(app.currency.unformatAmountLocale(formats.amount, true)).toBe(1234567.5);
@@ -109,18 +109,18 @@ describe.each(Object.entries(USERS))('%s', (_who, { preferences, formats }) => {
   });
 });
 
-test('names leave nothing behind where a part is missing, and only persons have one', () => {
+test('missing parts of a name leave no gaps, and only persons have a name', () => {
   app.user.setPreference('default_locale_name_format', 'l, f');
   expect(formatNameLocale({ last_name: 'Long' })).toBe('Long');
   expect(formatNameModel('Accounts', person)).toBe('');
 });
 
-test('text that is no number is not read as one', () => {
+test('does not parse text that is not a number', () => {
   expect(unformatNumberStringLocale('about 12')).toBe('');
   expect(unformatNumberStringLocale('1.2.3', true)).toBeNaN();
 });
 
-test('an empty grouping separator means no groups when writing, and the usual ones when reading', () => {
+test('an empty grouping separator turns grouping off when formatting, but the default applies when parsing', () => {
   app.user.set({
     preferences: { number_grouping_separator: '', decimal_separator: '.', decimal_precision: 2 },
   });

@@ -1,13 +1,12 @@
-/** What a label's placeholders are filled from: named values, a list for numbered ones, or a single value. */
+/** The values for a label's placeholders: an object for named ones, a list for numbered ones, or a single value. */
 export type LabelContext = Record<string, unknown> | readonly unknown[] | string | number;
 
-/** {name}, {{name}} and {{{name}}}: labels of the app, of its label files and of the server. */
+/** {name}, {{name}} and {{{name}}}: the app, its label files and the server each use a different form. */
 const PLACEHOLDER = /(\{{1,3})\s*(\w+)\s*(\}{1,3})/g;
 
 /**
- * Puts values into a label's placeholders, as text: the template that shows the label escapes it. A single
- * value fills {0} and {{this}}. Only braces that come in twos or threes are surely placeholders, so a name in
- * single braces stays when there is no value for it.
+ * Fills a label's placeholders with text. The template that shows the label escapes it. A single value fills {0} and
+ * {{this}}. A name in single braces may not be a placeholder, so it stays if there is no value for it.
  */
 export function fillPlaceholders(text: string, context: LabelContext): string {
   const values = new Map(

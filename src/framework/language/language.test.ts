@@ -49,14 +49,14 @@ test.each<[...Parameters<Language['get']>, text: string]>([
   expect(lang.get(key, module, context)).toBe(text);
 });
 
-test('gives lists as texts by key and as keys in order', () => {
+test('returns lists as texts by key and as ordered keys', () => {
   expect(lang.getAppListStrings('reminders')).toEqual({ 60: '1 minute', 900: '15 minutes' });
   expect(lang.getAppListKeys('reminders')).toEqual(['900', '60']);
   expect(lang.getAppListStrings('weekdays')).toEqual({ 0: 'Sunday', 1: 'Monday' });
   expect(lang.getAppListStrings('toString')).toEqual({});
 });
 
-test('names modules by the lists, then by their own labels', () => {
+test('takes module names from the lists first, then from the labels of the module', () => {
   expect(lang.getModuleName('Calls')).toBe('Phone call');
   expect(lang.getModuleName('Calls', { plural: true })).toBe('Phone calls');
   expect(lang.getModuleName('Accounts')).toBe('Account');
@@ -64,7 +64,7 @@ test('names modules by the lists, then by their own labels', () => {
   expect(lang.getModuleName('Unknown')).toBe('Unknown');
 });
 
-test('tells the screens to read their labels again once those of a new language are there', () => {
+test('tells the screens to update their labels when those of a new language have loaded', () => {
   const onChange = vi.fn();
   const callback = vi.fn();
   const sync = vi.spyOn(app, 'sync').mockImplementation((options) => options?.callback?.('failed'));

@@ -15,23 +15,23 @@ export type TextDirection = 'ltr' | 'rtl';
 
 export interface ModuleNameOptions {
   plural?: boolean;
-  /** Shown when the server names no such module; the module's key when not given. */
+  /** Returned if the server has no name for the module. Defaults to the module's key. */
   defaultValue?: string;
 }
 
-/** The labels and lists of texts in the user's language. */
+/** The labels and option lists in the user's language. */
 export class Language {
   #current?: string;
   #default?: string;
   #direction: TextDirection = 'ltr';
 
-  /** The text of a label: the module's, else the app's, else the key itself. */
+  /** The text of a label: the module's, or the app's, or the key itself. */
   get(key: string, module?: string, context?: LabelContext): string {
     const text = (module && this.getModString(key, module)) || this.getAppString(key) || key;
     return fill(text, context);
   }
 
-  /** An application label, or nothing. */
+  /** An application label, or undefined. */
   getAppString(key: string, context?: LabelContext): string | undefined {
     return fill(lookUp(this.getAppStrings(), key), context);
   }
@@ -40,7 +40,7 @@ export class Language {
     return app.metadata.getStrings('app_strings');
   }
 
-  /** A label of a module, or nothing. */
+  /** A module's label, or undefined. */
   getModString(key: string, module: string, context?: LabelContext): string | undefined {
     return fill(lookUp(this.getModStrings(module), key), context);
   }
@@ -49,18 +49,18 @@ export class Language {
     return lookUp(app.metadata.getStrings('mod_strings'), module) ?? {};
   }
 
-  /** The texts of a list by key; empty for an unknown list. For their order ask `getAppListKeys`. */
+  /** The texts of an option list by key. Empty for an unknown list. Call `getAppListKeys` for their order. */
   getAppListStrings(name: string): Record<string, string> {
     const list = findList(name);
     return Array.isArray(list) ? Object.fromEntries(toPairs(list)) : list;
   }
 
-  /** The keys of a list in the order in which they are offered. */
+  /** The keys of an option list in display order. */
   getAppListKeys(name: string): string[] {
     return toPairs(findList(name)).map(([key]) => key);
   }
 
-  /** The name under which a module is shown. */
+  /** The display name of a module. */
   getModuleName(module: string, { plural = false, defaultValue = module }: ModuleNameOptions = {}): string {
     const name = plural
       ? lookUp(this.getAppListStrings('moduleList'), module) || this.getModString('LBL_MODULE_NAME', module)
@@ -70,7 +70,7 @@ export class Language {
     return name || defaultValue;
   }
 
-  /** The language of the labels in force, or nothing before one is set. */
+  /** The language of the current labels, or undefined before it is set. */
   getLanguage(): string | undefined {
     return this.#current;
   }
@@ -80,7 +80,7 @@ export class Language {
     app.date.locale(language);
   }
 
-  /** The server's own language, for users whose language it doesn't have. */
+  /** The server's default language, for users whose language the server doesn't have. */
   getDefaultLanguage(): string | undefined {
     return this.#default;
   }
@@ -89,12 +89,12 @@ export class Language {
     this.#default = language;
   }
 
-  /** Keeps the language that the server has accepted for the user; its labels come with the next sync. */
+  /** Stores the language that the server has accepted for the user. The next sync loads its labels. */
   updateLanguage(language: string): void {
     app.cache.set('lang', language);
   }
 
-  /** Switches the app to another language: tells the server, then loads the labels. */
+  /** Changes the app's language: tells the server, then loads the labels. */
   setLanguage(language: string, callback?: (error?: unknown) => void): void {
     const done = (error?: unknown) => {
       if (!error) app.trigger('app:locale:change');

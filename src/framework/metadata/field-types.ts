@@ -1,4 +1,4 @@
-/** Type that the server gives a field to the type that the app shows it with. */
+/** Maps the server's field types to the app's. */
 export const FIELD_TYPES: Record<string, string> = {
   varchar: 'text',
   datetime: 'datetimecombo',

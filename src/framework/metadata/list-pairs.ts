@@ -1,6 +1,6 @@
 import type { ListStrings } from './metadata-types';
 
-/** The entries of a list of texts in their order. A list without keys of its own is keyed by position. */
+/** The entries of an option list in their order. If the list has no keys, the index is the key. */
 export function toPairs(list: ListStrings): [key: string, text: string][] {
   if (!Array.isArray(list)) return Object.entries(list);
   return list.map((entry, index) =>

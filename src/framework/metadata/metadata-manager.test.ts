@@ -14,7 +14,7 @@ import { MetadataManager, type MetadataSyncOptions } from './metadata-manager';
 import type { LabelFile, Metadata } from './metadata-types';
 import { surroundings } from './reduction/test-reduction';
 
-/** What the server answers: its metadata, and the label file of each language or nothing. */
+/** The server's responses: its metadata, and the labels per language. A language without labels is missing. */
 const server = {
   metadata: {} as Metadata,
   labels: {} as Record<string, LabelFile>,
@@ -73,12 +73,12 @@ beforeEach(() => {
   });
 });
 
-/** Ends with the error of the sync, if any. */
+/** Resolves with the error of the sync, if any. */
 function sync(options?: MetadataSyncOptions): Promise<unknown> {
   return new Promise((resolve) => app.metadata.sync(resolve, options));
 }
 
-test('takes the first answer, and later ones when the server has something new', async () => {
+test('stores the first response, and later ones only if the server has new metadata', async () => {
   expect(await sync()).toBeUndefined();
   expect(app.lang.get('LBL_OK')).toBe('Fine');
   expect(app.metadata.getField({ module: 'Accounts', name: 'name' })).toMatchObject({ type: 'name' });
@@ -96,14 +96,14 @@ test('takes the first answer, and later ones when the server has something new',
   expect(app.metadata.getHash()).toBe('second');
 });
 
-test('loads the labels of another language though nothing else has changed', async () => {
+test('loads the labels of another language even if nothing else has changed', async () => {
   await sync();
   await sync({ language: 'de_DE', forceRefresh: true });
   expect(app.lang.get('LBL_OK')).toBe('Gut');
   expect(app.lang.getLanguage()).toBe('de_DE');
 });
 
-test("gives the server's language to a user whose language it lacks", async () => {
+test('users whose language the server lacks get the default language of the server', async () => {
   app.user.set({ id: 'ann', preferences: { language: 'fr_FR' } });
   let finish: UserCallback | undefined;
   const updateLanguage = vi.spyOn(app.user, 'updateLanguage').mockImplementation((_language, callback) => {
@@ -111,14 +111,14 @@ test("gives the server's language to a user whose language it lacks", async () =
   });
   const end = sync();
   await expect.poll(() => updateLanguage).toHaveBeenCalledWith('en_us', expect.anything());
-  // Requests that go out before the server has answered would carry an old hash.
+  // The sync must still be running: requests sent before the server has answered would carry the old hash.
   expect(app.metadata.isSyncing()).toBe(true);
   finish?.();
   expect(await end).toBeUndefined();
   expect(app.lang.getLanguage()).toBe('en_us');
 });
 
-test('an answer without anything is no answer of an old server', async () => {
+test('treats an empty response as that of an old server', async () => {
   server.metadata = {};
   expect(await sync()).toMatchObject({ code: 'sync_failed' });
 });
@@ -132,7 +132,7 @@ test.each([
   expect(app.metadata.get()).toEqual({});
 });
 
-test("keeps what it has when the labels can't be read, and takes the next answer", async () => {
+test('keeps its metadata when the labels are invalid, and accepts the next response', async () => {
   const { labels } = server;
   server.labels = {};
   const error = await sync();
@@ -145,7 +145,7 @@ test("keeps what it has when the labels can't be read, and takes the next answer
   expect(app.metadata.getModule('Accounts')).toBeDefined();
 });
 
-test('keeps what it has, also for the next start, when the new metadata is broken', async () => {
+test('keeps its metadata, also for the next start, when the new metadata is broken', async () => {
   await sync();
   const before = structuredClone(app.metadata.get());
   server.metadata._hash = 'broken';
@@ -166,7 +166,7 @@ const fields = { name: { name: 'name', type: 'name' }, city: { name: 'city', typ
 const panel = { fields: ['name', 'city'] };
 const edit = (panels: unknown) => ({ edit: { meta: { panels } } });
 
-/** Accounts with something else than usual. */
+/** Accounts with one invalid or unusual part. */
 const accounts = (odd: object) => ({ modules: { Accounts: { fields, views: edit([panel]), ...odd } } });
 
 test.each<[what: string, odd: object, path: string]>([
@@ -190,7 +190,7 @@ test.each<[what: string, odd: object, path: string]>([
     accounts({ dropdownViews: { edit: { city: { Rome: edit([{}]).edit, Oslo: edit([panel]).edit } } } }),
     'modules.Accounts.dropdownViews.edit.city.Rome.meta.panels.0',
   ],
-])('%s costs nothing but itself', async (_what, odd, path) => {
+])('%s does not affect anything else', async (_what, odd, path) => {
   const currencies = { eur: { rate: 2 } };
   Object.assign(server.metadata, structuredClone({ ...accounts({}), currencies, ...odd }));
   expect(await sync()).toBeUndefined();
@@ -204,7 +204,7 @@ test.each<[what: string, odd: object, path: string]>([
   expect(warnings).toEqual(path ? [`Left out metadata.${path}, which the app can't read`] : []);
 });
 
-test('notices that another tab has stored newer metadata', async () => {
+test('notices when another tab has stored newer metadata', async () => {
   await sync();
   expect(app.metadata.isOutdated()).toBe(false);
   app.cache.set('meta:hash', 'second');
@@ -213,7 +213,7 @@ test('notices that another tab has stored newer metadata', async () => {
   expect(app.metadata.isOutdated()).toBe(false);
 });
 
-test('replaces the members that the server names and lays the others over what is there', () => {
+test('replaces the members that the server names and merges the others', () => {
   const { metadata } = app;
   metadata.set({ _hash: '_base_', currencies: { a: {}, b: {} }, labels: { a: 'a', b: 'b' } });
   metadata.set({
@@ -239,7 +239,7 @@ test('starts with the metadata of the last run, unchanged', () => {
   expect(app.metadata.get()).toEqual(before);
 });
 
-test('takes names for names', () => {
+test('treats names such as "__proto__" as plain names', () => {
   const modules = JSON.parse('{"__proto__": {"fields": {}, "color": "red"}, "constructor": {"fields": {}}}');
   app.metadata.set({ _hash: 'odd', modules, modules_info: JSON.parse('{"__proto__": {"visible": true}}') });
   expect(app.metadata.getModule('toString')).toBeUndefined();

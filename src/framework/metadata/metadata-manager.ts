@@ -16,24 +16,24 @@ import { dropSupersededModules } from './reduction/superseded-modules';
 declare module '../app' {
   interface Services {
     metadata: MetadataManager;
-    /** What the app knows before the first sync. A server's metadata is laid over a copy of it. */
+    /** The app's metadata before the first sync. A server's metadata is merged into a copy of it. */
     baseMetadata: Metadata;
-    /** Application labels that stay though no metadata names them. */
+    /** Application labels to keep even if no metadata uses them. */
     _app_strings: string[];
-    /** Lists of texts that stay though no field names them. */
+    /** Option lists to keep even if no field uses them. */
     _app_list_strings: string[];
-    /** Module labels that stay in every module. */
+    /** Labels to keep in every module. */
     _mod_strings: string[];
   }
 }
 
 export interface MetadataSyncOptions {
   getPublic?: boolean;
-  /** The parts to ask for; those of the configuration when not given. */
+  /** The types of metadata to request. Defaults to those of the configuration. */
   metadataTypes?: string[];
   params?: Record<string, unknown>;
   language?: string;
-  /** Takes the server's metadata over though the app has it. */
+  /** Applies the server's metadata even if the app already has it. */
   forceRefresh?: boolean;
 }
 
@@ -41,21 +41,21 @@ const DATA_KEY = 'meta:data';
 const HASH_KEY = 'meta:hash';
 const PUBLIC_HASH_KEY = 'meta:public:hash';
 
-/** Keeps the server's description of modules, fields, views, labels and currencies, here and in the cache. */
+/** Stores the server's modules, fields, views, labels and currencies, in memory and in the cache. */
 export class MetadataManager extends MetadataReader {
-  /** Type that the server gives a field to the type that the app shows it with. */
+  /** Maps the server's field types to the app's. */
   readonly fieldTypeMap = { ...FIELD_TYPES };
-  /** The hash keys of the kinds of metadata that came from the server since the start. */
+  /** The hash keys of the metadata that the server has sent since the start. */
   readonly #applied = new Set<string>();
   #isSyncing = false;
 
-  /** Takes up the metadata of the last run. */
+  /** Loads the metadata of the last run from the cache. */
   init(): void {
     const cached = app.config.cacheMeta ? app.cache.get(DATA_KEY) : undefined;
     if (cached) this.#apply(cached as Metadata, false, false); // `set` wrote it
   }
 
-  /** The hash by which the server knows the metadata that the app holds. */
+  /** The hash that tells the server which metadata the app has. */
   getHash(isPublic = false): string {
     return String(app.cache.get(getHashKey(isPublic)) || this.metadata._hash || '');
   }
@@ -64,7 +64,7 @@ export class MetadataManager extends MetadataReader {
     return this.#isSyncing;
   }
 
-  /** Downloads metadata and labels when the server has others than the app. */
+  /** Downloads metadata and labels if the server's are newer than the app's. */
   sync(callback?: (error?: unknown) => void, options: MetadataSyncOptions = {}): void {
     this.#isSyncing = true;
     this.#refresh(options).then(
@@ -73,7 +73,7 @@ export class MetadataManager extends MetadataReader {
     );
   }
 
-  /** Whether another tab of the same browser has stored newer metadata or preferences. */
+  /** Whether another tab of the browser has stored newer metadata or preferences. */
   isOutdated(): boolean {
     const differ = (stored: unknown, own: unknown) => Boolean(stored && own && stored !== own);
     const hasNewMetadata =
@@ -83,14 +83,16 @@ export class MetadataManager extends MetadataReader {
     );
   }
 
-  /** Reduces metadata to what the app supports and stores it, over what is there or in its place. */
+  /**
+   * Reduces metadata to what the app supports, then merges it into the stored metadata, or replaces that with `reset`.
+   */
   set(metadata: Metadata, isPublic = false, reset = false): void {
     const previous = this.metadata;
     const hash = this.getHash();
     try {
       this.#apply(metadata, isPublic, reset);
     } catch (error) {
-      // Metadata that the app can't read must not cost it what it has.
+      // If the app can't read the new metadata, it keeps the previous one.
       this.metadata = previous;
       app.cache.set(HASH_KEY, hash);
       throw error;
@@ -99,7 +101,7 @@ export class MetadataManager extends MetadataReader {
     }
   }
 
-  /** There is metadata that the next start can take up. */
+  /** Whether metadata is cached for the next start. */
   isCached(): boolean {
     return app.cache.has(DATA_KEY);
   }
@@ -131,7 +133,7 @@ export class MetadataManager extends MetadataReader {
     this.#applied.add(getHashKey(isPublic));
   }
 
-  /** Only what came from the server in this run counts: the first answer after the start is always taken. */
+  /** Only compare with metadata that the server has sent since the start: the first response is always applied. */
   #isUnchanged({ _hash }: Metadata, isPublic: boolean): boolean {
     return this.#applied.has(getHashKey(isPublic)) && this.getHash(isPublic) === _hash;
   }
@@ -162,8 +164,8 @@ export class MetadataManager extends MetadataReader {
   }
 
   /**
-   * Another server's metadata must not show through: the new one goes over what the app ships. The cache keeps the old one
-   * until the new one is written: the phone can end the app in between.
+   * Metadata of another server must not remain, so the new metadata is merged into the app's own. The cache keeps the
+   * old metadata until the new one is stored, because the phone can close the app in between.
    */
   #makeRoom(metadata: Metadata): void {
     const current = this.getHash();

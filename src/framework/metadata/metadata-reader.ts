@@ -22,8 +22,8 @@ import { flattenViewFields, mapByName } from './view-field-maps';
 const BASE_CURRENCY = '-99';
 
 /**
- * Answers what the rest of the app asks of the metadata. Answers are the stored objects: build a new object
- * rather than change one.
+ * Reads the metadata for the rest of the app. It returns the stored objects, so callers must copy them instead of
+ * changing them.
  */
 export class MetadataReader {
   protected metadata: Metadata = {};
@@ -44,7 +44,7 @@ export class MetadataReader {
     return part ? lookUp(metadata, part) : metadata;
   }
 
-  /** The definition of one field, or of every field of the module. */
+  /** The definition of one field, or of all fields of the module. */
   getField(options: { module: string; name: string }): FieldDefinition | undefined;
   getField(options: { module: string; name?: undefined }): FieldDefinitions;
   getField({
@@ -59,7 +59,7 @@ export class MetadataReader {
     return name ? lookUp(fields, name) : fields;
   }
 
-  /** A view of the module, else of the module that the screen was loaded for, else of no module. */
+  /** A view of the module. If it has none, the view of `loadModule` is used, then the global one. */
   getView(module: string | undefined, view: string, loadModule?: string): ViewMetadata | undefined;
   getView(module?: string): Record<string, ComponentEntry<ViewMetadata>>;
   getView(module?: string, view?: string, loadModule?: string): unknown {
@@ -67,7 +67,7 @@ export class MetadataReader {
     return view ? findMeta(view, views, this.#getComponents('views', loadModule)) : views;
   }
 
-  /** A layout, found in the same way as a view. */
+  /** A layout, with the same fallbacks as a view. */
   getLayout(module: string | undefined, layout: string, loadModule?: string): LayoutMetadata | undefined;
   getLayout(module?: string): Record<string, ComponentEntry<LayoutMetadata>>;
   getLayout(module?: string, layout?: string, loadModule?: string): unknown {
@@ -75,7 +75,7 @@ export class MetadataReader {
     return layout ? findMeta(layout, layouts, this.#getComponents('layouts', loadModule)) : layouts;
   }
 
-  /** The fields of a view's panel by name; a fieldset counts as its fields unless told otherwise. */
+  /** The fields of a view's panel by name. Fieldsets are replaced by their fields by default. */
   getViewFields(options: {
     module: string;
     view: string;
@@ -86,7 +86,7 @@ export class MetadataReader {
     return shouldIncludeSubfields ? flattenViewFields(fields) : mapByName(fields);
   }
 
-  /** What a view shows for each value of a dropdown; a new record is shown as one that is edited. */
+  /** The views that depend on the value of a dropdown. New records use the edit view. */
   getDropdownViews(module?: string): DropdownViews | null;
   getDropdownViews(module: string | undefined, view: string): DropdownViews[string] | null;
   getDropdownViews(module?: string, view?: string): DropdownViews | DropdownViews[string] | null {
@@ -95,7 +95,7 @@ export class MetadataReader {
     return found ?? null;
   }
 
-  /** The names of the modules that pass the filters. */
+  /** The names of the modules that match the filters. */
   getModuleNames(options: ModuleNamesOptions = {}): string[] {
     return getModuleNames(this.metadata.modules_info, options);
   }
@@ -124,12 +124,12 @@ export class MetadataReader {
     return lookUp(this.metadata.currencies, id);
   }
 
-  /** The currency that all others are converted through. */
+  /** The currency through which all others are converted. */
   getBaseCurrencyId(): string {
     return BASE_CURRENCY;
   }
 
-  /** The operators that filters offer for each type of field. */
+  /** The filter operators for each field type. */
   getFilterOperators(module = ''): FilterOperators {
     return {
       ...this.metadata.filters?.operators?.meta,
@@ -137,7 +137,7 @@ export class MetadataReader {
     };
   }
 
-  /** Which keys of a list the user's role is offered, in order; empty when all of them are. */
+  /** The keys of a list that the user's role allows, in order. Empty if all are allowed. */
   getEditableDropdownFilter(list: string): [key: string, offered: boolean][] | Record<string, never> {
     return lookUp(this.metadata.editable_dropdown_filters, list) ?? {};
   }
@@ -150,7 +150,7 @@ export class MetadataReader {
     return this.metadata.module_tab_map ?? {};
   }
 
-  /** The module under whose tab a module is shown. */
+  /** The module whose tab is active when this module is shown. */
   getTabMappedModule(module: string): string {
     return lookUp(this.getModuleTabMap(), module) ?? module;
   }

@@ -5,7 +5,7 @@ import { buildUrl } from '../utils';
 import { lookUp } from './look-up';
 import type { LabelFile, Metadata } from './metadata-types';
 
-/** Ends a sync when the server has no metadata or labels to give. */
+/** Reported when the server returns no metadata or labels. */
 export const SYNC_FAILED = { code: 'sync_failed', label: 'ERR_SYNC_FAILED' };
 
 export function requestMetadata(request: Omit<MetadataRequest, 'callbacks'>): Promise<Metadata | undefined> {
@@ -14,16 +14,16 @@ export function requestMetadata(request: Omit<MetadataRequest, 'callbacks'>): Pr
   });
 }
 
-/** Reads the labels in the user's language, which becomes the language of the app. */
+/** Loads the labels in the user's language and makes it the language of the app. */
 export async function requestLabels(metadata: Metadata, wanted?: string): Promise<LabelFile> {
   const files = metadata.ordered_labels ?? metadata.labels ?? {};
   const language = await chooseLanguage(files, wanted);
   const file = lookUp(files, language);
   if (!file) throw SYNC_FAILED;
   const labels = await app.api.callAsync('read', buildUrl(file)).catch(failSync);
-  // Only now: a language without its labels would look as if nothing were left to load.
+  // Don't set the language earlier: without its labels, the next sync would assume that they're loaded.
   app.lang.setCurrentLanguage(language);
-  // Like all metadata, labels are taken as the server sends them.
+  // Like all metadata, labels aren't checked.
   return labels as LabelFile;
 }
 
@@ -31,7 +31,7 @@ async function chooseLanguage(files: Record<string, string>, wanted?: string): P
   const { default: fallback = '' } = files;
   app.lang.setDefaultLanguage(fallback);
   const language = [wanted, app.user.getLanguage()].find((code) => code && lookUp(files, code));
-  // The answer brings the hash that later requests carry. A failure is reported, and ends no sync.
+  // The response contains the hash for later requests. A failure is reported but doesn't stop the sync.
   if (!language && fallback && app.user.id) {
     await new Promise((resolve) => app.user.updateLanguage(fallback, resolve));
   }

@@ -1,4 +1,4 @@
-/** A field of a module, as the server describes it. Members that the app does not read pass through. */
+/** A field of a module, as the server describes it. Members that the app doesn't read are kept. */
 export interface FieldDefinition {
   name: string;
   type?: string;
@@ -15,20 +15,20 @@ export interface FieldDefinition {
   relationship?: string;
   id_name?: string;
   type_name?: string;
-  /** The columns among which the field's value is spread. */
+  /** The columns that store the field's value together. */
   dbFields?: string[];
   rname?: string;
   rname_link?: string;
   len?: number | string;
   required?: boolean;
   readonly?: boolean;
-  /** The name of a list, the list itself, or what an action button does. */
+  /** The name of an option list, the list itself, or the action of a button. */
   options?: string | ListStrings | Record<string, unknown>;
-  /** Extra columns of a relationship: column to the field that shows it. */
+  /** Extra columns of a relationship, each with the field that shows it. */
   relationship_fields?: Record<string, string>;
-  /** DOM events of the field, and the methods that handle them. */
+  /** The field's DOM events, with the names of their handler methods. */
   events?: Record<string, string>;
-  /** Compares the value with that of another field. */
+  /** Compares the value with another field's. */
   validation?: { type?: string; compareto?: string };
   default?: unknown;
   source?: string;
@@ -45,7 +45,7 @@ export interface FieldDefinition {
 export type FieldDefinitions = Record<string, FieldDefinition>;
 export type LinkNames = string | (string | { name: string })[];
 
-/** A field's entry in a view: what a panel says about it over the module's own definition. */
+/** A view's entry for a field. It overrides the module's definition. */
 export interface ViewField {
   name?: string;
   type?: string;
@@ -55,16 +55,16 @@ export interface ViewField {
   related_fields?: string[];
   readonly?: boolean;
   required?: boolean;
-  /** Where the choices of the field come from, when they are those of another one. */
+  /** The field whose options this one uses. */
   initOptions?: { module?: string; field?: string };
-  /** Members that go over the others. */
+  /** These members override the others. */
   displayParams?: ViewField;
-  /** Id of the filter that the picker of a related record starts with. */
+  /** Id of the initial filter when the user selects a related record. */
   initial_filter?: string;
   initial_filter_label?: string;
-  /** Fills gaps of that filter: field to value. */
+  /** Values for that filter, by field. */
   filter_populate?: Record<string, unknown>;
-  /** The same with values of the record on the screen: its attribute to the field. */
+  /** The same with values of the current record: maps its fields to those of the filter. */
   filter_relate?: Record<string, string>;
   [member: string]: unknown;
 }
@@ -75,20 +75,20 @@ export interface Panel {
   [member: string]: unknown;
 }
 
-/** What the metadata of views and layouts has in common. */
+/** Metadata that views and layouts have in common. */
 export interface ComponentMetadata {
   type?: string;
   name?: string;
   template?: string;
   css_class?: string;
-  /** Where the component remembers how the user left it, and what it starts with. */
+  /** The id under which the component remembers how the user left it, and the default values. */
   last_state?: { id?: string; defaults?: Record<string, unknown> };
   [member: string]: unknown;
 }
 
 export interface ViewMetadata extends ComponentMetadata {
   panels?: Panel[];
-  /** What the user must be allowed to do with the record to see the view; the view's name when not given. */
+  /** The right on the record that the user needs to see the view. Defaults to the view's name. */
   action?: string;
   orderBy?: { field: string; direction: 'asc' | 'desc' };
   [member: string]: unknown;
@@ -97,12 +97,12 @@ export interface ViewMetadata extends ComponentMetadata {
 export interface LayoutMetadata extends ComponentMetadata {
   components?: ComponentDefinition[];
   label?: string;
-  /** The children wait until the owner asks for them. */
+  /** The children are only created on request. */
   lazy_loaded?: boolean;
   [member: string]: unknown;
 }
 
-/** One child in a layout's metadata. */
+/** A child in a layout's metadata. */
 export interface ComponentDefinition {
   view?: string | ViewMetadata;
   layout?: string | LayoutMetadata;
@@ -119,10 +119,10 @@ export interface ComponentEntry<Meta> {
   templates?: Record<string, string>;
 }
 
-/** What a view shows for each value of a dropdown: view to field to value. */
+/** Views that depend on the value of a dropdown, by view, field and value. */
 export type DropdownViews = Record<string, Record<string, Record<string, ComponentEntry<ViewMetadata>>>>;
 
-/** The related records of one link, shown under a record. */
+/** The records related through one link, shown below a record. */
 export interface Subpanel extends ComponentDefinition {
   context: { link: string };
   label?: string;
@@ -130,16 +130,16 @@ export interface Subpanel extends ComponentDefinition {
   creatable?: boolean;
   linkable?: boolean;
   unlinkable?: boolean;
-  /** Other names for the first two. */
+  /** Older names of the first two. */
   canCreate?: boolean;
   canLink?: boolean;
 }
 
-/** A subpanel as older servers describe it. */
+/** A subpanel in the format of older servers. */
 export interface LegacySubpanel {
   module: string;
   title_key?: string;
-  /** The link, or "function:" and a name, in which case `set_subpanel_data` has the link. */
+  /** The link, or "function:" and a name. In that case, `set_subpanel_data` contains the link. */
   get_subpanel_data?: string;
   set_subpanel_data?: string;
   order?: number;
@@ -148,7 +148,7 @@ export interface LegacySubpanel {
   canCreate?: boolean;
   canLink?: boolean;
   generate_select?: unknown;
-  /** The subpanels that are joined in this one. */
+  /** The subpanels that this one combines. */
   collection_list?: Record<string, LegacySubpanel>;
   [member: string]: unknown;
 }
@@ -158,7 +158,7 @@ export interface FilterMetadata {
   [name: string]: { meta?: Record<string, unknown> } | undefined;
 }
 
-/** Field type to its operators: operator to label key. */
+/** Operators by field type. Each operator has the key of its label. */
 export type FilterOperators = Record<string, Record<string, string>>;
 
 export interface ModuleMetadata {
@@ -179,17 +179,17 @@ export interface ModuleMetadata {
   globalSearchEnabled?: boolean;
   favoritesEnabled?: boolean;
   followingEnabled?: boolean;
-  /** The module is known by an icon, or by letters. */
+  /** Whether the module is shown with an icon or with letters. */
   display_type?: 'icon' | 'abbreviation';
-  /** Class of the icon, "qicon-map-pin" for example. */
+  /** CSS class of the icon, for example "qicon-map-pin". */
   icon?: string;
-  /** Name of the module's colour, "ocean" for example. */
+  /** Name of the module's color, for example "ocean". */
   color?: string;
-  /** Letters of a name format and the fields they stand for; an empty list where records are no persons. */
+  /** Maps the letters of a name format to fields. An empty list if the records aren't persons. */
   nameFormat?: Record<string, string>;
   dependencies?: unknown;
   dropdownViews?: DropdownViews;
-  /** Fields that a list asks the server for. */
+  /** Fields that lists request from the server. */
   basicFields?: string[];
   _patched?: boolean;
   [member: string]: unknown;
@@ -215,7 +215,7 @@ export interface Relationship {
   true_relationship_type?: string;
   relationship_role_column?: string;
   relationship_role_column_value?: string;
-  /** Columns of the link with the value that each must have. */
+  /** Columns of the link, each with the value that it must have. */
   relationship_role_columns?: Record<string, string>;
   [member: string]: unknown;
 }
@@ -239,9 +239,9 @@ export interface ServerInfo {
   [member: string]: unknown;
 }
 
-/** The server's settings. The app follows those named here; they go over its own configuration. */
+/** The server's settings. The app uses those listed here, and they override its own configuration. */
 export interface ServerConfig {
-  /** The server allows records on the device. */
+  /** Whether the server allows the app to store records on the device. */
   offlineEnabled?: boolean;
   activityStreamsEnabled?: boolean;
   leadConvActivityOpt?: string;
@@ -255,7 +255,7 @@ export interface ServerConfig {
   [setting: string]: unknown;
 }
 
-/** A list of texts by key: an object, a list of texts, or a list of pairs. */
+/** An option list by key: an object, a list of texts, or a list of pairs. */
 export type ListStrings = Record<string, string> | string[] | [key: string, text: string][];
 
 export interface LabelFile {
@@ -264,7 +264,7 @@ export interface LabelFile {
   mod_strings?: Record<string, Record<string, string>>;
 }
 
-/** Everything the client knows of the server: what `app.metadata` holds. */
+/** Everything that the app knows about the server. This is the data of `app.metadata`. */
 export interface Metadata extends LabelFile {
   _hash?: string;
   server_info?: ServerInfo;
@@ -279,10 +279,10 @@ export interface Metadata extends LabelFile {
   editable_dropdown_filters?: Record<string, [key: string, offered: boolean][]>;
   labels?: Record<string, string>;
   ordered_labels?: Record<string, string>;
-  /** The members that replace the stored ones; all others are laid over them. */
+  /** Names of the members that replace the stored ones. All others are merged. */
   _override_values?: string[];
   full_module_list?: Record<string, string>;
-  /** Module to the module under whose tab it is shown. */
+  /** Maps a module to the one whose tab is active when it's shown. */
   module_tab_map?: Record<string, string>;
   hidden_subpanels?: string[];
   logo_url?: string;

@@ -31,7 +31,7 @@ test.each<[ModuleNamesOptions, string[]]>([
   expect(getModuleNames(info, options)).toEqual(names);
 });
 
-test("knows the user's modules before the server has described any", () => {
+test('returns the modules of the user before the server has described any', () => {
   expect(getModuleNames(undefined, { access: 'list' })).toEqual(['Home', 'Users', 'Calls']);
 });
 

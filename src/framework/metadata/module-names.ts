@@ -6,9 +6,9 @@ type ModuleFlag = keyof ModuleFlags;
 export type ModuleFilter = ModuleFlag | `!${ModuleFlag}`;
 
 export interface ModuleNamesOptions {
-  /** Flags that the modules have or, with "!" in front, don't have. */
+  /** Flags that the modules must have, or must not have if they start with "!". */
   filter?: ModuleFilter | ModuleFilter[];
-  /** Keeps the modules for which the user has this access. */
+  /** Only returns modules for which the user has this access. */
   access?: string;
 }
 
@@ -21,7 +21,7 @@ interface Condition {
 
 const FLAGS: ModuleFlag[] = ['enabled', 'visible', 'display_tab', 'show_subpanels', 'quick_create'];
 
-/** The names of the modules that pass every filter, where it matters in the order that the user chose. */
+/** The names of the modules that match all filters. Tabs are in the order that the user chose. */
 export function getModuleNames(
   info: ModulesInfo | undefined,
   { filter = [], access }: ModuleNamesOptions,
@@ -44,14 +44,14 @@ function toCondition(filter: string): Condition[] {
 function findModules(info: ModulesInfo, conditions: Condition[], access?: string): string[] {
   let names = Object.keys(info).filter((name) => name !== '_hash');
   for (const { flag, isNegated } of conditions) {
-    // Negated, it also finds what the user has no access to or no tab for.
+    // A negated flag also matches modules that the user can't access or has no tab for.
     const excluded = isNegated ? getModuleNames(info, { filter: flag, access }) : [];
     names = names.filter((name) => (isNegated ? !excluded.includes(name) : info[name]?.[flag]));
   }
   return names;
 }
 
-/** Tabs stand in the user's own order; without any condition the user's modules come first. */
+/** Tabs are in the user's order. Without any filter, the user's modules come first. */
 function orderByUser(names: string[], conditions: Condition[], userModules: string[]): string[] {
   if (!userModules.length) return names;
   if (conditions.some(({ flag, isNegated }) => flag === 'display_tab' && !isNegated)) {

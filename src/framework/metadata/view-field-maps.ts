@@ -8,7 +8,7 @@ export function mapByName(fields: Fields): Record<string, ViewField> {
   return Object.fromEntries(named.map((field) => [field.name ?? '', field]));
 }
 
-/** The same, with the fields of a fieldset in place of the fieldset. */
+/** The same, with each fieldset replaced by its fields. */
 export function flattenViewFields(fields: Fields): Record<string, ViewField> {
   return mapByName(flatten(fields));
 }

@@ -6,10 +6,10 @@ import type { Layout } from '../layout';
 import { render } from '../template-registry';
 import type { View } from '../view';
 
-/** Helpers that put components and other templates into a template. */
+/** Helpers that insert components and other templates into a template. */
 export const componentHelpers = { component, field, fieldOfType, partial };
 
-/** The place of a new field. Its definition is the current data; a parent gets the field into its list. */
+/** Inserts a new field. Its definition is the current data. With a parent, the field is added to the parent's list. */
 function field(this: ViewField, view: View, { hash }: HelperOptions): Handlebars.SafeString {
   const { model, template, parent } = hash;
   const created = app.view.createField({ def: this, viewDefs: this, view, model, viewName: template });
@@ -17,19 +17,19 @@ function field(this: ViewField, view: View, { hash }: HelperOptions): Handlebars
   return created.getPlaceholder();
 }
 
-/** The place of a new field that stands for itself, such as a button: it has a type and a label. */
+/** Inserts a new field that doesn't belong to a record, such as a button. It has a type and a label. */
 function fieldOfType(this: View, type: string, label: string): Handlebars.SafeString {
   return app.view.createField({ def: { type, name: type, label }, view: this }).getPlaceholder();
 }
 
-/** The place of the layout's child of that name. */
+/** Inserts the layout's child with this name. */
 function component(layout: Layout, name: string): Handlebars.SafeString | string {
   return layout.initComponentInTemplate(name)?.getPlaceholder() ?? '';
 }
 
 /**
- * Another template, by its name; a view can have templates of its own in its options, which then count alone. The
- * template finds the caller's block as "@block", and what the caller names as "@name".
+ * Inserts another template by its name. If the view's options contain templates, only those are used. The template can
+ * access the caller's block as "@block", and the caller's named values as "@name".
  */
 function partial(
   this: unknown,

@@ -4,7 +4,7 @@ import { app } from '../../app';
 import type { ViewField } from '../../metadata/metadata-types';
 import { takeOptions } from './helper-options';
 
-/** Helpers that draw their block when something is so, else the block after "else". */
+/** Helpers that render their block if a condition is true, otherwise the block after "else". */
 export const conditionHelpers = {
   eq: toBlock(isLooselyEqual),
   notEq: toBlock((a, b) => !isLooselyEqual(a, b)),
@@ -15,27 +15,27 @@ export const conditionHelpers = {
   notMatch: toBlock((value, pattern: string) => !matches(value, pattern)),
 };
 
-/** Makes a block helper of a condition. The engine's options come after the values. */
+/** Turns a condition into a block helper. The engine passes its options after the values. */
 export function toBlock<Values extends unknown[]>(test: (...values: Values) => boolean): HelperDelegate {
   return function (this: unknown, ...args: unknown[]) {
     const { fn, inverse } = takeOptions(args);
-    // The template decides what is compared.
+    // The types of the values depend on the template.
     return test(...(args as Values)) ? fn(this) : inverse(this);
   };
 }
 
-/** Numbers and texts of the same value are equal: records have both. */
+/** Compares numbers and texts by value, because records contain both. */
 function isLooselyEqual(a: unknown, b: unknown): boolean {
   // biome-ignore lint/suspicious/noDoubleEquals: the conversion is what templates count on
   return a == b;
 }
 
-/** Whether a list, or the values of an object, hold the value; anything else is compared itself. */
+/** Whether a list or the values of an object contain the value. Anything else is compared directly. */
 function includes(value: unknown, list: unknown): boolean {
   return isObject(list) ? Object.values(list).includes(value) : list === value;
 }
 
-/** The pattern stands in the template itself, never in data: a pattern from outside could stop the app. */
+/** Only use patterns from the template itself, never from data: a malicious pattern could freeze the app. */
 function matches(value: unknown, pattern: string): boolean {
   return new RegExp(pattern).test(String(value ?? ''));
 }

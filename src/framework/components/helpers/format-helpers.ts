@@ -3,20 +3,20 @@ import Handlebars from 'handlebars/runtime';
 import { app } from '../../app';
 import { escapeHtml } from '../../utils/text';
 
-/** Helpers that write dates and amounts as the user reads them. */
+/** Helpers that format dates and amounts for the user. */
 export const formatHelpers = { formatCurrency, formatDate, relativeTime };
 
 function formatDate(date: string, { hash }: HelperOptions): string {
   return app.date(date).formatUser(hash.dateOnly);
 }
 
-/** An amount in the currency given as second value or by name, else in the base currency. */
+/** Formats an amount. The currency is the second or a named argument, by default the base currency. */
 function formatCurrency(amount: number | string, currency?: string | HelperOptions): unknown {
   const currencyId = typeof currency === 'object' ? currency.hash.currencyId : currency;
   return app.currency.formatAmountLocale(amount, currencyId);
 }
 
-/** How long ago or ahead a date is. The named values become attributes of the element. */
+/** Formats a date relative to now. The named arguments become attributes of the element. */
 function relativeTime(date: string, { hash }: HelperOptions): Handlebars.SafeString {
   const moment = app.date(date);
   const attributes = { datetime: moment.format(), title: moment.formatUser(hash.dateOnly), ...hash };

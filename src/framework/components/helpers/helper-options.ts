@@ -1,6 +1,6 @@
 import type { HelperOptions } from 'handlebars';
 
-/** Takes the engine's options from a helper's arguments: they come after the values. */
+/** Removes the engine's options from a helper's arguments and returns them. They come after the values. */
 export function takeOptions(args: unknown[]): HelperOptions {
   return args.pop() as HelperOptions;
 }

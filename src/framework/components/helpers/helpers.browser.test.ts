@@ -47,7 +47,7 @@ test.each<[template: string, markup: string]>([
   expect(render(compile(template), data)).toBe(markup);
 });
 
-test('a relative time says when, in an element whose attributes hold no markup', () => {
+test('a relative time is rendered in an element whose attributes are escaped', () => {
   const now = new Date().toISOString();
   const markup = render(compile('{{relativeTime now title=hostile}}'), { ...data, now });
   const element = new DOMParser().parseFromString(markup, 'text/html').body.children[0];
@@ -58,7 +58,7 @@ test('a relative time says when, in an element whose attributes hold no markup',
   ]);
 });
 
-test('a template takes the helpers of each time that it is applied', () => {
+test('a template can get different helpers each time it is rendered', () => {
   const greeting = compile('{{str name}}');
   const greetIn = (word: string) => ({ helpers: { str: (name: string) => `${word} ${name}` } });
   const texts = ['Hello', 'Hallo'].map((word) => render(greeting, { name: 'Lin' }, greetIn(word)));

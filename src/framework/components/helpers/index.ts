@@ -4,7 +4,7 @@ import { conditionHelpers } from './condition-helpers';
 import { formatHelpers } from './format-helpers';
 import { textHelpers } from './text-helpers';
 
-/** Teaches the template engine the helpers that every template can use. */
+/** Registers the helpers that all templates can use. */
 export function registerHelpers(): void {
   Handlebars.registerHelper({
     ...componentHelpers,

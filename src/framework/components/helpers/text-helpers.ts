@@ -7,7 +7,7 @@ import type { Context } from '../../records/context';
 import type { TarvoBean } from '../../records/tarvo-bean';
 import { escapeHtml } from '../../utils/text';
 
-/** Helpers that write labels, addresses and pieces of text. */
+/** Helpers for labels, addresses and pieces of text. */
 export const textHelpers = {
   arrayJoin: (items: unknown[], separator: string) => items.join(separator),
   buildRoute,
@@ -21,7 +21,7 @@ export const textHelpers = {
   str,
 };
 
-/** The text of a label: its key, then its module and the values for its placeholders, as far as there are any. */
+/** The text of a label. The arguments are its key and, optionally, its module and the values for its placeholders. */
 function str(key: string, ...rest: unknown[]): string {
   const [module, context] = rest.slice(0, -1);
   return app.lang.get(
@@ -35,7 +35,7 @@ function isLabelContext(value: unknown): value is LabelContext {
   return isObject(value) || isString(value) || isNumber(value);
 }
 
-/** The address of a record's screen, or of a module's. What isn't named comes from the record or the context. */
+/** The address of a record's or module's screen. Missing arguments are taken from the record or the context. */
 function buildRoute({ hash }: HelperOptions): string {
   const context: Context | undefined = hash.context;
   const model: TarvoBean | undefined = hash.model ?? context?.get('model');
@@ -43,7 +43,7 @@ function buildRoute({ hash }: HelperOptions): string {
   return app.router.buildRoute(module, hash.id ?? model?.id, hash.action) ?? '';
 }
 
-/** The block for each entry of a list: a list of texts by name, or the values given. */
+/** Renders the block for each entry of a list, given by its name or as values. */
 function eachOptions(list: string | object, { fn }: HelperOptions): string {
   return getEntries(list)
     .map(([key, value]) => fn({ key, value }))
@@ -56,12 +56,12 @@ function getEntries(list: unknown): [key: string, value: unknown][] {
   return app.lang.getAppListKeys(list).map((key) => [key, texts[key]]);
 }
 
-/** The text with its line breaks. */
+/** Converts the text's line breaks to markup. */
 function nl2br(text: string): Handlebars.SafeString {
   return new Handlebars.SafeString(escapeHtml(text).replace(/\r\n|\n\r|\r|\n/g, '<br>'));
 }
 
-/** Writes the current data and a value to the log. */
+/** Logs the current data and a value. */
 function log(this: unknown, value: unknown): void {
   app.logger.debug('*****HBS: Current Context*****', this);
   app.logger.debug('*****HBS: Current Value*****', value);

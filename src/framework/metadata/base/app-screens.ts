@@ -2,7 +2,7 @@ import type { ModuleMetadata } from '../metadata-types';
 import { defineFields } from './record-fields';
 import { defineView } from './views';
 
-/** What the login screen asks for. */
+/** The fields of the login screen. */
 export const login: ModuleMetadata = {
   _hash: 'LoginHash',
   fields: defineFields({
@@ -13,7 +13,7 @@ export const login: ModuleMetadata = {
   layouts: {},
 };
 
-/** What the about screen says of the app and the server. */
+/** The app and server details on the about screen. */
 export const about: ModuleMetadata = {
   _hash: 'AboutHash',
   fields: defineFields({
@@ -41,7 +41,7 @@ export const about: ModuleMetadata = {
   layouts: {},
 };
 
-/** What users choose for themselves. The screen adds the start screen and its switches. */
+/** The user's settings. The screen adds the start screen and its switches. */
 export const settings: ModuleMetadata = {
   _hash: 'SettingsHash',
   fields: defineFields({

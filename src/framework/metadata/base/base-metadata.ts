@@ -7,10 +7,10 @@ import { docusignEnvelopes } from './docusign-envelopes';
 import { emailTemplates, userSignatures } from './email-parts';
 import { activities, comments, processInbox, tags } from './small-modules';
 
-/** Hash of the metadata that the app ships: nothing of a server is stored yet. */
+/** Hash of the metadata that the app ships with. It means that no server's metadata is stored yet. */
 export const BASE_HASH = '_base_';
 
-/** How the app itself understands these relationships, whatever a server says of them. */
+/** The app's own definitions of these relationships. They override the server's. */
 const relationships: Record<string, Relationship> = {
   comments: {
     name: 'comments',
@@ -49,8 +49,8 @@ function describeVisibility(isTab: boolean): ModuleFlags {
 }
 
 /**
- * What the app knows before it has met a server: modules that servers leave out for phones, and the app's own
- * texts. A server's metadata is laid over it.
+ * The metadata that the app has before it connects to a server: modules that servers don't send to phones, and the
+ * app's own texts. A server's metadata is merged over it.
  */
 export function createBaseMetadata({ app_strings, mod_strings }: LabelFile): Metadata {
   return {

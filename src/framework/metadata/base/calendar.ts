@@ -3,7 +3,7 @@ import { COMMON_FILTERS, defineFilter, defineFilters } from './filters';
 import { defineFields, getRecordFields } from './record-fields';
 import { defineRecentView } from './views';
 
-/** Calendars that show the records of a module as events. Most fields name a field of that module. */
+/** Calendars that show the records of a module as events. Most fields contain the name of a field of that module. */
 export const calendar: ModuleMetadata = {
   _hash: 'CalendarHash',
   fields: {

@@ -3,7 +3,7 @@ import { defineFilters } from './filters';
 import { defineFields, getRecordFields, relateField } from './record-fields';
 import { defineRecentView } from './views';
 
-/** The making of documents from a template and the values of records. */
+/** Creates documents from a template and the values of records. */
 export const documentMerges: ModuleMetadata = {
   _hash: 'DocumentMergesHash',
   isTBAEnabled: false,

@@ -3,7 +3,7 @@ import { defineFilters } from './filters';
 import { defineFields, getRecordFields } from './record-fields';
 import { defineView } from './views';
 
-/** Documents with placeholders that a merge fills with the values of a record. */
+/** Documents with placeholders, which a merge fills with the values of a record. */
 export const documentTemplates: ModuleMetadata = {
   _hash: 'DocumentTemplatesHash',
   isTBAEnabled: false,

@@ -5,7 +5,7 @@ import { defineRecentView, defineView } from './views';
 
 const SELECTION_FIELDS = ['name', 'team_name', 'assigned_user_name', 'date_modified'];
 
-/** Documents that were sent for an electronic signature. */
+/** Documents sent for an electronic signature. */
 export const docusignEnvelopes: ModuleMetadata = {
   _hash: 'DocuSignEnvelopesHash',
   isTBAEnabled: false,

@@ -5,7 +5,7 @@ import { defineView } from './views';
 
 const ofType = (type: string) => ({ $or: [{ type: { $empty: '' } }, { type: { $equals: type } }] });
 
-/** Texts to begin an e-mail with. */
+/** Texts for starting an e-mail. */
 export const emailTemplates: ModuleMetadata = {
   _hash: 'EmailTemplatesHash',
   fields: defineFields({
@@ -41,7 +41,7 @@ export const emailTemplates: ModuleMetadata = {
   ),
 };
 
-/** What the user ends e-mails with. */
+/** The user's e-mail signatures. */
 export const userSignatures: ModuleMetadata = {
   _hash: 'UserSignaturesHash',
   fields: defineFields({

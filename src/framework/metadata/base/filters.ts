@@ -25,7 +25,7 @@ const COMMON_FILTERS = [
   defineFilter('recently_created', 'LBL_NEW_RECORDS', { date_entered: { $dateRange: 'last_7_days' } }),
 ];
 
-/** Search by name, the ready-made filters, and the fields to filter by. */
+/** Search by name, the predefined filters, and the fields that can be filtered. */
 export function defineFilters(fields: string[], filters: ReadyMadeFilter[] = COMMON_FILTERS): FilterMetadata {
   return {
     basic: { meta: { quicksearch_field: ['name'], quicksearch_priority: 1, filters } },

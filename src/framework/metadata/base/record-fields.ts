@@ -1,19 +1,19 @@
 import { mapValues } from 'lodash-es';
 import type { FieldDefinition, FieldDefinitions } from '../metadata-types';
 
-/** A field as the definitions here write it: its name is its key. One without a label is on no screen. */
+/** A field in these definitions. Its name is its key. Fields without a label aren't shown on any screen. */
 type NamelessField = Omit<FieldDefinition, 'name'>;
 
 export function defineFields(fields: Record<string, NamelessField>): FieldDefinitions {
   return mapValues(fields, (field, name) => ({ ...field, name }));
 }
 
-/** Shows the name of another record, whose id another field holds. */
+/** Shows the name of another record. `idName` is the field that holds its id. */
 export function relateField(module: string, idName: string, vname?: string): NamelessField {
   return { type: 'relate', vname, module, id_name: idName, rname: 'name' };
 }
 
-/** What every record has, on all servers: its name, dates, people, teams and tags. */
+/** The fields that all records have on every server: name, dates, people, teams and tags. */
 export function getRecordFields(module: string): FieldDefinitions {
   const link = (related: string, role: string): NamelessField => {
     return {

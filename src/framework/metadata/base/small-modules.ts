@@ -3,14 +3,14 @@ import { ALL_RECORDS, defineFilters } from './filters';
 import { defineFields, getRecordFields } from './record-fields';
 import { defineRecentView, defineView } from './views';
 
-/** What was written or done, with the names of records in it, and what it is about. */
+/** What the user wrote or did, the names of the records in it, and the record that it's about. */
 const postFields = {
   data: { type: 'json' },
   parent_id: { type: 'id' },
   parent_type: { type: 'varchar' },
 };
 
-/** The stream of what happened. Its dashlet has no fields; the limit of posts is set with each server. */
+/** The activity stream. Its dashlet has no fields. The maximum number of posts is a setting of the server. */
 export const activities: ModuleMetadata = {
   _hash: 'ActivitiesHash',
   fields: defineFields({
@@ -22,7 +22,7 @@ export const activities: ModuleMetadata = {
   layouts: {},
 };
 
-/** What is written about an entry of the stream. */
+/** Comments on an entry of the stream. */
 export const comments: ModuleMetadata = {
   _hash: 'CommentsHash',
   fields: defineFields(postFields),
@@ -44,7 +44,7 @@ export const tags: ModuleMetadata = {
   filters: defineFilters(['name', 'assigned_user_name', 'date_modified'], [ALL_RECORDS]),
 };
 
-/** The tasks that business processes give to the user. */
+/** Tasks that business processes assign to the user. */
 export const processInbox: ModuleMetadata = {
   _hash: 'zulo_InboxHash',
   fields: defineFields({

@@ -1,11 +1,11 @@
 import { cloneDeepWith } from 'lodash-es';
 
-/** A copy of the data in which every text is decoded from base64. Fails when one isn't encoded. */
+/** Copies the data and decodes all texts from base64. Throws if one isn't encoded. */
 export function decodeTexts<Data>(data: Data): Data {
   return convertTexts(data, decode);
 }
 
-/** A copy of the data in which every text is encoded as base64. */
+/** Copies the data and encodes all texts as base64. */
 export function encodeTexts<Data>(data: Data): Data {
   return convertTexts(data, encode);
 }

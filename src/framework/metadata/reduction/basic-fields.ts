@@ -3,7 +3,7 @@ import { lookUp } from '../look-up';
 import type { FieldDefinitions, ModuleMetadata, ServerInfo } from '../metadata-types';
 import type { Reduction } from './reduction';
 
-/** What list items show of single modules beside the fields that all of them have. */
+/** Additional fields that list items of these modules show. */
 const MODULE_FIELDS: Record<string, string[]> = {
   Opportunities: ['closed_revenue_line_items'],
   Documents: ['doc_url', 'doc_type', 'filename'],
@@ -40,10 +40,10 @@ const MODULE_FIELDS: Record<string, string[]> = {
   DocumentMerges: ['message'],
 };
 
-/** Modules whose records are never listed by fields. */
+/** Modules without basic fields, because their lists don't show records by field. */
 const MODULES_WITHOUT = ['Forecasts', 'Activities'];
 
-/** Says for every module which fields a list asks the server for. */
+/** Sets for each module which fields lists request from the server. */
 export function addBasicFields(reduction: Reduction): void {
   for (const [name, module] of Object.entries(reduction.metadata.modules ?? {})) {
     if (!MODULES_WITHOUT.includes(name)) module.basicFields = uniq(getBasicFields(name, module, reduction));
@@ -78,7 +78,7 @@ function getNoteFields(fields: FieldDefinitions, { isOfflineEnabled }: Reduction
   return ['note_parent_id', 'filename', ...(isOfflineEnabled ? ['attachment_flag'] : [])];
 }
 
-/** Without it, a list is searched in the fields that it has. */
+/** Without full-text search, a list is searched by its own fields. */
 function hasFullTextSearch(module: ModuleMetadata, server: ServerInfo): boolean {
   return Boolean(module.ftsEnabled && (server.ftsEnabled || server.fts?.enabled));
 }
@@ -87,14 +87,14 @@ function getSearchedFields(fields: FieldDefinitions): string[] {
   return Object.keys(fields).filter((name) => fields[name]?.unified_search && fields[name]?.type !== 'link');
 }
 
-/** The values on which the fields of a view depend. */
+/** The fields whose values determine which fields a view shows. */
 function getDropdownFields({ dropdownViews = {} }: ModuleMetadata): string[] {
   return Object.entries(dropdownViews).flatMap(([view, byField]) =>
     view === '_hash' ? [] : Object.keys(byField),
   );
 }
 
-/** Calculated fields with the fields they are calculated from: "$amount" in a formula is the field amount. */
+/** Calculated fields and the fields in their formulas: "$amount" in a formula is the field amount. */
 function getFormulaFields(fields: FieldDefinitions): string[] {
   return Object.keys(fields).flatMap((name) => {
     const formula = fields[name]?.formula;

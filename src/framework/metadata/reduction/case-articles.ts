@@ -19,7 +19,7 @@ const SUBPANEL: Subpanel = {
   override_paneltop_view: 'panel-top-for-cases',
 };
 
-/** Shows the knowledge base articles of a case, which servers link but don't list under it. */
+/** Adds the knowledge base articles of a case. Servers link them, but have no subpanel for them. */
 export function addCaseArticles({ metadata }: Reduction): void {
   const { Cases: cases } = metadata.modules ?? {};
   const subpanels = cases?.layouts?.subpanels?.meta?.components;

@@ -5,7 +5,7 @@ import type { Reduction } from './reduction';
 
 const EDITIONS_WITH_PORTAL = ['GOLB', 'RASK'];
 
-/** Asks the app for all that the reduction of the metadata depends on. */
+/** Collects everything that the reduction of the metadata depends on. */
 export function createReduction(metadata: Metadata, server: ServerInfo): Reduction {
   return {
     metadata,

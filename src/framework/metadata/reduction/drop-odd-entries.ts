@@ -3,15 +3,15 @@ import { app } from '../../app';
 import { membersOf } from '../../utils/members';
 import type { Metadata } from '../metadata-types';
 
-/** How a part of the metadata has to look for the app to read it: an object, unless it says otherwise. */
+/** The structure that a part of the metadata must have for the app to read it. By default, it must be an object. */
 interface Shape {
-  /** Servers send a list with gaps as a table. */
+  /** Servers send a list with gaps as an object. */
   isList?: boolean;
   text?: 'only' | 'also';
-  /** What each entry of a list or table looks like. */
+  /** The structure of each entry in a list or table. */
   entries?: Shape;
   members?: Record<string, Shape>;
-  /** The member without which the whole says nothing. */
+  /** A required member. Without it the part is useless. */
   needs?: string;
 }
 
@@ -33,7 +33,7 @@ const module: Shape = {
     fields: { entries: { members: { name: text, type: text } } },
     views,
     layouts,
-    // By view, field and value.
+    // Nested by view, field and value.
     dropdownViews: { entries: { entries: views } },
     filters: { entries: { members: { meta: { members: { filters: objects } } } } },
     config: { members: { worksheet_columns: objects, footer_rows: objects } },
@@ -56,12 +56,12 @@ const METADATA: Shape = {
   },
 };
 
-/** Leaves out what the app can't read, so that one odd entry costs nothing but itself. */
+/** Removes the entries that the app can't read, so that one invalid entry doesn't affect the rest. */
 export function dropOddEntries(metadata: Metadata): void {
   tidy(metadata, METADATA, 'metadata');
 }
 
-/** Tidies a part of the metadata in place. Gives nothing when the app can't read it. */
+/** Removes invalid entries from a part of the metadata, in place. Returns nothing if the app can't read the part. */
 function tidy(part: unknown, shape: Shape, path: string): unknown {
   const { isList, entries, members, needs } = shape;
   if (typeof part === 'string' && shape.text) return part;
@@ -75,7 +75,7 @@ function tidy(part: unknown, shape: Shape, path: string): unknown {
       continue;
     }
     delete table[name];
-    // Servers mark their tables with it.
+    // Servers add a hash to their tables.
     if (name !== '_hash') app.logger.warn(`Left out ${path}.${name}, which the app can't read`);
   }
   if (needs && !table[needs]) return undefined;

@@ -4,12 +4,12 @@ import { deleteMembers } from './reduction';
 
 interface FieldFix {
   field: string;
-  /** The modules that need it; all when not given. */
+  /** The modules to fix; all if missing. */
   modules?: string[];
   fix(field: FieldDefinition, fields: FieldDefinitions): void;
 }
 
-/** Fields that the app shows otherwise than the server describes them. */
+/** Fields that the app shows differently from the server's description. */
 const FIELD_FIXES: FieldFix[] = [
   { field: 'team_name', fix: showTeams },
   { field: 'email', fix: (email, { email1 }) => requireLike(email, email1) },
@@ -45,12 +45,12 @@ function takeSeveralFiles(field: FieldDefinition): void {
   if (field.type === 'file') field.type = 'multi-attachments';
 }
 
-/** The field stands on the screen for another one, which has to be filled. */
+/** The screen shows this field instead of the hidden one, so it's required if the hidden one is. */
 function requireLike(field: FieldDefinition, hidden?: FieldDefinition): void {
   if (hidden?.required) field.required = true;
 }
 
-/** The end of a meeting follows its start, so the two needn't be compared. */
+/** A meeting's end always follows its start, so the two don't have to be compared. */
 function dropDateComparison(field: FieldDefinition): void {
   deleteMembers(membersOf(field.validation), ['compareto']);
 }

@@ -1,6 +1,6 @@
 import { isObject } from 'lodash-es';
 
-/** Labels and lists of texts that the metadata was found to use. What nothing uses is dropped. */
+/** The labels and option lists that the metadata uses. All others are dropped. */
 export class LabelUsage {
   readonly app = new Set<string>();
   readonly lists = new Set<string>();
@@ -16,7 +16,10 @@ export class LabelUsage {
     if (typeof name === 'string' && name) this.lists.add(name);
   }
 
-  /** Marks what a formula shows: `translateLabel('KEY', 'Module')`, `getDropdownValue('LIST', ...)` and the like. */
+  /**
+   * Marks the texts that a formula shows: `translateLabel('KEY', 'Module')`, `getDropdownValue('LIST', ...)` and
+   * similar calls.
+   */
   markFormula(formula: unknown): void {
     if (typeof formula !== 'string') return;
     for (const [, , key = '', , module] of formula.matchAll(TRANSLATED_LABEL)) {
@@ -27,7 +30,7 @@ export class LabelUsage {
     if (formula.includes('forecastSalesStages(')) this.markList('sales_stage_dom');
   }
 
-  /** Marks what a rule for fields shows: its parameters are formulas, and one can be nothing but the name of a list. */
+  /** Marks the texts that a field rule shows. Its parameters are formulas, or just the name of a list. */
   markRule(rule: unknown): void {
     if (isObject(rule)) for (const part of Object.values(rule)) this.markRule(part);
     this.markFormula(rule);

@@ -9,13 +9,13 @@ interface Rights {
   linkable: boolean;
 }
 
-/** A converted subpanel and its place. */
+/** A converted subpanel and its position. */
 interface Placed {
   order: number;
   subpanel: Subpanel;
 }
 
-/** Subpanels that join several modules; the app shows each module on its own. */
+/** Subpanels that combine several modules. The app shows each module separately. */
 const COLLECTIONS = ['activities', 'history'];
 const COLLECTION_ORDER = -1000;
 
@@ -32,7 +32,7 @@ const LEGACY_MEMBERS = [
   'order',
 ];
 
-/** Brings the subpanels of an older server into the form of newer ones. */
+/** Converts the subpanels of older servers to the current format. */
 export function convertLegacySubpanels(module: ModuleMetadata, name: string, reduction: Reduction): void {
   const setup = pickBy(module.subpanels?.subpanel_setup);
   if (isEmpty(setup)) return;
@@ -67,7 +67,7 @@ function convert(legacy: LegacySubpanel, link: string, label: string | undefined
   return { ...omit(legacy, LEGACY_MEMBERS), context: { link }, label, ...rights };
 }
 
-/** What the user may do there; nothing when the subpanel isn't for the app. */
+/** What the user may do in the subpanel. Returns nothing if the app doesn't show it. */
 function getRights(legacy: LegacySubpanel, name: string, { config }: Reduction): Rights | undefined {
   const { module, panel_definition, canCreate = true, canLink = true } = legacy;
   if (['Meetings', 'Calls'].includes(name) && ['Users', 'Leads', 'Contacts'].includes(module)) {
@@ -86,7 +86,7 @@ function hasButton({ top_buttons = [] }: LegacySubpanel, action: string): boolea
   return top_buttons.some(({ widget_class }) => !widget_class || widget_class.includes(action));
 }
 
-/** The link that leads to the subpanel's records, when the module and the relationship have it. */
+/** The link to the subpanel's records, if the module and the relationship have it. */
 function findLink(
   legacy: LegacySubpanel,
   { fields = {} }: ModuleMetadata,
@@ -101,7 +101,7 @@ function reportInvalid(path: string, { module }: LegacySubpanel, { metadata }: R
   if (lookUp(metadata.modules, module)) app.logger.error(`Invalid ${path} subpanel`);
 }
 
-/** Makes a subpanel for each module of a collection, the last one first and in front of all others. */
+/** Creates a subpanel for each module of a collection, in reverse order and before all others. */
 function splitCollections(
   setup: Record<string, LegacySubpanel>,
   name: string,

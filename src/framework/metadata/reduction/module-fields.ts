@@ -5,7 +5,7 @@ import { decodeTexts } from './base64-texts';
 import { fixFields } from './field-fixes';
 import { deleteMembers, type Reduction } from './reduction';
 
-/** What the server keeps with a field for its own database and its own screens. */
+/** Members of a field that only the server's database and screens need. */
 const SERVER_MEMBERS = [
   'comment',
   'dbType',
@@ -41,7 +41,7 @@ const SERVER_MEMBERS = [
   'custom_type',
 ];
 
-/** Fields made of the records of several links, where the app can show them. */
+/** Fields that combine the records of several links, and that the app can show. */
 const COLLECTION_FIELDS: Record<string, string[]> = {
   Emails: ['to_collection', 'cc_collection', 'bcc_collection', 'from_collection', 'attachments_collection'],
   Quotes: ['bundles'],
@@ -53,7 +53,7 @@ const COLLECTION_FIELDS: Record<string, string[]> = {
 
 const TYPES_WITHOUT_LENGTH = ['id', 'relate', 'parent'];
 
-/** Keeps the fields that the app can show, with what it needs to know of them. */
+/** Keeps the fields that the app can show, with the members that it needs. */
 export function reduceFields(module: ModuleMetadata, name: string, reduction: Reduction): void {
   const fields = module.fields ?? {};
   if (!reduction.hasPortal) delete fields.portal_flag;
@@ -92,7 +92,7 @@ function reduceField(
   if (field['link-type']) field.link_type ||= String(field['link-type']);
 }
 
-/** The fields that show the columns which a relationship adds to a related record. */
+/** The fields that show the extra columns of a relationship on a related record. */
 function getRelationshipFields(field: FieldDefinition, { fields = {} }: ModuleMetadata): FieldDefinition[] {
   return Object.values(field.relationship_fields ?? {}).flatMap((name) => fields[name] ?? []);
 }
@@ -101,7 +101,7 @@ function toLink(link: string | { name: string }): { name: string } {
   return typeof link === 'string' ? { name: link } : link;
 }
 
-/** An action button comes with what it does as JSON whose texts are encoded. */
+/** The action of a button is JSON with encoded texts. */
 function decodeActionButton(field: FieldDefinition, module: string): void {
   try {
     field.options = decodeTexts(JSON.parse(String(field.options)));

@@ -3,10 +3,10 @@ import type { ModuleMetadata } from '../metadata-types';
 
 const SUPPORTED_FILTERS = ['default', 'person', 'runtime-operators'];
 
-/** Modules whose own operators the app offers. */
+/** Modules that have their own filter operators in the app. */
 const MODULES_WITH_OPERATORS = ['Activities', 'KBContents'];
 
-/** Keeps the lists of ready-made filters; the operators of all modules stand beside the modules. */
+/** Keeps the lists of predefined filters. The operators for all modules are stored outside of the modules. */
 export function reduceFilters(module: ModuleMetadata, name: string): void {
   if (name === 'KBContents') renameRichTextOperators(module);
   if (!module.filters || MODULES_WITH_OPERATORS.includes(name)) return;

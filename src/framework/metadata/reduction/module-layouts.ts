@@ -1,7 +1,7 @@
 import type { ModuleMetadata } from '../metadata-types';
 import type { Reduction } from './reduction';
 
-/** Activities can't be made while a lead is converted. */
+/** The app can't create activities while it converts a lead. */
 const ACTIVITIES = ['Calls', 'Meetings'];
 
 export function reduceLayouts(module: ModuleMetadata, name: string, reduction: Reduction): void {
@@ -15,7 +15,10 @@ function keepListedSubpanels({ layouts }: ModuleMetadata, name: string, { labels
   else if (subpanels) delete layouts?.subpanels;
 }
 
-/** Without the layout the app offers no conversion: the user couldn't meet what the server requires. */
+/**
+ * Without this layout, the app doesn't offer the conversion. The user couldn't create the records that the server
+ * requires.
+ */
 function reduceLeadConversion({ layouts }: ModuleMetadata): void {
   const meta = layouts?.['convert-main']?.meta;
   if (!Array.isArray(meta?.modules)) return;

@@ -5,7 +5,7 @@ import type { Reduction } from './reduction';
 
 type Views = Record<string, ComponentEntry<ViewMetadata>>;
 
-/** Views of a module that the app has a screen, or a part of one, for. */
+/** Views of a module that the app uses for a screen or a part of it. */
 const SUPPORTED_VIEWS = [
   'list',
   'detail',
@@ -20,13 +20,13 @@ const SUPPORTED_VIEWS = [
   'docusign-drafts-list',
 ];
 
-/** Modules that take the views which the server lacks from the metadata that the app ships. */
+/** Modules that use the app's own views if the server has none. */
 const MODULES_WITH_BUILT_IN_VIEWS = ['Quotes', 'ProductBundles', 'Products', 'ProductBundleNotes'];
 
-/** Reminders are on or off by their time alone: the fields that hold the check mark stay away. */
+/** A reminder is on if it has a time, so the fields for the check boxes aren't shown. */
 const REMINDERS = ['reminder', 'email_reminder'];
 
-/** Keeps the views that the app shows, cut to what it shows of them. */
+/** Keeps the views that the app shows, without the parts that it doesn't use. */
 export function reduceViews(module: ModuleMetadata, name: string, reduction: Reduction): void {
   const views =
     name === 'Activities' ? getActivityViews(reduction) : getSupportedViews(module, name, reduction);
@@ -41,7 +41,7 @@ function getSupportedViews({ views }: ModuleMetadata, name: string, { base }: Re
   return { ...cloneDeep(builtIn), ...pickBy(views, (_view, key) => SUPPORTED_VIEWS.includes(key)) };
 }
 
-/** The activity stream has screens of its own; the server's views are of no use to them. */
+/** The activity stream has its own screens, which can't use the server's views. */
 function getActivityViews({ base, config }: Reduction): Views {
   const views = cloneDeep(base.modules?.Activities?.views) ?? {};
   Object.assign(membersOf(views['activitystream-dashlet']?.meta?.view), {
@@ -56,7 +56,7 @@ function showPipelinePeriod(pipeline?: ComponentEntry<ViewMetadata>): void {
   editAsEnum(pipeline.meta?.timeperiod);
 }
 
-/** Lets the user choose the first field of a dashlet's settings from a list. */
+/** Shows the first field of a dashlet's settings as a dropdown. */
 export function editAsEnum(settings: unknown, more: ViewField = { view: 'edit' }): void {
   const first: unknown = Array.isArray(settings) ? settings[0] : undefined;
   if (first) Object.assign(first, { type: 'enum' }, more);

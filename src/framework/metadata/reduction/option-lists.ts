@@ -2,14 +2,14 @@ import { sortBy } from 'lodash-es';
 import { toPairs } from '../list-pairs';
 import type { Reduction } from './reduction';
 
-/** Having no language is no choice. */
+/** Users must not be able to select an empty language. */
 export function dropEmptyLanguage({ metadata }: Reduction): void {
   const lists = metadata.app_list_strings;
   if (!lists?.available_language_dom) return;
   lists.available_language_dom = toPairs(lists.available_language_dom).filter(([code]) => code !== '');
 }
 
-/** Reminder times are keyed by seconds: the shortest first, after "none" with the key -1. */
+/** The keys of reminder times are seconds. Sorts them in ascending order, after "none" with the key -1. */
 export function orderReminderTimes({ metadata }: Reduction): void {
   const lists = metadata.app_list_strings;
   if (!lists?.reminder_time_options) return;

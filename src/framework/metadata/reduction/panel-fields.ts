@@ -3,7 +3,7 @@ import { lookUp } from '../look-up';
 import type { FieldDefinition, ModuleMetadata, ViewField } from '../metadata-types';
 import type { Reduction } from './reduction';
 
-/** Where a list of fields stands. The fields of a fieldset stand in no view of their own. */
+/** The position of a list of fields. Fields in a fieldset aren't directly in a view. */
 export interface Place {
   module: ModuleMetadata;
   moduleName: string;
@@ -31,7 +31,7 @@ const EMAIL_STATUS: ViewField = {
   readonly: true,
 };
 
-/** The fields of a panel in the shapes that the app shows, with all that is needed to show them. */
+/** Converts the fields of a panel to the types that the app shows, and adds everything needed to show them. */
 export function completeFields(fields: (string | ViewField)[], place: Place): ViewField[] {
   const known = fields
     .map(toField)
@@ -61,7 +61,7 @@ function markInUse(field: ViewField, place: Place): void {
   if (definition && UNSORTABLE_TYPES.includes(definition.type ?? '')) definition.sortable = 0;
 }
 
-/** The first address stands for all of them: the field that edits them shows it. */
+/** The first address represents all of them, and is shown in the field that edits the whole list. */
 function replaceEmail(field: ViewField, place: Place): ViewField {
   if (field.name !== 'email1') return field;
   const texts = lookUp(place.reduction.metadata.mod_strings, place.moduleName);
@@ -69,7 +69,7 @@ function replaceEmail(field: ViewField, place: Place): ViewField {
   return { name: 'email', type: 'email', label, required: getDefinition(field, place)?.required };
 }
 
-/** Puts one field in the place of an address's first line and leaves out the other lines. */
+/** Replaces the first line of an address with one field for the whole address, and removes the other lines. */
 function joinAddresses(fields: ViewField[], place: Place): ViewField[] {
   if (!VIEWS_WITH_ADDRESSES.includes(place.view ?? '')) return fields;
   const groups = fields.map((field) => getAddressGroup(field, place));
@@ -91,12 +91,12 @@ function getAddressGroup(field: ViewField, place: Place): string | undefined {
   return isLine ? String(field.group || getDefinition(field, place)?.group || '') : undefined;
 }
 
-/** "billing_address" and the customer's own "billing_address_c" are labelled LBL_BILLING_ADDRESS. */
+/** "billing_address" and the custom field "billing_address_c" share the label LBL_BILLING_ADDRESS. */
 export function getAddressLabel(group: string): string {
   return `LBL_${group.toUpperCase().replace(/_C$/, '')}`;
 }
 
-/** Adds the fields that the server's own screens show beside their panels. */
+/** Adds the fields that the server's own screens show outside of their panels. */
 function addMissing(fields: ViewField[], { moduleName, view }: Place): ViewField[] {
   if (view === 'edit' && ['Meetings', 'Calls'].includes(moduleName)) return [...fields, ...INVITATION_FIELDS];
   if (view === 'list' && moduleName === 'Emails') return fields.toSpliced(1, 0, EMAIL_STATUS);
@@ -122,7 +122,7 @@ function toClientType(type: string, place: Place): string | undefined {
   return toKnownCase(lookUp(place.reduction.fieldTypes, type) ?? type, place);
 }
 
-/** Some servers write types in mixed case. */
+/** Some servers send types in mixed case. */
 function toKnownCase(type: string | undefined, { reduction }: Place): string | undefined {
   const plain = type?.toLowerCase();
   return plain && plain !== type && reduction.hasFieldType(plain) ? plain : type;

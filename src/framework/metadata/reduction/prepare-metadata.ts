@@ -5,7 +5,7 @@ import { reduceServerConfig } from './server-config';
 
 const MAPS_IN_RADIUS_VERSION = '12.3';
 
-/** Brings any metadata into shape before it is compared with what the app holds. */
+/** Normalizes new metadata before it's compared with the app's. */
 export function prepareMetadata(metadata: Metadata): void {
   dropOddEntries(metadata);
   hideUnusedRevenueLineItems(metadata);
@@ -15,7 +15,7 @@ export function prepareMetadata(metadata: Metadata): void {
   if (metadata.config) metadata.config = reduceServerConfig(metadata.config);
 }
 
-/** A server whose opportunities carry their amounts themselves has no use for line items. */
+/** If the server's opportunities have their own amounts, the line items aren't used. */
 function hideUnusedRevenueLineItems({ modules, modules_info }: Metadata): void {
   const amountModule = modules?.Opportunities?.config?.opps_view_by;
   const lineItems = modules_info?.RevenueLineItems;
@@ -24,7 +24,7 @@ function hideUnusedRevenueLineItems({ modules, modules_info }: Metadata): void {
   lineItems.display_tab = false;
 }
 
-/** Replacing a stored member by nothing would lose it. */
+/** An empty value would delete the stored member. */
 function dropEmptyOverrides(metadata: Metadata): void {
   metadata._override_values = metadata._override_values?.filter((name) => metadata[name]);
 }

@@ -12,7 +12,7 @@ function reduce(metadata: Metadata, differences?: Partial<Reduction>): Metadata 
   return metadata;
 }
 
-/** The result for a single module. */
+/** Reduces the metadata of a single module. */
 function reduceModule(
   name: string,
   module: ModuleMetadata,
@@ -32,7 +32,7 @@ beforeEach(() => {
   Object.assign(app, { logger, ...surroundings });
 });
 
-test('keeps what stands beside the modules as far as the app supports it', () => {
+test('keeps the data outside of the modules if the app supports it', () => {
   const metadata = reduce(
     {
       config: { offlineEnabled: true, ui: { rtl: true }, defaultDecimalSeparator: ',' },
@@ -71,7 +71,7 @@ test('keeps what stands beside the modules as far as the app supports it', () =>
   expect(metadata.app_list_strings).toEqual({ available_language_dom: [['de_DE', 'Deutsch']] });
 });
 
-test('puts reminder times in order, after "none"', () => {
+test('sorts reminder times, with "none" first', () => {
   const fields = { reminder_time: field('reminder_time', { options: 'reminder_time_options' }) };
   const order = (reminder_time_options: Record<string, string> | [string, string][]) =>
     reduce({
@@ -94,7 +94,7 @@ test('puts reminder times in order, after "none"', () => {
   ).toEqual(ordered);
 });
 
-test('keeps the relationships between modules that are there, with their real type', () => {
+test('keeps relationships between existing modules, with their real type', () => {
   const between = (lhs_module: string, rhs_module: string, more = {}) => ({
     name: '',
     lhs_module,
@@ -174,7 +174,7 @@ test.each<[what: string, module: string, before: FieldDefinition, after: FieldDe
   expect(reduceModule(module, { fields: { [before.name]: before } }).fields?.[before.name]).toEqual(after);
 });
 
-test('leaves a button without a readable description empty, and says so', () => {
+test('leaves a button empty if its description is invalid, and logs that', () => {
   const { fields } = reduceModule('Accounts', {
     fields: { a: { name: 'a', type: 'actionbutton', options: 'x' } },
   });
@@ -184,7 +184,7 @@ test('leaves a button without a readable description empty, and says so', () => 
   );
 });
 
-test("keeps the views, filters and layouts that the app shows, without the server's code", () => {
+test('keeps the views, filters and layouts that the app shows, but no code of the server', () => {
   const panel = { label: 'LBL_PANEL', fields: [] };
   const module = reduceModule('Leads', {
     config: {},
@@ -213,12 +213,12 @@ test("keeps the views, filters and layouts that the app shows, without the serve
   expect(logger.warn).toHaveBeenCalledWith("Ignored the server's code for Leads.list");
 });
 
-test('offers no lead conversion that would need an activity', () => {
+test('does not offer a lead conversion that requires an activity', () => {
   const conversion = { meta: { modules: [{ module: 'Meetings', required: true }, { module: 'Contacts' }] } };
   expect(reduceModule('Leads', { layouts: { 'convert-main': conversion } }).layouts).toEqual({});
 });
 
-test('lists the articles of a case under it', () => {
+test('lists the articles of a case below it', () => {
   const fields = { kbcontents: field('kbcontents', { type: 'link', relationship: 'relcases_kbcontents' }) };
   const metadata = reduce({
     modules: { Cases: { fields, layouts: { subpanels: { meta: { components: [] } } } } },
@@ -283,7 +283,7 @@ test('converts the subpanels of older servers', () => {
   expect(logger.error).toHaveBeenCalledWith('Invalid Accounts.bugs subpanel');
 });
 
-test('drops labels and lists that nothing shows', () => {
+test('drops labels and lists that are not shown anywhere', () => {
   const formula = `concat(translateLabel("NTC_FORMULA", 'Accounts'), getDropdownValue('formula_dom', $a))`;
   const texts = { NTC_UNUSED: 'x', NTC_FIELD: 'x', NTC_FORMULA: 'x', NTC_FILTER: 'x', LBL_UNUSED: 'x' };
   const metadata = reduce({
@@ -322,7 +322,7 @@ test('drops labels and lists that nothing shows', () => {
   expect(Object.keys(metadata.app_list_strings ?? {})).toHaveLength(5);
 });
 
-test('says which fields a list loads', () => {
+test('sets the fields that a list loads', () => {
   const fields = {
     email: field('email'),
     phone: field('phone', { unified_search: true }),

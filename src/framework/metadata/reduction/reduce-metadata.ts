@@ -10,7 +10,7 @@ import { SHARED_TABLE_STEPS } from './shared-tables';
 import { dropUnusedLabels } from './unused-labels';
 import { completeViews } from './view-fields';
 
-/** Cuts a server's metadata down to what the app supports. */
+/** Reduces the server's metadata to what the app supports. */
 const SERVER_STEPS: ReductionStep[] = [
   ...SHARED_TABLE_STEPS,
   dropEmptyLanguage,
@@ -19,7 +19,7 @@ const SERVER_STEPS: ReductionStep[] = [
   reduceModules,
 ];
 
-/** Completes any metadata, the app's own included, for the screens that show it. */
+/** Completes all metadata, including the app's own, for the screens. */
 const COMPLETION_STEPS: ReductionStep[] = [
   chooseDashletPeriods,
   addCaseArticles,
@@ -31,8 +31,8 @@ const COMPLETION_STEPS: ReductionStep[] = [
 ];
 
 /**
- * Brings metadata into the form in which the app keeps it. What went through here before comes out the same, so
- * that metadata from the cache can be set again.
+ * Converts metadata to the form in which the app stores it. Running it twice gives the same result, so that cached
+ * metadata can be set again.
  */
 export function reduceMetadata(reduction: Reduction, isFromServer: boolean): void {
   const steps = isFromServer ? [...SERVER_STEPS, ...COMPLETION_STEPS] : COMPLETION_STEPS;
@@ -48,7 +48,7 @@ function completeModules(reduction: Reduction): void {
   for (const [name, module] of getNewModules(reduction)) completeViews(module, name, reduction);
 }
 
-/** The server lists some fields of e-mails twice, in different forms: the first one counts. */
+/** The server lists some fields of e-mails twice, in different forms. Only keep the first one. */
 function keepEmailFieldsOnce({ metadata }: Reduction): void {
   const { detail, edit } = metadata.modules?.Emails?.views ?? {};
   for (const panel of [detail?.meta?.panels?.[0], edit?.meta?.panels?.[0]]) {

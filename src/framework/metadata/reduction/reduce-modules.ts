@@ -9,7 +9,7 @@ import { dropServerCode } from './server-code';
 
 const SERVER_MEMBERS = ['fieldTemplates', 'datas', 'menu'];
 
-/** Modules whose own settings the app follows. */
+/** Modules whose settings the app uses. */
 const MODULES_WITH_CONFIG = ['Forecasts', 'Quotes', 'Opportunities'];
 
 const STEPS: ModuleStep[] = [
@@ -23,14 +23,14 @@ const STEPS: ModuleStep[] = [
   dropServerCode,
 ];
 
-/** Cuts every new module down to what the app shows and edits. */
+/** Reduces each new module to what the app can show and edit. */
 export function reduceModules(reduction: Reduction): void {
   for (const [name, module] of getNewModules(reduction)) {
     for (const step of STEPS) step(module, name, reduction);
   }
 }
 
-/** The rules for fields, whose lists and labels the app needs. */
+/** Marks the lists and labels that the field rules use. */
 function markRules({ dependencies, views = {} }: ModuleMetadata, _name: string, { labels }: Reduction): void {
   labels.markRule(dependencies);
   for (const { meta } of Object.values(views)) labels.markRule(meta?.dependencies);
@@ -41,7 +41,7 @@ function reduceSettings(module: ModuleMetadata, name: string, { config, labels }
   if (!MODULES_WITH_CONFIG.includes(name)) delete module.config;
   if (config.modules.nonSearchableModules.includes(name)) module.globalSearchEnabled = false;
   if (name === 'Quotes') fixWorksheetColumns(module);
-  // What forecasts tell deals apart by.
+  // The categories of deals in forecasts.
   if (name === 'Forecasts') labels.markList(module.config?.buckets_dom);
 }
 

@@ -2,10 +2,10 @@ import { cloneDeep } from 'lodash-es';
 import type { Relationship } from '../metadata-types';
 import type { Reduction } from './reduction';
 
-/** Relationships through a `parent_id` that the server doesn't mark by a role column. */
+/** Relationships through `parent_id` for which the server doesn't send the role column. */
 const VIA_PARENT_ID = ['contact_tasks', 'contact_notes'];
 
-/** The server describes these otherwise than its own records hold them. */
+/** The server's description of this relationship doesn't match its records. */
 const TASK_NOTES: Partial<Relationship> = {
   relationship_role_column: 'parent_type',
   relationship_role_column_value: 'Tasks',
@@ -23,7 +23,7 @@ const ACCOUNT_OPPORTUNITIES: Relationship = {
   rhs_key: 'account_id',
 };
 
-/** Keeps the relationships between modules that the app has, each with its real type. */
+/** Keeps the relationships between the app's modules, and sets their real types. */
 export function reduceRelationships({ metadata, base }: Reduction): void {
   const modules = metadata.modules ?? {};
   const given = Object.entries(metadata.relationships ?? {});

@@ -3,8 +3,8 @@ import type { ModuleMetadata } from '../metadata-types';
 import { deleteMembers } from './reduction';
 
 /**
- * Drops the scripts and templates that a server may send with its views and layouts. The app's components are
- * its own, and it runs no code that it wasn't installed with.
+ * Removes scripts and templates from the server's views and layouts. The app has its own components, and only runs
+ * installed code.
  */
 export function dropServerCode(module: ModuleMetadata, name: string): void {
   for (const components of [module.views, module.layouts]) {

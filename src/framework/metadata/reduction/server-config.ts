@@ -3,8 +3,8 @@ import { app } from '../../app';
 import type { ServerConfig } from '../metadata-types';
 
 /**
- * The part of the server's settings that the app follows. They go over the app's own, so everything else has to
- * stay out. Settings that were reduced before stay as they are.
+ * Keeps the server settings that the app uses. They override the app's own settings, so all others must be removed.
+ * Settings that have already been reduced don't change.
  */
 export function reduceServerConfig(config: ServerConfig): ServerConfig {
   return {

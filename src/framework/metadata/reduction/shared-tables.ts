@@ -1,7 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import { deleteMembers, getUnsupportedModules, type Reduction, type ReductionStep } from './reduction';
 
-/** What stands beside the modules: currencies, module flags, labels and global views. */
+/** Steps for the data outside of the modules: currencies, module flags, labels and global views. */
 export const SHARED_TABLE_STEPS: ReductionStep[] = [
   keepDashletViews,
   fillConversionRates,
@@ -11,7 +11,7 @@ export const SHARED_TABLE_STEPS: ReductionStep[] = [
   dropUnsupportedModules,
 ];
 
-/** Of the global views the app shows dashlets alone, with scripts and templates of its own. */
+/** The app only uses the dashlets of the global views, with its own scripts and templates. */
 function keepDashletViews({ metadata, base, config }: Reduction): void {
   const { views } = metadata;
   if (!views) return;
@@ -23,7 +23,7 @@ function keepDashletViews({ metadata, base, config }: Reduction): void {
   metadata.views = { ...cloneDeep(base.views), ...views };
 }
 
-/** Some servers name the rate otherwise. */
+/** Some servers use another name for the rate. */
 function fillConversionRates({ metadata }: Reduction): void {
   metadata.currencies ??= {};
   for (const currency of Object.values(metadata.currencies)) currency.conversion_rate ||= currency.rate;
@@ -52,7 +52,7 @@ function shareLineItemLabels({ metadata }: Reduction): void {
   for (const key of ['LBL_ITEM_NAME', 'LBL_LINE_ITEM_TOTAL']) if (quotes[key]) products[key] ||= quotes[key];
 }
 
-/** Other modules may still show the labels of a module that is gone. */
+/** Other modules may still show the labels of a removed module. */
 function dropUnsupportedModules(reduction: Reduction): void {
   const { metadata, config } = reduction;
   const unsupported = getUnsupportedModules(reduction);

@@ -2,10 +2,10 @@ import { versionCompare } from '../../utils';
 import type { Metadata, ServerInfo } from '../metadata-types';
 import { deleteMembers } from './reduction';
 
-/** Modules that the app ships for older servers, by the first server version that speaks for itself. */
+/** Modules that the app ships for older servers, with the server version that first provides them itself. */
 const SUPERSEDED_MODULES = [{ since: '12.4', modules: ['DocuSignEnvelopes'] }];
 
-/** Takes the modules that the server would have sent if it had them out of the stored metadata. */
+/** Removes these modules from the stored metadata if the server is new enough to send them itself. */
 export function dropSupersededModules(
   { modules = {}, modules_info = {} }: Metadata,
   { version }: ServerInfo,

@@ -6,7 +6,7 @@ import type { Metadata } from '../metadata-types';
 import { LabelUsage } from './label-usage';
 import type { Reduction } from './reduction';
 
-/** A reduction for tests: by a modern server with all features, unless told otherwise. */
+/** Creates a reduction for tests. By default the server is a current one with all features. */
 export function createTestReduction(metadata: Metadata, differences: Partial<Reduction> = {}): Reduction {
   return {
     metadata,
@@ -26,7 +26,7 @@ export function createTestReduction(metadata: Metadata, differences: Partial<Red
   };
 }
 
-/** Small stand-ins for the services of other rooms that the reduction asks. */
+/** Small stand-ins for the services that the reduction uses. */
 export const surroundings = {
   componentRegistry: { getFieldClass: () => undefined },
   customizationApi: { getCustomFields: () => [] },

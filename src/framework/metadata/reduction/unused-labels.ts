@@ -2,12 +2,12 @@ import { lookUp } from '../look-up';
 import type { ModuleMetadata } from '../metadata-types';
 import { deleteMembers, getNewModules, type Reduction } from './reduction';
 
-/** Kinds of labels that servers have in great numbers and the app hardly shows. Others always stay. */
+/** Types of labels that are numerous on servers but rarely shown in the app. Other labels are always kept. */
 const RARELY_SHOWN = /^(NTC|MSG|EXCEPTION|TPL|LBL_(SHORTCUT|SWEETSPOT|TOUR))_/;
 
-/** Drops the labels and lists that neither the metadata nor the app's own screens show. */
+/** Drops the labels and lists that neither the metadata nor the app's own screens use. */
 export function dropUnusedLabels(reduction: Reduction): void {
-  // Only a module that comes from the server says what it shows; its labels come with it.
+  // Only a module from the server says which labels it uses, and its labels arrive with it.
   if (!reduction.config.stringCleanupEnabled || !getNewModules(reduction).length) return;
   cleanModuleLabels(reduction);
   const { metadata, labels, keptLabels } = reduction;
@@ -30,7 +30,7 @@ function cleanModuleLabels({ metadata, labels, config, keptLabels }: Reduction):
     keep(texts, (key) => !RARELY_SHOWN.test(key) || used.has(key));
   }
   for (const [module, used] of labels.modules) {
-    // A module without a text of its own shows the app's.
+    // If a module doesn't have the text, the app's text is shown.
     for (const key of used) if (!lookUp(lookUp(mod_strings, module), key)) labels.app.add(key);
   }
 }

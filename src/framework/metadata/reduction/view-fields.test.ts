@@ -32,7 +32,7 @@ const fields: FieldDefinitions = {
   invitees: { name: 'invitees', type: 'collection' },
 };
 
-/** The fields of a view's panel as the app shows them. */
+/** Returns the fields of a view's panel as the app shows them. */
 function complete(
   view: string,
   given: Given[],
@@ -127,7 +127,7 @@ test.each<[what: string, view: string, given: Given[], shown: object[]]>([
   expect(complete(view, given)).toMatchObject(shown);
 });
 
-test('follows device, sign-in and extensions', () => {
+test('adapts fields to the device, the sign-in and the extensions', () => {
   expect(
     complete('edit', ['photo'], 'Contacts', { features: { ...ALL_FEATURES, fileUpload: false } }),
   ).toEqual([]);
@@ -139,14 +139,14 @@ test('follows device, sign-in and extensions', () => {
   ]);
 });
 
-test('adds what the server shows beside its panels', () => {
+test('adds the fields that the server shows outside of its panels', () => {
   const names = (shown: Given[]) => shown.map((field) => (typeof field === 'object' ? field.name : field));
   expect(names(complete('edit', ['name'], 'Meetings'))).toEqual(['name', 'send_invites', 'invitees']);
   expect(names(complete('detail', ['name'], 'Meetings'))).toEqual(['name']);
   expect(names(complete('list', ['name', 'notes'], 'Emails'))).toEqual(['name', 'state', 'notes']);
 });
 
-test('completes the views that depend on a dropdown', () => {
+test('completes views that depend on a dropdown', () => {
   const view = { meta: { panels: [{ fields: ['name', 'gone'] }] } };
   const module: ModuleMetadata = { fields, dropdownViews: { edit: { stage: { New: view } } } };
   completeViews(module, 'Contacts', createTestReduction({}));

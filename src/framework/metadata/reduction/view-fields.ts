@@ -4,7 +4,7 @@ import type { FieldDefinition, ModuleMetadata, Panel, ViewField } from '../metad
 import { completeFields, type Place } from './panel-fields';
 import type { Reduction } from './reduction';
 
-/** Types that the user can change on an edit screen. */
+/** Field types that the user can change on an edit screen. */
 const EDITABLE_TYPES = [
   'base',
   'bool',
@@ -70,10 +70,10 @@ type ViewRule = (
   place: Place,
 ) => ViewField | undefined;
 
-/** What the view adds to a field that stands in it. Each rule sees the result of the one before. */
+/** What a view adds to its fields. Each rule gets the result of the previous one. */
 const VIEW_RULES: ViewRule[] = [describeAttachments, describeCascade, restrictEditing, markCollection];
 
-/** Completes the fields of every view of a module. */
+/** Completes the fields in all views of a module. */
 export function completeViews(module: ModuleMetadata, moduleName: string, reduction: Reduction): void {
   for (const [view, entry] of Object.entries(module.views ?? {})) {
     for (const panel of entry.meta?.panels ?? [])
@@ -93,7 +93,7 @@ function completePanel(panel: Panel, place: Place): void {
   panel.fields = joinDiscount(fields, place);
 }
 
-/** These views name their fields alone: everything else is as the module defines it. */
+/** These views only list the names of their fields. Everything else comes from the module's definition. */
 function completeDropdownPanel(panel: Panel, place: Place): void {
   const { fields = {} } = place.module;
   const entries = panel.fields.map((field) =>
@@ -124,7 +124,7 @@ function describeAttachments(
   return { link, modulefield, ...(view === 'edit' && { type: 'multi-attachments' }) };
 }
 
-/** The user can carry the value over to the records that belong to this one. */
+/** The user can apply the value to the records that belong to this one. */
 function describeCascade({ name, type }: ViewField, _: unknown, { module }: Place): ViewField | undefined {
   return (
     lookUp(module.fields, `${name}_cascade`) && { cascadable: true, type: type?.replace('-cascade', '') }
@@ -137,14 +137,14 @@ function restrictEditing(
   { view, reduction }: Place,
 ): ViewField | undefined {
   if (view !== 'edit') return undefined;
-  // Markup is for an editor, not for a line of text.
+  // Markup needs an editor, not a single-line input.
   const hasEditor = type !== 'htmleditable' || reduction.hasFieldType(type);
   const isEditable = hasEditor && [...EDITABLE_TYPES, ...reduction.customFieldTypes].includes(type);
   const isGenerated = type === 'url' && isOn(definition?.gen);
   return isEditable && !isGenerated && !READONLY_FIELDS.includes(name) ? undefined : { view: 'readonly' };
 }
 
-/** Flags come as numbers, as the texts of numbers, or as booleans. */
+/** Flags can be numbers, numbers as text, or booleans. */
 function isOn(flag: unknown): boolean {
   const number = Number.parseFloat(String(flag));
   return Number.isNaN(number) ? Boolean(flag) : number !== 0;
@@ -154,7 +154,7 @@ function markCollection(_: ViewField, definition?: FieldDefinition): ViewField |
   return definition?.type === 'collection' ? { isCollection: true } : undefined;
 }
 
-/** A discount is a number and whether it is a percentage: one field, which edit screens show as two. */
+/** A discount consists of a number and whether it's a percentage. That's one field, which edit screens show as two. */
 function joinDiscount(fields: ViewField[], { view }: Place): ViewField[] {
   const isPart = ({ name = '' }: ViewField) => DISCOUNT_FIELDS.includes(name);
   if (!fields.some(isPart)) return fields;
