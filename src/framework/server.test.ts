@@ -65,7 +65,7 @@ function createCache(): Cache {
   });
 }
 
-/** Starts a server and signs in there. */
+/** Starts a server and signs in. */
 async function connect(options: SampleServerOptions = {}, username = 'sally'): Promise<void> {
   server = await startServer(options);
   handleHttpError.mockClear();
@@ -99,17 +99,17 @@ async function connect(options: SampleServerOptions = {}, username = 'sally'): P
   });
 }
 
-/** Ends with the error of the sync, if any. */
+/** Resolves with the error of the sync, if any. */
 function sync(): Promise<unknown> {
   return new Promise((callback) => app.sync({ callback }));
 }
 
-/** Ends when the load has, one way or the other. */
+/** Resolves when the load has ended, successfully or not. */
 function load(list: BeanCollection, options = {}): Promise<unknown> {
   return new Promise((complete) => list.fetch({ ...options, complete }));
 }
 
-/** How often the server was asked for something, such as "GET me". */
+/** How often the server has received a request, such as "GET me". */
 async function countRequests(line: string): Promise<number> {
   const { body } = await server.control.send('GET requests');
   return filter(body, ({ method, path }) => `${method} ${path}`.replace(/\/rest\/v\w+\//, '') === line)
@@ -121,7 +121,7 @@ afterEach(async () => {
   await server.close();
 });
 
-test('a token that expires is renewed once for all who need it, until the sign-in itself has expired', async () => {
+test('renews an expired token once for all requests, until the session itself has expired', async () => {
   await connect();
   await sync();
   const lists = ['Accounts', 'Contacts', 'Calls'].map((module) => app.data.createBeanCollection(module));
@@ -141,7 +141,7 @@ test('a token that expires is renewed once for all who need it, until the sign-i
   expect(app.api.isAuthenticated()).toBe(false);
 });
 
-test('labels are loaded in the language of the user, and again only for another one', async () => {
+test('loads labels in the language of the user, and again only if the language changes', async () => {
   await connect({}, 'lin');
   expect([await sync(), await sync()]).toEqual([undefined, undefined]);
   expect(app.lang.get('LBL_SAVED')).toBe('Gespeichert');
@@ -173,7 +173,7 @@ function getInvitees(call: Bean): MixedBeanCollection {
   return invitees;
 }
 
-test('a call is planned with its guests, changed by two people, copied and deleted', async () => {
+test('plans a call with guests, lets two users change it, then copies and deletes it', async () => {
   await connect({ data });
   await sync();
   const period = { date_start: '2024-05-01T10:00:00Z', date_end: '2024-05-01T10:30:00Z' };
@@ -205,7 +205,7 @@ test('a call is planned with its guests, changed by two people, copied and delet
   expect(calls.pluck('id')).toEqual([copy.id]);
 });
 
-test('a list is read page by page, counted, and searched together with others', async () => {
+test('reads a list page by page, counts it, and searches it together with others', async () => {
   await connect({ data });
   await sync();
   const accounts = app.data.createBeanCollection('Accounts');

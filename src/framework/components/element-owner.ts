@@ -106,7 +106,7 @@ export class ElementOwner extends VetoEmitter {
   }
 
   undelegateEvents(): this {
-    // Remove listeners one by one, because finding them by their common namespace is slow in jQuery.
+    // Remove listeners one by one, because finding them by their common namespace is slow.
     for (const [eventName, selector, listener] of this.#listeners) {
       this.$el.off(eventName, selector, listener);
     }

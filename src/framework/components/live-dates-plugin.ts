@@ -2,7 +2,7 @@ import $ from 'jquery';
 import { isString } from 'lodash-es';
 import type { LiveDateOptions, LiveRelativeDates } from './live-relative-dates';
 
-/** Adds the live dates to jQuery, where extensions expect them: `$('time').liverelativedate('add')`. */
+/** Adds the live dates to the DOM library, where extensions expect them: `$('time').liverelativedate('add')`. */
 export function publishLiveDates(dates: LiveRelativeDates): void {
   $.extend({
     liverelativedate: {

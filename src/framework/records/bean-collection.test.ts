@@ -5,7 +5,7 @@ import { lastRequest, requests, setUpApp } from './test-app';
 
 beforeEach(setUpApp);
 
-/** Records number `first` to `last` of a long list, as the server sends them. */
+/** The records from `first` to `last` of a long list, as the server sends them. */
 function page(first: number, last: number, next_offset = last) {
   const records = Array.from({ length: last - first + 1 }, (_, index) => ({ id: `a${first + index}` }));
   return { records, next_offset, total: 100 };
@@ -18,7 +18,7 @@ function loadList(options = {}): BeanCollection {
   return list;
 }
 
-test('loads page by page; the total stays when a page joins or replaces the loaded records', () => {
+test('loads page by page, and the total stays when a page is added or replaces the loaded records', () => {
   const list = app.data.createBeanCollection('Accounts');
   list.orderBy = { field: 'name', direction: 'asc' };
   list.fetch({ filter: [{ status: 'New' }], myItems: true });
@@ -53,7 +53,7 @@ test('loads page by page; the total stays when a page joins or replaces the load
   expect(list.hasMoreRecords()).toBe(false);
 });
 
-test('the pages behind a record move up when it is deleted or leaves the list, not when an answer replaces it', () => {
+test('the next page moves up when a record is deleted or leaves the list, but not when an answer replaces it', () => {
   const list = loadList();
   list.at(0)?.destroy({ wait: true });
   lastRequest().answer({ id: 'a1' });
@@ -69,7 +69,7 @@ test('the pages behind a record move up when it is deleted or leaves the list, n
   expect(list).toMatchObject({ length: 37, offset: 38, next_offset: -1, total: 98 });
 });
 
-test('a new load gives up the running one; a late answer and other records’ requests change nothing', () => {
+test('a new load aborts the running one, and late answers and requests of other records are ignored', () => {
   const list = loadList();
   const [error, complete] = [vi.fn(), vi.fn()];
   list.fetch({ query: 'li', error, complete });
@@ -101,7 +101,7 @@ test.each([{ query: 'lime' }, { params: { q: 'lime' } }])(
   },
 );
 
-test('steps from record to record, over the end of the loaded page', () => {
+test('steps from record to record, and loads the next page at the end', () => {
   const list = loadList();
   const [first, second, last] = [list.at(0), list.at(1), list.last()];
   if (!first || !second || !last) throw new Error('The list is too short.');
@@ -118,7 +118,7 @@ test('steps from record to record, over the end of the loaded page', () => {
   expect(list.last() && list.hasNextModel(list.last() ?? last)).toBe(false);
 });
 
-test('asks for the total once', () => {
+test('requests the total only once', () => {
   const list = app.data.createBeanCollection('Accounts');
   const success = vi.fn();
   list.fetchTotal({ filterDef: { status: 'New' }, success });
@@ -129,7 +129,7 @@ test('asks for the total once', () => {
   expect(success.mock.calls).toEqual([[12], [12]]);
 });
 
-test('finds out whether there are enough records without loading them', () => {
+test('checks whether there are enough records without loading them', () => {
   const list = app.data.createBeanCollection('Accounts');
   const success = vi.fn();
   list.hasAtLeast(5, { success });
@@ -139,7 +139,7 @@ test('finds out whether there are enough records without loading them', () => {
   expect(list.length).toBe(0);
 });
 
-test('the records of a link are loaded through it; a user’s changes count until the next load', () => {
+test('loads the records of a link, and keeps the changes of the user until the next load', () => {
   const account = app.data.createBean('Accounts', { id: 'a1' });
   const contacts = app.data.createRelatedCollection(account, 'contacts');
   expect(String(contacts)).toBe('coll:Accounts/a1/Contacts-0');

@@ -16,7 +16,7 @@ export interface SortOrder {
 }
 
 export interface CollectionOptions extends SetOptions {
-  /** The record whose related records these are, and the link field that leads to them. */
+  /** The parent record and its link field. The collection contains the records related through it. */
   link?: BeanLink;
 }
 
@@ -24,7 +24,9 @@ export type BeanSource = RecordSource<TarvoBean>;
 
 type StepCallback<Direction> = (record: TarvoBean | undefined, direction: Direction) => void;
 
-/** An ordered list of records of one module, loaded page by page, or of the records linked to one record. */
+/**
+ * An ordered list of records of one module, loaded page by page. It can also contain the records linked to one record.
+ */
 export class BeanCollection extends Collection<TarvoBean> {
   declare model: BeanClass;
   declare module: string;
@@ -32,11 +34,11 @@ export class BeanCollection extends Collection<TarvoBean> {
   declare plugins?: PluginEntry[];
   declare link?: BeanLink;
 
-  /** The number of matching records on the server, as far as it has told. */
+  /** The total number of matching records on the server, if known. */
   declare total: number | null;
   /** Where the next page starts. */
   declare offset: Offset;
-  /** The server's word on where the next page starts; -1 after the last one. */
+  /** Where the next page starts according to the server; -1 after the last page. */
   declare next_offset?: Offset;
   /** The number of pages loaded so far. */
   declare page?: number;
@@ -45,7 +47,7 @@ export class BeanCollection extends Collection<TarvoBean> {
   declare inSync?: boolean | null;
   declare offlineReadDisabled?: boolean;
 
-  // What the last load asked for; the next one asks the same unless told otherwise.
+  // Criteria of the last load, which the next one uses by default.
   declare fields?: string[] | null;
   declare myItems?: boolean;
   declare favorites?: boolean;
@@ -59,9 +61,9 @@ export class BeanCollection extends Collection<TarvoBean> {
   declare private linkChanges: LinkChanges;
 
   override preinitialize(_records?: BeanSource[] | null, options?: CollectionOptions): void {
-    // Records take their ids from the same counter, so the two never meet.
+    // Records and collections share one counter, so their client ids never collide.
     this.cid = new Model().cid;
-    // Without a module of its own the list can hold records of any.
+    // Without a module, the list can contain records of any module.
     if (!this.module) this.model = app.data.getBeanClass();
     this.link = options?.link;
     this.total = null;
@@ -103,7 +105,7 @@ export class BeanCollection extends Collection<TarvoBean> {
     const record = super._prepareModel(source instanceof Model ? source : values, options);
     if (_search) record.searchInfo = _search;
     record.link ??= this.link;
-    // The server may not have the module: then its records have no class that names it.
+    // The server may not have the module. Then the record's class doesn't define it.
     record.module ??= this.module;
     return record;
   }
@@ -138,14 +140,14 @@ export class BeanCollection extends Collection<TarvoBean> {
   }
 
   /**
-   * Takes out a record that the list wouldn't have on the server, such as a closed one in a list of open
+   * Removes a record that no longer matches the list's filter on the server, such as a closed one in a list of open
    * ones.
    */
   removeOutdated(record: TarvoBean): void {
     if (this.remove(record)) this.onRecordGone(record);
   }
 
-  /** The links that await the saving of the record that owns them. */
+  /** The link changes to send when the parent record is saved. */
   getDelta(): Record<string, unknown> {
     const { name, bean } = this.link ?? {};
     const opposite = bean && name && app.data.getOppositeLink(bean.module, name);
@@ -160,7 +162,7 @@ export class BeanCollection extends Collection<TarvoBean> {
     this.linkChanges.clear();
   }
 
-  /** Has the next save of the owner create or link every record that is here. */
+  /** Makes the next save of the parent record create or link all records in the list. */
   linkAll(): void {
     this.linkChanges.clear();
     for (const record of this.models) this.linkChanges.recordAdded(record);
@@ -171,12 +173,12 @@ export class BeanCollection extends Collection<TarvoBean> {
   override sync(method: RequestMethod, _collection: unknown, options: SyncOptions): SyncResult {
     this.activeFetchOptions = options;
     const request = app.data.sync(method, this, options);
-    // The device may have answered already.
+    // If the device has already answered, the load has ended.
     if (this.activeFetchOptions === options) this._activeFetchRequest = request || null;
     return request;
   }
 
-  /** Loads the first page, or the one at the given offset. A load that still runs is given up. */
+  /** Loads the first page, or the one at the given offset. Aborts a running load. */
   override fetch(options?: FetchOptions<this>): SyncResult {
     this.abortFetchRequest();
     const lastCriteria = pick(this, ['fields', 'myItems', 'favorites', 'query']);
@@ -194,7 +196,7 @@ export class BeanCollection extends Collection<TarvoBean> {
     this._activeFetchRequest = null;
   }
 
-  /** Loads a further page, which replaces the loaded records, or joins them with the option `add`. */
+  /** Loads another page. It replaces the loaded records, or is added to them with the option `add`. */
   paginate(options: FetchOptions<this> = {}): SyncResult {
     const settings = defaults({}, options, { reset: false });
     if (typeof this.offset === 'number') {
@@ -219,12 +221,12 @@ export class BeanCollection extends Collection<TarvoBean> {
     return hasMoreRecords(this.next_offset);
   }
 
-  /** Gets to know `total` and hands it on. */
+  /** Loads the number of matching records, stores it in `total`, and passes it to the callback. */
   fetchTotal(options?: CountOptions): void {
     fetchTotal(this, options);
   }
 
-  /** Asks the server for so many ids to find out whether there are as many records. Empties the list. */
+  /** Requests only this many ids to check whether there are enough records. Empties the list. */
   hasAtLeast(count: number, options?: ProbeOptions): void {
     hasAtLeast(this, count, options);
   }
@@ -233,7 +235,7 @@ export class BeanCollection extends Collection<TarvoBean> {
     return options.limit ?? this._persistentOptions.limit ?? app.config.maxQueryResult;
   }
 
-  // From record to record
+  // Previous and next record
 
   getModelIndex(record: TarvoBean): number {
     return record.id ? this.indexOf(this.get(record.id)) : -1;
@@ -253,7 +255,7 @@ export class BeanCollection extends Collection<TarvoBean> {
     callback(index > 0 ? this.at(index - 1) : undefined, 'prev');
   }
 
-  /** Finds the record after the given one, behind the last loaded one with the next page. */
+  /** Finds the next record. After the last loaded one, it loads the next page. */
   getNext(record: TarvoBean, callback: StepCallback<'next'>): void {
     if (!this.hasNextModel(record)) return;
     const answer = () => callback(this.at(this.getModelIndex(record) + 1), 'next');
@@ -261,7 +263,7 @@ export class BeanCollection extends Collection<TarvoBean> {
     else this.paginate({ add: true, success: answer });
   }
 
-  /** Options laid under those of every load. */
+  /** Default options of all loads. */
   getOption(): SyncSettings;
   getOption(name: string): unknown;
   getOption(name?: string): unknown {
@@ -281,13 +283,13 @@ export class BeanCollection extends Collection<TarvoBean> {
     return this;
   }
 
-  /** What a user did, and not what an answer of the server brought: such options name a method. */
+  /** Whether the user made the change. The options of changes from the server contain a method. */
   private isUserChange(options?: SetOptions): boolean {
     return Boolean(this.link) && !options?.method;
   }
 
   private onFetchComplete(_method: RequestMethod, options: SyncOptions): void {
-    // The events of the records arrive here as well.
+    // This handler also gets the events of the records in the list.
     if (options !== this.activeFetchOptions) return;
     this.activeFetchOptions = undefined;
     this._activeFetchRequest = null;
@@ -298,11 +300,11 @@ export class BeanCollection extends Collection<TarvoBean> {
   }
 
   private onRemove(): void {
-    // While an answer is applied, `total` is the server's own and counts the records that make way.
+    // While an answer is being applied, `total` comes from the server and is already correct.
     if (this.total && !this.inSync) this.total -= 1;
   }
 
-  /** The pages behind a record move up when it leaves the list on the server. */
+  /** When a record leaves the list on the server, the following pages move up. */
   private onRecordGone(record: TarvoBean): void {
     if (record.isNew()) return;
     this.offset = moveUp(this.offset, record.get('_link'));

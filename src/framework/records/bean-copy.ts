@@ -7,14 +7,14 @@ import { MixedBeanCollection } from './mixed-bean-collection';
 import type { Attributes, SetOptions } from './model';
 import type { TarvoBean } from './tarvo-bean';
 
-/** Gives a record the values of another one, as far as a copy of it may have them. */
+/** Copies the values of another record, except those that a copy must not have. */
 export function copyRecord(
   target: TarvoBean,
   source: TarvoBean,
   fieldNames?: string[],
   options?: SetOptions,
 ): void {
-  // A default that the source doesn't replace ends empty.
+  // Clear the defaults: if the source has no value for a field, the copy shouldn't have one either.
   target.set(mapValues(target._defaults, () => ''));
   target.set(getCopiedValues(source, target.module, fieldNames), options);
   copyRelatedRecords(target, source);
@@ -37,7 +37,7 @@ function isCopied(name: string, field: FieldDefinition): boolean {
   return name !== 'id' && field.type !== 'link' && !field.auto_increment;
 }
 
-/** Puts a new record into the collection-type fields for each one that the source holds there. */
+/** Creates a new record for each one in the source's collection-type fields. */
 function copyRelatedRecords(target: TarvoBean, source: TarvoBean): void {
   for (const name of Object.keys(source.getCollectionFields(source.attributes))) {
     const related = source.get(name);
@@ -60,7 +60,7 @@ function getUncopiedFields(record: TarvoBean): string[] {
   return [...byName, ...byType];
 }
 
-/** Fields of the edit screen that the user may not change. */
+/** Fields on the edit screen that the user may not change. */
 function getLockedFields(record: TarvoBean): string[] {
   const panel = app.metadata.getView(record.module, 'edit')?.panels?.[0];
   return getFieldNames(panel?.fields ?? []).filter((name) => !app.acl.hasAccessToModel('edit', record, name));

@@ -4,23 +4,17 @@ import type { FieldDefinition } from '../metadata/metadata-types';
 import type { Bean } from './bean';
 import type { FieldSet } from './sync-options';
 
-/** Field name to what is wrong with it: name of the rule to its detail, such as the limit. */
+/** The validation errors by field name. Each maps the broken rules to their details, such as the limit. */
 export type ValidationErrors = Record<string, Record<string, unknown>>;
 
-/**
- * One check of a record. It adds what it finds to the errors and hands on to the next one, whenever it is
- * done.
- */
+/** A check of a record. It adds its errors to `errors` and then calls `next`, which it can do asynchronously. */
 export type ValidationTask = (
   fields: FieldSet,
   errors: ValidationErrors,
   next: (failure: unknown, fields: FieldSet, errors: ValidationErrors) => void,
 ) => void;
 
-/**
- * Runs the tasks one after another, each with the fields and errors of the one before. A failure ends the
- * run.
- */
+/** Runs the tasks one after another. Each gets the fields and errors from the previous one. A failure stops the run. */
 export function runValidationTasks(
   tasks: ValidationTask[],
   fields: FieldSet,
@@ -37,7 +31,7 @@ export function runValidationTasks(
   });
 }
 
-/** Checks the values of a record's fields by the rules for their types. */
+/** Validates a record's fields with the rules for their types. */
 export function checkFields(record: Bean, fields: FieldSet): ValidationErrors {
   const errors: ValidationErrors = {};
   for (const member of Object.values(fields)) {
@@ -63,7 +57,7 @@ function checkField(record: Bean, field: FieldDefinition): Record<string, unknow
   return omitBy(broken, (detail) => detail === undefined);
 }
 
-/** Fields whose values were erased for privacy may stay empty. */
+/** Ignores missing values in required fields if they were erased for privacy. */
 export function allowErasedFields(errors: ValidationErrors, erased: string[]): ValidationErrors {
   const remaining = { ...errors };
   for (const name of erased) {

@@ -13,7 +13,7 @@ function getPeople(record = app.data.createBean('Accounts', stored)): MixedBeanC
   return people;
 }
 
-test('values given to a new record survive its making; fields without one get their default', () => {
+test('a new record keeps the values that it is created with, and other fields get their default', () => {
   const record = app.data.createBean('Accounts', { name: 'Lime', employees: 5 });
   expect(record.attributes).toEqual({ name: 'Lime', employees: 5, status: 'New' });
   expect(record.getSynced()).toEqual({ name: 'Lime', employees: 5 });
@@ -21,14 +21,14 @@ test('values given to a new record survive its making; fields without one get th
   expect(app.data.createBean('Accounts', { id: 'a1' }).attributes).toEqual({ id: 'a1' });
 });
 
-test('a screen can change the field definitions of one record', () => {
+test('a screen can change the field definitions of a single record', () => {
   const [record, other] = [app.data.createBean('Accounts'), app.data.createBean('Accounts')];
   Object.assign(record.fields.name ?? {}, { required: false });
   expect(record.getFieldDefinition('name')?.required).toBe(false);
   expect(other.getFieldDefinition('name')?.required).toBe(true);
 });
 
-test('a record is stored with the fields that are named and may be changed, and updated with what changed', () => {
+test('creating sends the named fields that the user may change, and updating sends the changed ones', () => {
   const record = app.data.createBean('Accounts', { name: 'Lime', assigned_user_id: 'u1', rating: 3 });
   const success = vi.fn();
   record.save(null, { fields: ['name', 'assigned_user_id', 'rating'], success });
@@ -48,13 +48,13 @@ test('a record is stored with the fields that are named and may be changed, and 
   });
 });
 
-test('what only the server computes is not sent', async () => {
+test('does not send fields that the server computes', async () => {
   const record = app.data.createBean('Accounts', stored);
   expect(await record.saveAsync(null, { fields: ['rating'] })).toBeUndefined();
   expect(requests).toHaveLength(0);
 });
 
-test('somebody else has changed the record: the caller gets the server’s version, the record keeps its own', async () => {
+test('when another user has changed the record, the caller gets the server’s version and the record keeps its own', async () => {
   const record = app.data.createBean('Accounts', stored);
   const saved = record.saveAsync({ name: 'Lemon' }, { fields: ['name'] });
   const payload = { record: { ...stored, name: 'Lime Ltd', date_modified: 'tuesday' } };
@@ -66,7 +66,7 @@ test('somebody else has changed the record: the caller gets the server’s versi
   expect(record.get('name')).toBe('Lime');
 });
 
-test('a new load gives up the one that runs, whose answer comes too late', async () => {
+test('a new load aborts the running one, whose late answer is ignored', async () => {
   const record = app.data.createBean('Accounts', { id: 'a1' });
   const first = record.fetchAsync({ view: 'detail', fields: ['name'] });
   expect(lastRequest()).toMatchObject({
@@ -82,7 +82,7 @@ test('a new load gives up the one that runs, whose answer comes too late', async
   expect(app.error.handleHttpError).not.toHaveBeenCalled();
 });
 
-test('links added and removed travel in one save and are then settled', () => {
+test('added and removed links are sent in one save, and are then no longer pending', () => {
   const record = app.data.createBean('Accounts');
   const people = getPeople(record);
   const onChange = vi.fn();
@@ -112,14 +112,14 @@ test('links added and removed travel in one save and are then settled', () => {
     contacts: { create: [], add: [{ id: 'c2', role: 'Buyer' }], delete: ['c1'] },
     calls: { create: [expect.objectContaining({ name: 'Ask' })], add: [], delete: [] },
   });
-  // A file that was uploaded meanwhile says nothing of the links.
+  // An uploaded file doesn't affect the pending link changes.
   record.trigger('sync', record, {}, { fileFieldName: 'logo' });
   expect(people.hasDelta()).toBe(true);
   lastRequest().answer(stored);
   expect(people.hasDelta()).toBe(false);
 });
 
-test('reverting brings back the related records too, with nothing left to save', () => {
+test('reverting restores the related records too, and leaves no changes to save', () => {
   const record = app.data.createBean('Accounts');
   record.fetch();
   lastRequest().answer({
@@ -134,7 +134,7 @@ test('reverting brings back the related records too, with nothing left to save',
   expect(record.get('note')).toBe('mine');
 });
 
-test('tells which access rights of the record an answer has changed', () => {
+test('reports which access rights of the record an answer has changed', () => {
   const record = app.data.createBean('Accounts', { ...stored, _acl: { fields: { name: { write: 'no' } } } });
   const events: unknown[] = [];
   record.on('all', (name: string, detail) => name.startsWith('acl:') && events.push([name, detail]));
@@ -149,7 +149,7 @@ test('tells which access rights of the record an answer has changed', () => {
   expect(events).toHaveLength(2);
 });
 
-test('favourites have a request of their own', () => {
+test('marking a favorite uses its own request', () => {
   const record = app.data.createBean('Accounts', stored);
   record.favorite(true);
   expect(lastRequest().line).toBe('favorite Accounts/a1');
@@ -158,7 +158,7 @@ test('favourites have a request of their own', () => {
   expect(lastRequest().line).toBe('unfollow Accounts/a1');
 });
 
-test('a deleted record leaves its lists', () => {
+test('a deleted record is removed from all lists', () => {
   const list = app.data.createBeanCollection('Accounts', [stored]);
   const record = list.at(0);
   record?.destroy({ wait: true });

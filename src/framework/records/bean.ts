@@ -28,23 +28,23 @@ import type {
   SyncSettings,
 } from './sync-options';
 
-/** How a record belongs to another one. */
+/** The record's link to its parent record. */
 export interface BeanLink {
-  /** The link field of the other record. */
+  /** The parent's link field. */
   name: string;
   bean: Bean;
-  /** The two are not related on the server yet. */
+  /** The link doesn't exist on the server yet. */
   isNew?: boolean;
 }
 
 /**
- * One record of a module: its values, what the server last said of them, and the way there and back.
+ * A record of a module: its current values, the last values from the server, and the methods to load and save it.
  *
- * The event library sets the first values before the members of a subclass exist. So members are only
- * declared, here and in subclasses, and get their first values in `preinitialize`.
+ * The event library sets the initial values before the class members of a subclass are initialized. So members are
+ * only declared, here and in subclasses, and are initialized in `preinitialize`.
  */
 export class Bean extends Model {
-  // The same for all records of a module: the data manager puts them on the prototype of the module's class.
+  // All records of a module share these. The data manager sets them on the prototype of the module's class.
   declare module: string;
   declare moduleFields?: FieldDefinitions;
   declare plugins?: PluginEntry[];
@@ -52,18 +52,18 @@ export class Bean extends Model {
 
   declare link?: BeanLink;
   /**
-   * The id that a new record gets when it is sent along with the one that it belongs to: the server makes no second one
-   * when both are sent again.
+   * The id of a new record that is saved together with its parent. If both are sent again, the server doesn't create a
+   * duplicate.
    */
   declare newId?: string;
-  /** Where a search found its words in the record. */
+  /** The search matches in the record. */
   declare searchInfo?: { highlighted?: Record<string, Highlight> };
-  /** Data has arrived from the server. */
+  /** The record has been loaded from the server. */
   declare dataFetched?: boolean;
-  /** An answer is being applied. */
+  /** An answer is currently being applied. */
   declare inSync?: boolean | null;
   declare offlineReadDisabled?: boolean;
-  /** An e-mail that is only filed, not sent. */
+  /** An e-mail that is archived without being sent. */
   declare isArchiveCreate?: boolean;
   declare original_assigned_user_id?: unknown;
 
@@ -88,7 +88,7 @@ export class Bean extends Model {
   }
 
   override initialize(_attributes?: Attributes | null, _options?: SetOptions): void {
-    // Before the defaults are set: the server doesn't know these.
+    // Do this before setting the defaults, because the server doesn't have them.
     this.setSyncedAttributes(this.attributes);
     this.on('sync', this.onSync);
     if (this.isNew()) {
@@ -111,8 +111,8 @@ export class Bean extends Model {
   // Fields and values
 
   /**
-   * The record's own field definitions, which a screen may change. They are copied when somebody first asks:
-   * most records are rows of lists, where nobody does.
+   * The record's own field definitions, which a screen can change. They are copied on first use, because most records
+   * are rows of lists and don't need them.
    */
   get fields(): FieldDefinitions {
     this.ownFields ??= deepCopy(this.moduleFields ?? {});
@@ -123,7 +123,7 @@ export class Bean extends Model {
     this.ownFields = definitions;
   }
 
-  /** A field's definition, to be read only. */
+  /** A field's definition. Read-only. */
   getFieldDefinition(name: string): FieldDefinition | undefined {
     return lookUp(this.ownFields ?? this.moduleFields, name);
   }
@@ -154,13 +154,13 @@ export class Bean extends Model {
     return super.get(name);
   }
 
-  /** The given values of collection-type fields. */
+  /** Selects the values of collection-type fields. */
   getCollectionFields(values: Partial<Attributes>): Attributes {
     const names = Object.keys(values).filter((name) => this.isCollectionField(name));
     return Object.fromEntries(names.map((name) => [name, values[name]]));
   }
 
-  /** The related records of a link, which the record keeps. */
+  /** The records related through a link. They are created on first use and kept. */
   getRelatedCollection(link: string): BeanCollection {
     return this._relatedCollections.get(link) ?? app.data.createRelatedCollection(this, link);
   }
@@ -169,7 +169,7 @@ export class Bean extends Model {
     this._relatedCollections.set(link, collection);
   }
 
-  /** The values, with the changes of its links in place of each collection-type field. */
+  /** The values as plain data. Collection-type fields are replaced by the changes of their links. */
   override toJSON(options: { fields?: string[] } = {}): Attributes {
     const json: Attributes = {};
     for (const name of options.fields ?? Object.keys(this.attributes)) {
@@ -186,7 +186,7 @@ export class Bean extends Model {
     return name === undefined ? { ...this._defaults } : this._defaults?.[name];
   }
 
-  /** Sets what fields of this record start with, and gives it to those without a value. */
+  /** Sets default values for this record's fields, and applies them to fields without a value. */
   setDefault(values: Attributes): this;
   setDefault(name: string, value: unknown): this;
   setDefault(entry: string | Attributes, value?: unknown): this {
@@ -197,7 +197,7 @@ export class Bean extends Model {
 
   // Changes
 
-  /** The values as they last went to or came from the server. */
+  /** The values that were last sent to or received from the server. */
   getSynced(): Attributes;
   getSynced(name: string): unknown;
   getSynced(name?: string): unknown {
@@ -208,30 +208,30 @@ export class Bean extends Model {
     this._syncedAttributes = copyAttributes(attributes);
   }
 
-  /** Whether the last `set` changed the field; for a collection-type field, whether links await saving. */
+  /** Whether the last `set` changed the field. For a collection-type field: whether it has unsaved link changes. */
   override hasChanged(name?: string): boolean {
     const value = name && this.attributes[name];
     return value instanceof MixedBeanCollection ? value.hasDelta() : super.hasChanged(name);
   }
 
-  /** What the last `set` changed, or the values of the given map that the record's own differ from. */
+  /** The changes of the last `set`. With a reference, the reference's values that differ from the record's. */
   override changedAttributes(reference?: Attributes): Attributes | false {
     if (!reference) return super.changedAttributes();
     const changed = pickBy(reference, (value, name) => this.differsFrom(name, value));
     return isEmpty(changed) ? false : changed;
   }
 
-  /** The reference's value for every field of the record that differs from it. */
+  /** For each field of the record that differs from the reference, the reference's value. */
   getChangeDiff(reference: Attributes = {}, skip: string[] = []): Attributes {
     const names = Object.keys(omit(this.attributes, skip));
     const changed = names.filter((name) => this.differsFrom(name, reference[name]));
     return Object.fromEntries(changed.map((name) => [name, reference[name]]));
   }
 
-  /** Puts back what the server last said. Fields that it said nothing of keep their values. */
+  /** Restores the last values from the server. Other fields keep their values. */
   revertAttributes(options: SetOptions = {}): void {
     const changed = this.changedAttributes(this._syncedAttributes) || {};
-    // With a method the related records count as the server's, not as links to be saved.
+    // The method marks the related records as the server's, so that they don't count as unsaved links.
     this.set(copyAttributes(changed), { method: 'read', ...options, revert: true });
     if (!options.silent) this.trigger('attributes:revert');
   }
@@ -259,7 +259,7 @@ export class Bean extends Model {
     this._validationTasks.clear();
   }
 
-  /** Runs every validation task on the fields, all of them by default. */
+  /** Runs all validation tasks on the fields, by default on all fields. */
   isValidAsync(
     fields: FieldSet = this.fields,
     callback?: (isValid: boolean, errors: ValidationErrors) => void,
@@ -271,7 +271,7 @@ export class Bean extends Model {
     });
   }
 
-  /** Validates and tells every field component what is wrong with its field. */
+  /** Validates the fields, and fires events with the errors of each field. */
   override doValidate(fields?: FieldSet, callback?: (isValid: boolean) => void): void {
     this.trigger('validation:start');
     this.isValidAsync(fields, (isValid, errors) => {
@@ -282,7 +282,7 @@ export class Bean extends Model {
     });
   }
 
-  /** Does the same; gives whether the fields are valid. */
+  /** The same with a promise, which resolves with whether the fields are valid. */
   doValidateAsync(fields?: FieldSet): Promise<boolean> {
     return new Promise((resolve) => this.doValidate(fields, resolve));
   }
@@ -299,7 +299,7 @@ export class Bean extends Model {
     return app.data.sync(method, this, options);
   }
 
-  /** Loads the record. A load that still runs is given up. */
+  /** Loads the record. Aborts a running load. */
   override fetch(options?: FetchOptions<this>): SyncResult {
     this.abortFetchRequest();
     const request = super.fetch({ ...this._persistentOptions, ...options });
@@ -307,7 +307,7 @@ export class Bean extends Model {
     return request;
   }
 
-  /** The request of the last load, running or done. */
+  /** The request of the last load, which may have ended. */
   getFetchRequest(): RequestHandle | null {
     return this._activeFetchRequest;
   }
@@ -317,8 +317,8 @@ export class Bean extends Model {
   }
 
   /**
-   * Saves the fields that the options name. Nothing is sent when the server computes all of them itself, or
-   * when fields that are to be checked first are not valid.
+   * Saves the fields in `options.fields`. Sends nothing if the server computes all of them, or if `fieldsToValidate`
+   * contains invalid fields.
    */
   override save(attributes?: Attributes | null, options: SaveOptions<this> = {}): SyncResult {
     const fields = options.fields && this._filterOutCalculatedFields(options.fields);
@@ -339,8 +339,7 @@ export class Bean extends Model {
   }
 
   /**
-   * Leaves out what the server computes, except the primary address, which is sent whatever its definition
-   * says.
+   * Removes fields that the server computes. The primary e-mail address is always sent, whatever its definition says.
    */
   _filterOutCalculatedFields(names: string[]): string[] {
     return names.filter((name) => {
@@ -361,7 +360,7 @@ export class Bean extends Model {
     return this.get('my_favorite') === '1' || this.get('my_favorite') === true;
   }
 
-  /** Options laid under those of every load. */
+  /** Default options of all loads. */
   getOption(): SyncSettings | undefined;
   getOption(name: string): unknown;
   getOption(name?: string): unknown {
@@ -390,7 +389,7 @@ export class Bean extends Model {
     if (access.hasChanged) {
       this.trigger('acl:change', Object.fromEntries(access.fields.map((name) => [name, true])));
     }
-    // Screens fire the event by hand after a file upload: the changes of the links still await saving then.
+    // Screens also fire this event after a file upload, without a method. The link changes aren't saved then.
     if (options?.method) this.resetLinkChanges();
     this.setSyncedAttributes(this.attributes);
   }

@@ -7,7 +7,7 @@ import { getLinkNames } from './link-names';
 import { MixedBeanCollection } from './mixed-bean-collection';
 import { Model, type SetOptions } from './model';
 
-/** The collection that a collection-type field holds, made on first use; none for a field without links. */
+/** The collection of a collection-type field, created on first use. Undefined if the field has no links. */
 export function getCollectionField(record: Bean, name: string): MixedBeanCollection | undefined {
   const present = record.attributes[name];
   if (present instanceof MixedBeanCollection) return present;
@@ -23,7 +23,7 @@ export function getCollectionField(record: Bean, name: string): MixedBeanCollect
   return collection;
 }
 
-/** Puts another collection into the field, or fills its own with records or with a page of an answer. */
+/** Replaces the field's collection, or fills it with records or with a page of an answer. */
 export function setCollectionField(record: Bean, name: string, content: unknown, options?: SetOptions): void {
   if (content instanceof MixedBeanCollection) {
     replaceCollection(record, name, content, options);
@@ -54,7 +54,7 @@ function replaceCollection(
   announceChanges(record, name, collection);
 }
 
-/** Records that come and go are changes of the field. */
+/** Adding or removing records counts as a change of the field. */
 function announceChanges(record: Bean, name: string, collection: MixedBeanCollection): void {
   record.listenTo(collection, 'update reset', (_collection: unknown, options: unknown) => {
     record.trigger(`change:${name}`, record, collection, options);

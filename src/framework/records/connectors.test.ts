@@ -18,7 +18,7 @@ function check(name: string): string[] {
   return heard;
 }
 
-test('reads the connectors once, and again while the wanted one can’t be used', () => {
+test('reads the connectors once, and again if the requested one can’t be used', () => {
   const heard = check('Maps');
   lastRequest().answer({
     _hash: 'h1',
@@ -33,7 +33,7 @@ test('reads the connectors once, and again while the wanted one can’t be used'
   expect(signing).toEqual(['not usable', 'usable']);
 });
 
-test('a connector that the server doesn’t have, or can’t tell of, is not usable', () => {
+test('a connector can’t be used if the server doesn’t have it or doesn’t respond', () => {
   const unknown = check('Maps');
   lastRequest().answer({});
   const untold = check('Maps');

@@ -7,12 +7,12 @@ declare module '../app' {
   }
 }
 
-/** An outside service that the server is set up to call. */
+/** An external service that the server can call. */
 export interface Connector {
   testing_enabled?: boolean;
   test_passed?: boolean;
   field_mapping?: { beans?: Record<string, Record<string, string>> };
-  /** Tells this answer of the server from others. */
+  /** Identifies the server's answer that the connector came with. */
   connectorHash?: string;
   /** Whether it met the criteria of the last check. */
   _isValid?: boolean;
@@ -23,7 +23,7 @@ type Connectors = Record<string, Connector>;
 
 export interface ConnectorCheck {
   name: string;
-  /** Members that the connector must have set; "test_passed" also asks that it was tested at all. */
+  /** Members that must be set on the connector. "test_passed" also requires that testing is enabled. */
   criteria: string[];
   success?: (connector: Connector) => void;
   error?: (connector?: Connector) => void;
@@ -31,11 +31,11 @@ export interface ConnectorCheck {
 
 const CACHE_KEY = 'connectors';
 
-/** Knows the server's connectors and tells whether one can be used. */
+/** Stores the server's connectors and checks whether they can be used. */
 export class ConnectorsManager {
   /**
-   * Answers from the cached list. When the connector is missing there, or can't be used, the server is asked
-   * again, and a second answer follows.
+   * Checks the cached connector first. If it's missing or can't be used, the list is loaded from the server and checked
+   * again, which calls back a second time.
    */
   checkConnector(check: ConnectorCheck): void {
     if (this.#evaluate(readCache(), check)) return;
@@ -48,7 +48,7 @@ export class ConnectorsManager {
     );
   }
 
-  /** Reads the list from the server and keeps it. */
+  /** Loads the list from the server and caches it. */
   getConnectors(callback: (connectors: Connectors) => void, onError?: () => void): void {
     const success = ({ connectors, _hash }: { connectors?: Connectors; _hash?: string } = {}) => {
       const known = omit(connectors, '_hash');
@@ -59,7 +59,7 @@ export class ConnectorsManager {
     app.api.call('read', app.api.buildURL(CACHE_KEY), undefined, { success, error: onError });
   }
 
-  /** Which field of a module stands for which value of the connector. */
+  /** Maps the connector's values to the fields of a module. */
   getConnectorModuleFieldMapping(name: string, module: string): Record<string, string> {
     return readCache()[name]?.field_mapping?.beans?.[module] ?? {};
   }
@@ -84,6 +84,6 @@ function meets(connector: Connector, criterion: string): boolean {
 }
 
 function readCache(): Connectors {
-  // Written above.
+  // `getConnectors` stores the list in this form.
   return (app.cache.get(CACHE_KEY) ?? {}) as Connectors;
 }

@@ -42,7 +42,7 @@ function getNames(list: FieldDefinition[] = []): string[] {
   return list.map((field) => field.name);
 }
 
-test('a list knows its title, what stands below, and two fields without a role', () => {
+test('a list has a title, the fields below it, and two fields without a role', () => {
   const meta = app.contextMetaManager.getContextMeta('list', 'Notes');
   expect(meta?.listItemTitleField).toEqual(fields.name);
   expect(getNames(meta?.additionalListFields)).toEqual(['phone']);
@@ -56,7 +56,7 @@ test('a list knows its title, what stands below, and two fields without a role',
   expect(app.contextMetaManager.getContextMeta('list', 'Calls')).toBeUndefined();
 });
 
-test('a fieldset has the roles of its members; an address is told by its parts', () => {
+test('a fieldset has the roles of its members, and an address is recognized by its parts', () => {
   const meta = app.contextMetaManager.getContextMeta('detail', 'Notes');
   expect(getNames(meta?.phoneFields)).toEqual(['reach']);
   expect(getNames(meta?.emailFields)).toEqual(['reach']);
@@ -64,7 +64,7 @@ test('a fieldset has the roles of its members; an address is told by its parts',
   expect(meta?.addressFieldsGroups).toEqual({ home_address: [fields.home_address_city] });
 });
 
-test('of all fields, those that hold several files are known with their link', () => {
+test('fields with several files are found with their link', () => {
   const meta = app.contextMetaManager.getContextMeta('all', 'Notes');
   expect(getNames(meta?.addressFields)).toEqual(['home_address_city']);
   expect(meta?.multiAttachmentFields).toMatchObject([

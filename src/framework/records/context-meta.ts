@@ -13,7 +13,7 @@ declare module '../app' {
   }
 }
 
-/** The fields of a module by what a screen can do with them, and the module's actions that follow. */
+/** The fields of a module, grouped by what a screen can do with them, and the resulting actions. */
 export interface ContextMeta {
   nameField?: FieldDefinition;
   fullNameField?: FieldDefinition;
@@ -23,11 +23,11 @@ export interface ContextMeta {
   emailFields: FieldDefinition[];
   addressFields: FieldDefinition[];
   addressFieldsGroups: FieldGroups;
-  /** Files and pictures, by name. */
+  /** File and image fields, by name. */
   docFields: FieldDefinitions;
   multiAttachmentFields: MultiAttachmentField[];
   otherFields: FieldDefinition[];
-  /** Shown in a list below the title. */
+  /** Fields that lists show below the title. */
   additionalListFields: FieldDefinition[];
   listItemTitleField?: FieldDefinition;
   avatarField?: FieldDefinition;
@@ -37,15 +37,15 @@ export interface ContextMeta {
   actions: Partial<Record<RecordAction, true>>;
 }
 
-/** Where fields are taken from: a view of the module, or all its definitions. */
+/** Where the fields come from: a view of the module, or all of its definitions. */
 export type ContextMetaKind = 'list' | 'detail' | 'all';
 
-/** How many fields without a role a list keeps. */
+/** Maximum number of fields without a role in a list. */
 const OTHER_LIST_FIELDS = 2;
 
 /**
- * Sorts the fields of a module when they are first asked for after a sync, so that screens need not do it for every
- * record: most of a company's modules are never opened.
+ * Groups the fields of a module when they are first needed after a sync, and caches the result, so that screens don't
+ * do it for every record. Most modules are never opened.
  */
 export class ContextMetaManager {
   readonly contextMeta: Record<ContextMetaKind, Record<string, ContextMeta | undefined>> = {
@@ -67,14 +67,14 @@ export class ContextMetaManager {
     }
   }
 
-  /** The entry of one module, or those of all modules. */
+  /** The result for one module, or for all modules. */
   getContextMeta(kind: ContextMetaKind, module: string): ContextMeta | undefined;
   getContextMeta(kind: ContextMetaKind): Record<string, ContextMeta | undefined>;
   getContextMeta(kind: ContextMetaKind, module?: string): unknown {
     return module ? this.contextMeta[kind][module] : this.contextMeta[kind];
   }
 
-  /** The entry of a module as it is now; none when the module has no such view. */
+  /** Computes the result for a module without the cache. Undefined if the module has no such view. */
   calculateContextMeta(module: string, kind: ContextMetaKind): ContextMeta | undefined {
     if (kind === 'all') {
       return createContextMeta(module, Object.values(app.metadata.getModule(module, 'fields') ?? {}));
@@ -119,14 +119,14 @@ function createContextMeta(module: string, fields: FieldDefinition[], otherField
   return { ...meta, actions: app.data.createBean(module).getAvailableActions(meta) };
 }
 
-/** Every field that holds a file, whether the view shows it or not. */
+/** All file fields of the module, including those that the view doesn't show. */
 function getFileFields(module: string): FieldDefinition[] {
   const fields = Object.values(app.metadata.getModule(module, 'fields') ?? {});
   const attachments = getMultiAttachmentFields(module).map((field) => field.def);
   return [...fields.filter((field) => field.type === 'file' || field.type === 'image'), ...attachments];
 }
 
-/** How many fields the items of a module's lists show below the title. */
+/** How many fields the module's lists show below the title. */
 export function getAdditionalFieldsAmount(module: string): number {
   const amount = app.config.ui.numberOfAdditionalListFields;
   return isNumber(amount) ? amount : (amount.modules?.[module] ?? amount.defaultValue);

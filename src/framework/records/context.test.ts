@@ -5,7 +5,7 @@ import { lastRequest, requests, setUpApp } from './test-app';
 
 beforeEach(setUpApp);
 
-test('loads its list once, in the order that the module prefers, until it is reloaded', () => {
+test('loads its list once, in the default order of the module, until it is reloaded', () => {
   app.config.orderByDefaults = { Calls: { field: 'name', direction: 'desc' } };
   const context = new Context({ module: 'Calls', dataView: 'list', limit: 5 }).prepare();
   expect([context.loadData(), context.loadData()]).toEqual([true, false]);
@@ -19,7 +19,7 @@ test('loads its list once, in the order that the module prefers, until it is rel
   expect(onReload).toHaveBeenCalledOnce();
 });
 
-test('a new record is not loaded, unless somebody insists; a skipped load counts as done', () => {
+test('does not load a new record unless forced to, and a skipped load counts as loaded', () => {
   const context = new Context({ module: 'Calls', create: true }).prepare();
   expect(context.get('collection')?.at(0)).toBe(context.get('model'));
   expect(context.loadData()).toBe(false);
@@ -29,7 +29,7 @@ test('a new record is not loaded, unless somebody insists; a skipped load counts
   expect(requests).toHaveLength(1);
 });
 
-test('the records of a link have a child context, found again by the link', () => {
+test('the records of a link have a child context, which can be found by the link', () => {
   const context = new Context({ module: 'Accounts', modelId: 'a1' }).prepare();
   const child = context.getChildContext({ link: 'contacts' }).prepare();
   expect(context.getChildContext({ link: 'contacts' })).toBe(child);
@@ -40,7 +40,7 @@ test('the records of a link have a child context, found again by the link', () =
   expect(lastRequest().line).toBe('read Accounts/a1/link/contacts');
 });
 
-test('an ended context gives up its load and leaves alone what others lent it', () => {
+test('clearing a context aborts its load, but does not dispose records that were passed in', () => {
   const parentModel = app.data.createBean('Accounts', { id: 'a1' });
   const context = new Context({ link: 'contacts', parentModel }).prepare();
   const [onParent, onOwn] = [vi.fn(), vi.fn()];

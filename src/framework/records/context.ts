@@ -9,28 +9,28 @@ import type { TarvoBean } from './tarvo-bean';
 
 declare module '../app' {
   interface Services {
-    /** The class as extensions reach it. */
+    /** The class, exposed for extensions. */
     Context: typeof Context;
     context: typeof contextFactory;
   }
 }
 
-/** What a screen or component is about. Further attributes are its creator's own. */
+/** Describes the data of a screen or component. Its creator can add other attributes. */
 export interface ContextAttributes extends Attributes {
   module?: string;
   modelId?: string;
-  /** A new record. */
+  /** Whether this is for a new record. */
   create?: boolean;
-  /** Link field, when the context is about the records related to a parent record. */
+  /** The link field, if the context is for records related to a parent record. */
   link?: string;
   parentModel?: Bean;
   parentModule?: string;
   parentModelId?: string;
-  /** Records of several modules. */
+  /** Whether the collection contains records of several modules. */
   mixed?: boolean;
   model?: TarvoBean;
   collection?: BeanCollection;
-  /** False keeps `loadData` from loading. */
+  /** If false, `loadData` does nothing. */
   fetch?: boolean;
   fields?: string[];
   dataView?: string;
@@ -38,7 +38,7 @@ export interface ContextAttributes extends Attributes {
   module_list?: string[];
   viewed?: boolean;
   skipFetch?: boolean;
-  /** The list that a record screen was opened from. */
+  /** The list from which a record screen was opened. */
   listCollection?: BeanCollection;
 }
 
@@ -55,17 +55,17 @@ export interface ResetOptions {
 }
 
 export interface LoadOptions extends SyncSettings {
-  /** Loads in any case. */
+  /** Loads the data even if it's already loaded. */
   forceFetch?: boolean;
 }
 
-/** The data of a screen or component: makes its record and collection, and loads them once. */
+/** The data of a screen or component. Creates its record and collection, and loads them once. */
 export class Context extends Model<ContextAttributes> {
   declare parent: Context | null;
   declare children: Context[];
   declare private isLoadCalled: boolean;
   declare private hasFieldContexts: boolean;
-  /** The record and collection made here; others belong to whoever gave them. */
+  /** The record and collection that this context created and has to dispose. */
   declare private owned: (TarvoBean | BeanCollection)[];
 
   override preinitialize(): void {
@@ -80,7 +80,7 @@ export class Context extends Model<ContextAttributes> {
     this.id = this.cid;
   }
 
-  /** Makes the record and the collection, again when forced. */
+  /** Creates the record and the collection. With `force`, creates them again. */
   prepare(force = false, prepareRelated = false): this {
     const isMissing = !this.get('model') && !this.get('collection');
     const isRelated = this.has('link');
@@ -95,7 +95,7 @@ export class Context extends Model<ContextAttributes> {
   }
 
   /**
-   * Loads the record or the collection, once; true when a request was started, whose end the callbacks tell.
+   * Loads the record or the collection, once. Returns true if a request was started; the callbacks report its result.
    */
   loadData({ forceFetch, ...options }: LoadOptions = {}): boolean {
     if (!forceFetch && !this.shouldFetch()) return false;
@@ -118,7 +118,7 @@ export class Context extends Model<ContextAttributes> {
     this.trigger('reload', this, options);
   }
 
-  /** Lets the next `loadData` load again. */
+  /** Makes the next `loadData` load the data again. */
   resetLoadFlag({ recursive = true, resetModel = true, resetCollection = true }: ResetOptions = {}): void {
     const { model, collection } = this.attributes;
     this.isLoadCalled = false;
@@ -136,7 +136,7 @@ export class Context extends Model<ContextAttributes> {
     return this.get('create') === true;
   }
 
-  /** Finds the child context for a link or module, or makes one. */
+  /** Finds or creates the child context for a link or module. */
   getChildContext({ forceNew = false, ...attributes }: ChildContextOptions = {}): Context {
     const key = attributes.cid ?? attributes.name ?? attributes.link ?? attributes.module;
     const present = forceNew || !key ? undefined : this.children.find((child) => child.isFor(key));
@@ -151,18 +151,18 @@ export class Context extends Model<ContextAttributes> {
     return child;
   }
 
-  /** Allows or forbids loading here and in the child contexts. */
+  /** Allows or prevents loading in this context and its children. */
   setFetch(fetch: boolean, { recursive = true } = {}): void {
     this.set({ fetch });
     if (recursive) for (const child of this.children) child.setFetch(fetch);
   }
 
-  /** Names further fields to load. */
+  /** Adds fields to load. */
   addFields(names?: string[]): void {
     if (names) this.set({ fields: union(names, this.get('fields')) });
   }
 
-  /** Ends the context, its child contexts, and the record and collection made for them. */
+  /** Clears the context and its children, and disposes the record and collection that it created. */
   override clear(options?: SetOptions): this {
     this.get('collection')?.abortFetchRequest();
     for (const child of this.children) child.clear(options);
@@ -216,7 +216,7 @@ export class Context extends Model<ContextAttributes> {
     const parentModel = this.get('parentModel') ?? app.data.createBean(parentModule, { id: parentModelId });
     const model = app.data.createRelatedBean(parentModel, modelId ?? null, link);
     const collection = app.data.createRelatedCollection(parentModel, link, modelId || create ? [model] : []);
-    // The record is saved by itself, not with the parent's links.
+    // The record is saved on its own, not with the parent's link changes.
     collection.resetDelta();
     this.set(
       { module: module ?? model.module, parentModule: parentModule ?? parentModel.module },
@@ -225,7 +225,7 @@ export class Context extends Model<ContextAttributes> {
     return { model, collection, parentModel };
   }
 
-  /** The related records in collection-type fields have contexts of their own. */
+  /** Creates child contexts for the related records in collection-type fields. */
   private prepareFieldContexts(): void {
     this.hasFieldContexts = true;
     const fields = this.get('collection')?.models.flatMap((record) => record.fieldsOfType('collection'));

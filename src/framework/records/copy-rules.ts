@@ -5,7 +5,7 @@ import { versionCompare } from '../utils/versions';
 type FieldRule = string | RegExp;
 type FieldRules = Record<string, FieldRule[]>;
 
-/** Fields that a copy of a record leaves out, by module; "All" holds for every module. */
+/** Fields that aren't copied, by module. "All" applies to every module. */
 export const doNotCopyFieldNames: FieldRules = {
   All: [
     'created_by',
@@ -16,7 +16,7 @@ export const doNotCopyFieldNames: FieldRules = {
     'date_modified',
     'my_favorite',
     'deleted',
-    // What belongs to the address of the original, but no custom field and not the time of its reminder.
+    // Fields for the original's e-mail address, but not custom fields or the reminder time.
     /^email([^_]|_(?!c$|reminder))+$/,
   ],
   Employees: [
@@ -41,12 +41,12 @@ export const doNotCopyFieldNames: FieldRules = {
 
 export const doNotCopyFieldTypes = ['file', 'password', 'image'];
 
-/** Further fields that a copy leaves out on some servers. The first rule that fits the server counts. */
+/** Additional fields that aren't copied on some servers. The first matching rule applies. */
 const serverRules: { version: string; flavors: string[]; fields: FieldRules }[] = [
   { version: '7.0', flavors: ['GOLB', 'RASK'], fields: { Opportunities: ['amount', 'date_closed'] } },
 ];
 
-/** Names, and patterns of names, of the fields that a copy of a module's record leaves out. */
+/** The names, and patterns for names, of the fields that aren't copied in a module. */
 export function getDoNotCopyFields(module: string): FieldRule[] {
   const { version, flavor } = app.metadata.getServerInfo();
   const rule = serverRules.find(
@@ -55,11 +55,11 @@ export function getDoNotCopyFields(module: string): FieldRule[] {
   return union(doNotCopyFieldNames.All, doNotCopyFieldNames[module], rule?.fields.All, rule?.fields[module]);
 }
 
-/** Whether a record never gets its value of the field from another one. */
+/** Whether the field's value is never copied from another record. */
 export function isNeverCopied(module: string, name: string): boolean {
   const isNamed = getDoNotCopyFields(module).some((rule) =>
     typeof rule === 'string' ? rule === name : rule.test(name),
   );
-  // The primary address goes along, although its name looks like those that don't.
+  // The primary address is copied, although its name matches the pattern.
   return isNamed && name !== 'email1';
 }

@@ -5,7 +5,7 @@ import { lastRequest, setUpApp } from './test-app';
 
 beforeEach(setUpApp);
 
-test('classes made for another base replace those of every module', () => {
+test('replaces the classes of all modules when the base class changes', () => {
   const present = app.data.createBean('Accounts');
   class StoredBean extends TarvoBean {}
   app.data.beanModel = StoredBean;
@@ -16,7 +16,7 @@ test('classes made for another base replace those of every module', () => {
   expect(present).not.toBeInstanceOf(StoredBean);
 });
 
-test('new metadata reaches the present classes', () => {
+test('new metadata updates the existing classes', () => {
   const fields = { name: { name: 'name', default: 'Unnamed' } };
   const BeanClass = app.data.getBeanClass('Accounts');
   app.data.declareModels({ Accounts: { fields } });
@@ -24,7 +24,7 @@ test('new metadata reaches the present classes', () => {
   expect(app.data.createBean('Accounts').attributes).toEqual({ name: 'Unnamed' });
 });
 
-test('knows which modules a link joins, and how many records', () => {
+test('finds the modules that a link connects, and how many records each end can have', () => {
   const { data } = app;
   expect(data.getRelatedModule('Accounts', 'contacts')).toBe('Contacts');
   expect(data.getRelatedModule('Calls', 'accounts')).toBe('Accounts');
@@ -43,7 +43,7 @@ test('knows which modules a link joins, and how many records', () => {
   expect(data.getRelationFields('Contacts', 'accounts')).toEqual(['role']);
 });
 
-test('a related record is stored and unlinked through the link; the answer also brings the parent up to date', () => {
+test('a related record is saved and unlinked through its link, and the answer also updates the parent', () => {
   const account = app.data.createBean('Accounts', { id: 'a1', name: 'Lime', status: 'Old' });
   account.set({ name: 'Lemon' });
   const contact = app.data.createRelatedBean(account, null, 'contacts', { name: 'Mia' });
@@ -67,7 +67,7 @@ test('a related record is stored and unlinked through the link; the answer also 
   expect(lastRequest().line).toBe('create Accounts/a1/link/contacts/c2');
 });
 
-test('what can’t be sent ends all the same', () => {
+test('calls back as complete when a request can’t be sent', () => {
   const complete = vi.fn();
   const orphan = app.data.createRelatedCollection(app.data.createBean('Accounts'), 'contacts');
   expect(orphan.fetch({ complete })).toBe(false);
@@ -76,7 +76,7 @@ test('what can’t be sent ends all the same', () => {
   expect(app.logger.error).toHaveBeenCalledWith('Unable to sync model with no module');
 });
 
-test('some modules ask for more or for something else', () => {
+test('some modules request additional or different data', () => {
   app.data.declareModels({ Emails: { fields: {} } });
   const call = app.data.createBean('Calls', { id: 'c1' });
   call.fetch({ fields: ['name'] });
@@ -88,7 +88,7 @@ test('some modules ask for more or for something else', () => {
   expect(lastRequest().params?.view).toBe('compose-email');
 });
 
-test('the whole app hears the stages of a request; a failure is reported before its caller knows', () => {
+test('fires events for each stage of a request, and reports a failure before calling the caller back', () => {
   const heard: string[] = [];
   app.events.on('data:sync:start', (method, target) => heard.push(`${method} ${target}`));
   app.events.on('data:sync:error', () => heard.push('error'));
@@ -99,7 +99,7 @@ test('the whole app hears the stages of a request; a failure is reported before 
   expect(heard).toEqual(['read bean:Calls/c1', 'reported', 'error', 'told', 'complete']);
 });
 
-test('reads that began before a change bring nothing back, unless somebody else was later', () => {
+test('reads that started before a change don’t restore old data, but later changes of other users are applied', () => {
   const [shown, saved] = [1, 2].map(() => app.data.createBean('Accounts', { id: 'a1', name: 'Lime' }));
   const list = app.data.createBeanCollection('Accounts');
   const later = app.data.createBean('Accounts', { id: 'a1' });

@@ -23,7 +23,7 @@ import { type BeanClass, TarvoBean } from './tarvo-bean';
 declare module '../app' {
   interface Services {
     data: DataManager;
-    // The classes as extensions reach them. The app's own code imports them.
+    // The classes, exposed for extensions. The app's own code imports them.
     Bean: typeof Bean;
     TarvoBean: typeof TarvoBean;
     BeanCollection: typeof BeanCollection;
@@ -33,19 +33,17 @@ declare module '../app' {
 
 type CollectionClass = typeof BeanCollection;
 
-/**
- * Makes records and collections of their module's own class, and turns each load and save into one request.
- */
+/** Creates records and collections with the class of their module, and sends one request per load or save. */
 export class DataManager extends Emitter {
-  // Offline mode puts its own classes here while it is on, and declares the modules again.
+  // Offline mode replaces these classes while it's on, and declares the modules again.
   beanModel: BeanClass = TarvoBean;
   beanCollection: CollectionClass = BeanCollection;
   mixedBeanCollection: typeof MixedBeanCollection = MixedBeanCollection;
 
-  /** Names of the views whose fields the server can be asked for. */
+  /** Names of the views whose fields can be requested from the server. */
   readonly dataView = { LIST: 'list', DETAIL: 'detail', EDIT: 'edit', RECORD: 'record' } as const;
 
-  /** Every load that is on its way. */
+  /** All loads that are in progress. */
   readonly runningReads = new RunningReads();
 
   readonly #models = new Map<string, BeanClass>();
@@ -59,14 +57,14 @@ export class DataManager extends Emitter {
   getRelationshipFields = links.getRelationshipFields;
   getRelatedNameField = links.getRelatedNameField;
 
-  /** Lets the whole app hear of every load and save. */
+  /** Forwards the events of all loads and saves to the app's event hub. */
   init(): void {
     for (const name of SYNC_EVENTS) app.events.register(name, this);
   }
 
   // Classes
 
-  /** Gives every module of the metadata its classes, or the present ones its new field definitions. */
+  /** Declares the classes of all modules in the metadata, or updates the field definitions of existing ones. */
   declareModels(modules: Record<string, ModuleMetadata> = app.metadata.getModules()): void {
     for (const [module, meta] of Object.entries(modules)) {
       if (this.#models.has(module)) this.mergeModel(module, meta);
@@ -74,7 +72,7 @@ export class DataManager extends Emitter {
     }
   }
 
-  /** Without a module it declares the classes on which those of a platform stand. */
+  /** Without a module, declares the base classes of a platform. */
   declareModel(
     module?: string,
     meta?: ModuleMetadata,
@@ -96,7 +94,7 @@ export class DataManager extends Emitter {
     this.#models.set(name, ModuleBean);
   }
 
-  /** The record class must be there: a collection makes its records of it. */
+  /** The record class must already exist, because the collection creates its records with it. */
   declareCollectionClass(module?: string, platform?: string, members?: object): void {
     const common = getCommonName(platform, 'Collection');
     const model = this.#models.get(module ?? getCommonName(platform, 'Model'));
@@ -110,13 +108,13 @@ export class DataManager extends Emitter {
     this.#collections.set(name, ModuleCollection);
   }
 
-  /** Gives a module's record class new field definitions. */
+  /** Updates the field definitions of a module's record class. */
   mergeModel(module: string, meta?: ModuleMetadata): void {
     const ModuleBean = this.#models.get(module);
     if (ModuleBean) Object.assign(ModuleBean.prototype, getModuleMembers(module, meta));
   }
 
-  /** Forgets the classes of one module, or all of them. */
+  /** Removes the classes of one module, or of all modules. */
   reset(module?: string): void {
     this.resetModel(module);
     this.resetCollection(module);
@@ -148,7 +146,7 @@ export class DataManager extends Emitter {
 
   createBean(module?: string, attributes?: Attributes | null, options?: SetOptions): TarvoBean {
     const record = new (this.getBeanClass(module))(attributes, options);
-    // Screens such as "Search" go by the name of a module that the server doesn't have.
+    // Screens such as "Search" use a module name that the server doesn't have.
     if (module) record.module ??= module;
     return record;
   }
@@ -170,7 +168,7 @@ export class DataManager extends Emitter {
     return new this.mixedBeanCollection(records, options);
   }
 
-  /** A record to be related to the parent: a new one, one with the given id, or the given one itself. */
+  /** Links a record to the parent: a new one, one with the given id, or the given record. */
   createRelatedBean(
     parent: Bean,
     record: TarvoBean | string | null,
@@ -188,7 +186,7 @@ export class DataManager extends Emitter {
     return related.setOption('relate', true);
   }
 
-  /** The records at the other end of a link. The parent keeps the collection. */
+  /** The records at the other end of a link. The parent keeps a reference to the collection. */
   createRelatedCollection(parent: Bean, link: string, records?: BeanSource[] | null): BeanCollection {
     const module = links.getRelatedModule(parent.module, link) || undefined;
     const collection = this.createBeanCollection(module, records, { link: { name: link, bean: parent } });
@@ -198,14 +196,14 @@ export class DataManager extends Emitter {
 
   // Requests
 
-  /** Runs any request with the alerts of a load or save. */
+  /** Sends any request, with the same alerts as a load or save. */
   syncAsync(request: AsyncRequest): Promise<unknown> {
     return syncAsync(request);
   }
 
   /**
-   * Loads, saves or deletes: what every `fetch`, `save` and `destroy` comes down to. The method is written
-   * into the options, by which listeners tell the server's changes from the user's.
+   * Loads, saves or deletes. Every `fetch`, `save` and `destroy` ends up here. Adds the method to the options, so that
+   * listeners can tell the server's changes from the user's.
    */
   sync(method: RequestMethod, target: SyncTarget, options: SyncOptions = {}): SyncResult {
     app.logger.trace(`data-sync-${options.relate ? 'relate-' : ''}${method}: ${target}`);
@@ -221,7 +219,7 @@ export class DataManager extends Emitter {
     return send(this.getSyncCallbacks(method, target, options));
   }
 
-  /** Completes the options and gives the members of the query string that follow from them. */
+  /** Completes the options, and returns the query parameters derived from them. */
   parseOptionsForSync(method: RequestMethod, target: SyncTarget, options: SyncOptions): QueryParams {
     adaptOptions(method, target, options);
     options.params = toParameters(method, target, options);
@@ -232,19 +230,19 @@ export class DataManager extends Emitter {
     return createSyncCallbacks(method, target, options);
   }
 
-  /** What is written of a record: its id, and those of the fields that the user may change. */
+  /** The values to send for a record: its id, and those of the given fields that the user may change. */
   getEditableFields(record: Bean, fields: string[] = []): Attributes {
     const editable = fields.filter((name) => app.acl.hasAccessToModel('edit', record, name));
     return record.toJSON({ fields: ['id', ...editable] });
   }
 }
 
-/** Name of the class on which those of a platform's modules stand, such as "MobileModel". */
+/** Name of the base class for a platform's modules, such as "MobileModel". */
 function getCommonName(platform = app.config.platform || 'base', kind: 'Model' | 'Collection'): string {
   return capitalize(platform) + kind;
 }
 
-/** What all records of a module have in common. */
+/** The members that all records of a module share. */
 function getModuleMembers(module: string, { fields }: ModuleMetadata = {}) {
   const defaults = pickBy(
     mapValues(fields, (field) => field.default),

@@ -26,7 +26,7 @@ test.each([{ inMemory: true }, { inMemory: false }])(
   },
 );
 
-test('a failure stays until somebody asks for a refresh', async () => {
+test('a failed list stays failed until it is refreshed', async () => {
   const item = manager.getEnumOptions(request);
   lastRequest().fail(500);
   await expect(item.promise).rejects.toMatchObject({ status: 500 });

@@ -7,20 +7,20 @@ declare module '../app' {
   }
 }
 
-/** Option key to the text that is shown. */
+/** Maps the options' keys to their labels. */
 export type EnumOptions = Record<string, string>;
 
 export interface EnumRequest {
   module: string;
   field: string;
-  /** A value that the options must have: without it they are out of date. */
+  /** A value that must be among the options. If it's missing, they're outdated and loaded again. */
   value?: string;
   shouldRefresh?: boolean;
-  /** Forgets the options with the end of the app. */
+  /** Keeps the options in memory only, until the app closes. */
   inMemory?: boolean;
 }
 
-/** A list of options on its way, or the list that came. Everyone who asks for the same gets the same one. */
+/** A list of options that is loading or has loaded. All callers that request the same list share this object. */
 export interface EnumFetchItem {
   promise: Promise<EnumFetchItem> | null;
   isLoading: boolean;
@@ -29,14 +29,12 @@ export interface EnumFetchItem {
   items?: () => EnumOptions | undefined;
 }
 
-/** Loads the options of drop-down fields that the server works out, once for each field. */
+/** Loads and caches dropdown options that the server computes. */
 export class EnumOptionsManager {
   readonly #memory = new Map<string, EnumOptions>();
   readonly #items = new Map<string, EnumFetchItem>();
 
-  /**
-   * A list that failed to load stays so until a request with `shouldRefresh`, or until the cache is cleared.
-   */
+  /** If a list fails to load, it's only requested again with `shouldRefresh` or after the cache was cleared. */
   getEnumOptions(request: EnumRequest): EnumFetchItem {
     const { module, field, shouldRefresh } = request;
     if (!module || !field) throw new Error('module and field params are missing.');
@@ -47,12 +45,12 @@ export class EnumOptionsManager {
     const item: EnumFetchItem = { promise: null, isLoading: true, isComplete: false };
     this.#items.set(key, item);
     item.promise = this.#fetch(key, item, request);
-    // Who only looks at the item, and never waits, has no rejection to handle.
+    // Avoids an unhandled rejection when the caller doesn't wait for the promise.
     item.promise.catch(noop);
     return item;
   }
 
-  /** Forgets one field's options, or all that are in memory. */
+  /** Removes one field's options from the cache, or all options from memory. */
   clearCache({ module, field }: { module?: string; field?: string } = {}): void {
     if (!module || !field) {
       this.#memory.clear();

@@ -3,7 +3,7 @@ import { app } from '../app';
 import type { FieldDefinition, ViewField } from '../metadata/metadata-types';
 import type { FieldGroups } from './record-addresses';
 
-/** What a field is to a screen. */
+/** The purpose of a field on a screen. */
 export type FieldRole = 'name' | 'fullName' | 'phone' | 'url' | 'email' | 'document' | 'address' | 'other';
 
 const ROLES_BY_TYPE: Record<string, FieldRole> = {
@@ -18,7 +18,7 @@ const ROLES_BY_TYPE: Record<string, FieldRole> = {
 
 const ADDRESS_NAME = /^(?=.*address)((?!email).)*$/;
 
-/** The fields by role. A fieldset has the roles of all its members. */
+/** Groups the fields by role. A fieldset has the roles of all its members. */
 export function sortByRole(module: string, fields: FieldDefinition[]): Record<FieldRole, FieldDefinition[]> {
   const sorted: Record<FieldRole, FieldDefinition[]> = {
     name: [],
@@ -44,7 +44,7 @@ function getRoles(module: string, field: FieldDefinition): FieldRole[] {
   return [ROLES_BY_TYPE[field.type ?? ''] ?? (ADDRESS_NAME.test(field.name) ? 'address' : 'other')];
 }
 
-/** Address fields by the address that they are parts of. */
+/** Groups address fields by the address that they belong to. */
 export function groupAddressFields(module: string, fields: FieldDefinition[]): FieldGroups {
   const groups: FieldGroups = {};
   for (const field of fields) {
@@ -55,14 +55,14 @@ export function groupAddressFields(module: string, fields: FieldDefinition[]): F
   return groups;
 }
 
-/** What a view says of a field, over what the module says. */
+/** The view's entry for a field, merged over the module's definition. */
 export function toDefinition(module: string, field: string | ViewField): FieldDefinition {
   const own = typeof field === 'string' ? { name: field } : field;
   const name = own.name ?? '';
   return Object.assign({ name }, app.metadata.getField({ module, name }), own);
 }
 
-/** The fields that a fieldset or an address is made of. */
+/** The fields in a fieldset or an address. */
 function getMembers(module: string, field: FieldDefinition): FieldDefinition[] {
   return (field.fields ?? []).map((member) => toDefinition(module, member));
 }

@@ -1,11 +1,11 @@
-/** Values of a field by operator: {"$gte": "2026-01-01", "$lte": "2026-01-31"}. All of them must hold. */
+/** Operators with their values: {"$gte": "2026-01-01", "$lte": "2026-01-31"}. All of them must match. */
 export type Operators = { [operator: string]: unknown };
 
-/** Conditions on fields of the record; a plain value means that the field equals it. */
+/** Conditions on the record's fields. With a plain value, the field must be equal to it. */
 export type FieldClause = { [field: string]: Operators | string | number };
 
-/** Holds when all clauses inside hold, or at least one of them. */
+/** Matches if all clauses match, or if at least one does. */
 export type JoinedClause = { $and: FilterClause[] } | { $or: FilterClause[] };
 
-/** One condition of the filter language, which the server and the device's own store understand. */
+/** A condition in the filter language, which both the server and the device's database support. */
 export type FilterClause = FieldClause | JoinedClause;

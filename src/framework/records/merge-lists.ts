@@ -2,20 +2,21 @@ import { differenceWith, isPlainObject } from 'lodash-es';
 import { membersOf } from '../utils/members';
 import { isSameValue } from './same-value';
 
-/** One field in its versions. */
+/** The versions of a field's value. */
 interface FieldVersions {
-  /** What both have begun with. */
+  /** The value before both users changed it. */
   before: unknown;
   own: unknown;
   theirs: unknown;
 }
 
-/** Only one entry of a list can be the first choice. */
+/** A list can only have one primary entry. */
 const PRIMARY_FLAGS = ['primary_address', 'primary'];
 
 /**
- * The user's value of a field that somebody else has changed too. In a list, such as e-mail addresses, tags or teams,
- * both can have their way: what the others have added, changed or removed counts where the user has left it alone.
+ * Merges the user's value of a field with another user's change. In lists, such as e-mail addresses, tags or teams,
+ * both changes are kept: what the other user added, changed or removed applies to all entries that this user hasn't
+ * changed.
  */
 export function mergeLists({ before, own, theirs }: FieldVersions): unknown {
   if (!Array.isArray(own) || !Array.isArray(theirs)) return own;
@@ -32,7 +33,7 @@ function isSameEntry(one: unknown, other: unknown): boolean {
   if (!isPlainObject(one) || !isPlainObject(other)) return one === other;
   const [a, b] = [membersOf(one), membersOf(other)];
   if (a.email_address) return String(a.email_address).toLowerCase() === String(b.email_address).toLowerCase();
-  // A new tag gets its id from the server.
+  // A new tag has no id until the server has saved it.
   return a.id && b.id ? a.id === b.id : a.name === b.name;
 }
 

@@ -4,7 +4,7 @@ import { lastRequest, requests, setUpApp } from './test-app';
 
 beforeEach(setUpApp);
 
-test('searches the modules that the user can see, for own items those whose records belong to somebody', () => {
+test('searches the modules that the user can see, and only modules with assigned users for own items', () => {
   const list = app.data.createMixedBeanCollection();
   list.fetch({ query: 'li', module_list: ['Calls', 'Secrets', 'Contacts'], fields: ['name'] });
   expect(lastRequest()).toMatchObject({ line: 'search', params: { q: 'li', module_list: 'Calls,Contacts' } });
@@ -21,7 +21,7 @@ test('searches the modules that the user can see, for own items those whose reco
   expect(lastRequest().params?.module_list).toBe('Calls');
 });
 
-test('without a module to search it ends at once, with nothing found', () => {
+test('completes at once without results when there is no module to search', () => {
   const list = app.data.createMixedBeanCollection([{ id: 'c1', _module: 'Calls' }]);
   const [success, complete] = [vi.fn(), vi.fn()];
   list.fetch({ module_list: ['Secrets'], success, complete });
@@ -31,7 +31,7 @@ test('without a module to search it ends at once, with nothing found', () => {
   expect(list).toMatchObject({ length: 0, dataFetched: true, next_offset: -1 });
 });
 
-test('the value of a collection-type field mirrors the records of its links, and pages by link', () => {
+test('a collection-type field contains the records of its links, and loads pages for each link', () => {
   const account = app.data.createBean('Accounts', { id: 'a1' });
   const contacts = account.getRelatedCollection('contacts');
   contacts.add({ id: 'c0', _link: 'contacts' });

@@ -8,30 +8,29 @@ import type { FetchOptions, SyncResult, SyncSettings } from './sync-options';
 import type { TarvoBean } from './tarvo-bean';
 
 export interface MixedCollectionOptions extends CollectionOptions {
-  /** Link name to the collection of its records, or to the module to make one of. */
+  /** Maps link names to the collections of their records. If a module is given, the collection is created. */
   links?: Record<string, BeanCollection | string>;
-  /** The record whose collection-type field holds the records. */
+  /** The record with the collection-type field that this is the value of. */
   parentBean?: Bean;
   collectionField?: string;
 }
 
-/** Adds records, and leaves those that are there as they are. */
+/** Adds records and leaves existing ones unchanged. */
 const JOIN = { add: true, merge: false, remove: false };
 
-/** For a load that can't find anything. */
+/** Used for loads that can't have any results. */
 const answerNothing = answerWith({ records: [], next_offset: -1 });
 
 /**
- * Records of several modules: search results, recently viewed records, or the value of a collection-type
- * field. The latter is made of one collection a link, which it mirrors; links to be saved are remembered
- * there.
+ * Records of several modules: search results, recently viewed records, or the value of a collection-type field. In a
+ * field, it mirrors one collection per link, and these keep track of the unsaved link changes.
  */
 export class MixedBeanCollection extends BeanCollection {
-  /** The modules of the last load, as the caller gave them. */
+  /** The modules of the last load, as passed by the caller. */
   declare module_list?: string[];
-  /** The list of modules is not to be narrowed to those that the user can see. */
+  /** Searches all modules in the list, including those that the user can't see. */
   declare isStaticModuleList?: boolean;
-  /** Number of hits by module, and the tags found: extras of a search's answer. */
+  /** Additional results of a search: the number of matches per module, and the matching tags. */
   declare xmod_aggs?: unknown;
   declare tags?: unknown;
 
@@ -134,8 +133,8 @@ export class MixedBeanCollection extends BeanCollection {
   }
 
   /**
-   * Searches the modules that the user can see, or the given ones of them. The value of a collection-type
-   * field loads the records of the field.
+   * Searches all modules that the user can see, or only the given ones. For a collection-type field, loads the field's
+   * records.
    */
   override fetch(options: FetchOptions<this> = {}): SyncResult {
     const owner = this._parentBean;
@@ -148,7 +147,7 @@ export class MixedBeanCollection extends BeanCollection {
     return super.fetch({ ...options, module_list, endpoint });
   }
 
-  /** Loads a further page; for a collection-type field, the next records of each of its links. */
+  /** Loads another page. For a collection-type field, loads the next records of each link. */
   override paginate(options: FetchOptions<this> = {}): SyncResult {
     return super.paginate(this._parentBean ? { ...options, offset: this.offset } : options);
   }
@@ -182,7 +181,7 @@ export class MixedBeanCollection extends BeanCollection {
     this.takeOver(name, link);
   }
 
-  /** Replaces the records of one link by those that its collection holds now. */
+  /** Replaces the records of one link with the current ones in its collection. */
   private takeOver(name: string, link: BeanCollection): void {
     const silent = this._updating;
     super.remove(
@@ -192,7 +191,7 @@ export class MixedBeanCollection extends BeanCollection {
     super.set(link.models, { ...JOIN, silent });
   }
 
-  /** Hands changes on to the links. What they tell of them is no news here. */
+  /** Updates the links' collections, and ignores the events that they fire meanwhile. */
   private updateLinks(update: () => void): void {
     const isNested = this._updating;
     this._updating = true;
@@ -203,7 +202,7 @@ export class MixedBeanCollection extends BeanCollection {
     }
   }
 
-  /** The link that the record names, else every one that leads to its module. */
+  /** The link given by the record, or all links to its module. */
   private getLinksOf(record: TarvoBean): BeanCollection[] {
     const name = getLinkName(record);
     const links = [...this._linkedCollections];
@@ -212,7 +211,7 @@ export class MixedBeanCollection extends BeanCollection {
   }
 }
 
-/** The link by which a record belongs to the owner of the collection. */
+/** The link through which a record belongs to the parent record. */
 function getLinkName(source: BeanSource): string {
   const link = source instanceof Model ? source.get('_link') : source._link;
   return typeof link === 'string' ? link : '';

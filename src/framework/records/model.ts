@@ -3,13 +3,13 @@ import type { RequestMethod } from '../api/record-requests';
 import type { Emitter } from '../emitter';
 import type { FetchOptions, SaveOptions, SyncOptions, SyncResult } from './sync-options';
 
-/** Values of a record or context by name. They come from outside: unknown until somebody looks at them. */
+/** Values of a record or context by name. They come from outside, so their type is unknown. */
 export interface Attributes {
   id?: string;
   [name: string]: unknown;
 }
 
-/** How values or records are put in. What else the options carry travels on to every listener. */
+/** How values or records are set. Listeners get these options too, including unknown ones. */
 export interface SetOptions {
   silent?: boolean;
   unset?: boolean;
@@ -91,7 +91,7 @@ export interface Collection<M extends Model = Model> extends Emitter, Iterable<M
   fetch(options?: FetchOptions<this>): SyncResult;
 }
 
-/** A record, or the values to make one of. */
+/** A record, or the values to create one. */
 export type RecordSource<M extends Model = Model> = M | Attributes;
 
 interface ModelConstructor {
@@ -102,16 +102,14 @@ interface CollectionConstructor {
   new <M extends Model = Model>(records?: RecordSource<M>[] | null, options?: SetOptions): Collection<M>;
 }
 
-// The library's own types let every value pass as `any` and hide members that its subclasses may replace.
+// The event library's own types accept any value as `any`, and hide members that subclasses may override.
 const TypedModel = LibraryModel as unknown as ModelConstructor;
 
 export const Collection = LibraryCollection as unknown as CollectionConstructor;
 
-/** A set of named values that tells what changes in it. */
+/** A set of named values that fires events when they change. */
 export class Model<A extends Attributes = Attributes> extends TypedModel<A> {
-  /**
-   * Tells whether the values are valid, in the way in which records tell it, so that a screen can ask either.
-   */
+  /** Reports whether the values are valid. Records have the same method, so screens can call it on both. */
   doValidate(_fields: unknown, callback?: (isValid: boolean) => void): void {
     callback?.(this.isValid());
   }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { PluginManager } from './plugin-manager';
 
-test('mixes in the plugins that a component names and does not refuse', () => {
+test('adds the plugins that a component lists and has not disabled', () => {
   const plugins = new PluginManager();
   const [onAttach, onDetach] = [vi.fn(), vi.fn()];
   const plugin = { onAttach, onDetach, events: { 'click .a': 'open' }, limit: 1 };

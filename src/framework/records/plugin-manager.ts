@@ -1,18 +1,18 @@
 import { isEmpty, isFunction } from 'lodash-es';
 
-/** Kinds of component that plugins can be mixed into. */
+/** The kinds of component that support plugins. */
 export type PluginKind = 'view' | 'field' | 'layout' | 'model' | 'collection';
 
-/** Members to mix into a component. */
+/** Members to add to a component. */
 export interface Plugin {
-  /** DOM events and their handlers, laid over the component's own. */
+  /** DOM events and their handlers. They override the component's own. */
   events?: object;
   onAttach?: (component: Pluggable, plugin: Plugin) => void;
   onDetach?: (component: Pluggable, plugin: Plugin) => void;
   [member: string]: unknown;
 }
 
-/** A plugin by its name, or by an object of one member: the name, with options to mix in as well. */
+/** The name of a plugin, or an object that maps the name to additional members. */
 export type PluginEntry = string | Record<string, Plugin>;
 
 export interface Pluggable {
@@ -21,7 +21,7 @@ export interface Pluggable {
   events?: object;
 }
 
-/** Mixes named plugins into views, fields, layouts, records and collections. */
+/** Adds plugins to views, fields, layouts, records and collections. */
 export class PluginManager {
   readonly #plugins = new Map<string, Plugin>();
 
@@ -29,11 +29,11 @@ export class PluginManager {
     for (const kind of [kinds].flat()) this.#plugins.set(`${kind}:${name}`, plugin);
   }
 
-  /** Mixes in the plugins that the component names, except those that it refuses. */
+  /** Adds the plugins that the component lists, except disabled ones. */
   attach(component: Pluggable, kind: PluginKind): void {
     for (const { plugin, options } of this.#getPluginsOf(component, kind)) {
       const own = { ...plugin.events, ...options?.events };
-      // A component without further events goes on choosing its own.
+      // Without additional events, keep the component's own, which may be a function.
       const events = isEmpty(own) ? component.events : { ...getEvents(component), ...own };
       Object.assign(component, plugin, options, { events });
       plugin.onAttach?.call(component, component, plugin);

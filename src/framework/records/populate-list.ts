@@ -1,10 +1,10 @@
 import { membersOf } from '../../framework/utils/members';
-/** A field of the chosen record, and the own fields that are filled from it. */
+/** A field of the selected record, and the fields that are filled with its value. */
 export type Population = [source: string, targets: string[]];
 
 /**
- * Reads what choosing a related record fills: own fields by the other's field, or names of fields that both
- * records have.
+ * Reads which fields are filled when a related record is selected. The list maps the other record's fields to this
+ * one's, or contains names that both have.
  */
 export function readPopulateList(list: unknown): Population[] {
   if (Array.isArray(list)) {

@@ -3,13 +3,13 @@ import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
 import type { Bean } from './bean';
 
-/** Fields that belong together, by the name of their group. */
+/** Fields by the name of their group. */
 export type FieldGroups = Record<string, FieldDefinition[]>;
 
-/** Parts of an address, such as street and city. */
+/** The parts of an address, such as street and city. */
 export type AddressParts = Record<string, unknown>;
 
-/** The addresses that have a value, each under its label. */
+/** The addresses that aren't empty, each with its label as the key. */
 export function getAddresses(record: Bean, groups: FieldGroups): Record<string, AddressParts>[] {
   return Object.entries(groups).flatMap(([name, fields]) => {
     const group = withoutCustomMark(name);
@@ -34,7 +34,7 @@ function getText(field: FieldDefinition, value: unknown, record: Bean): unknown 
   return app.lang.getAppListStrings(list)[String(value)] ?? value;
 }
 
-/** Fields that a customer has added end in "_c". */
+/** The names of custom fields end with "_c". */
 function withoutCustomMark(name: string): string {
   return name.replace(/_c$/, '');
 }

@@ -6,7 +6,7 @@ import type { Attributes } from './model';
 import { toFilter } from './sync/query-parameters';
 import type { FilterDefinition, SyncSettings } from './sync-options';
 
-/** What a count takes besides its callbacks: a filter, and parameters for the server. */
+/** Options of a count in addition to its callbacks: a filter, and query parameters. */
 export interface CountOptions extends Pick<RequestCallbacks, 'error' | 'complete'> {
   filterDef?: FilterDefinition;
   success?: (total: number) => void;

@@ -33,7 +33,7 @@ test.each([
   [{ _module: 'Documents', document_name: 'Offer', name: 'offer.pdf' }, 'Offer'],
   [{ _module: 'Emails', subject: 'Hello' }, 'Hello'],
   [{ _module: 'Emails' }, ''],
-])('%j is called "%s"', (attributes, name) => {
+])('the name of %j is "%s"', (attributes, name) => {
   expect(getRecordName(new Bean(attributes))).toBe(name);
 });
 
@@ -50,7 +50,7 @@ test.each([
   },
 );
 
-test('the title of a related record fits into its field', () => {
+test('the title of a related record is shortened to fit its field', () => {
   expect(getRelationshipTitle('Documents', 'Acme')).toBe('Document ...');
   expect(getRelationshipTitle('Contacts', 'Acme')).toBe('Document of Acme');
   expect(getRelationshipTitle('Leads', 'Acme')).toBe('Acme');

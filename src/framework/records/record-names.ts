@@ -5,17 +5,20 @@ import type { Bean } from './bean';
 
 const NAME_FIELDS = ['full_name', 'name', 'subject', 'title'];
 
-/** What a record is called: a person's name in the user's format, a document's name, else what it has of a name. */
+/**
+ * The display name of a record: a person's name in the user's format, a document's name, or the first field that
+ * contains a name or title.
+ */
 export function getRecordName(record: Bean): string {
   const person = formatNameModel(record.module, record.attributes);
   if (person) return person;
-  // A job title is no name.
+  // Don't fall back to the title, which is the person's job title.
   if (isNameErased(record)) return '';
   const fields = record.module === 'Documents' ? ['document_name', ...NAME_FIELDS] : NAME_FIELDS;
   return String(fields.map((name) => record.get(name)).find(Boolean) ?? '');
 }
 
-/** The fields that make up a record's name. */
+/** The fields that the record's name consists of. */
 export function getFullnameFieldComponents(record: Bean, format = getNameFormat()): string[] {
   const definition = record.getFieldDefinition('name');
   const nameFormat = { ...app.metadata.getModule(record.module, 'nameFormat') };
@@ -35,7 +38,7 @@ export function isNameErased(record: Bean): boolean {
   return [...parts, 'name'].every((name) => !record.get(name));
 }
 
-/** What a new record is called that belongs to another one. */
+/** The default name of a new record that is related to another one. */
 export function getRelationshipTitle(module: string, parentName?: string): string | undefined {
   if (!parentName) return undefined;
   const title = app.lang.getModString('LBL_RELATED_RECORD_DEFAULT_NAME', module, [parentName]) ?? parentName;

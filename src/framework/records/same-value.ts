@@ -1,11 +1,11 @@
 import { isEmpty, isNil, isObject } from 'lodash-es';
 
-/** A moment with its time zone, which servers write in more than one way. */
+/** A time with a time zone, which servers write in different ways. */
 const MOMENT = /^\d{4}-\d\d-\d\dT[\d:.]+(Z|[+-]\d\d:?\d\d)$/;
 
 /**
- * Whether both say the same, although one went to the server and the other came back: numbers and flags as text, times
- * of other zones, and objects to which the server has added members.
+ * Whether two values are equal, even if only one has been to the server and back. That can turn numbers and flags into
+ * text, change time zones, and add members to objects.
  */
 export function isSameValue(own: unknown, other: unknown): boolean {
   if (isBlank(own) && isBlank(other)) return true;

@@ -11,7 +11,7 @@ const CONFLICT = 409;
 test.each([
   ['as it was sent', 'Oven', []],
   ['with another name', 'Ovens', ['update Accounts']],
-])('a record that the server has since a lost answer is there once, %s', async (_case, name, further) => {
+])('saving again after a lost answer does not create a duplicate: %s', async (_case, name, further) => {
   const account = app.data.createBean('Accounts', { name: 'Oven' });
   const options = { fields: ['name', 'industry'] };
   const first = saveOnce(account, options);
@@ -31,7 +31,7 @@ test.each([
   expect(account.attributes).toMatchObject({ name, industry: 'Food' });
 });
 
-test('what the server refuses for another reason fails', async () => {
+test('fails when the server refuses the record for another reason', async () => {
   const saving = saveOnce(app.data.createBean('Accounts', { name: 'Oven' }), { fields: ['name'] });
   lastRequest().fail(CONFLICT, { record: { id: 'other' } });
   await expect(saving).rejects.toMatchObject({ status: CONFLICT });

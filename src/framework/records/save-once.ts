@@ -10,9 +10,9 @@ const CONFLICT = 409;
 type SaveOnceOptions = SaveOptions<TarvoBean> & { fields: string[] };
 
 /**
- * Saves a new record that has no form of its own, such as a comment or a filter. It gets its id before the first attempt
- * and keeps it, so the server stores it once, however often the user or the browser sends it. `create` sends it in
- * another way, as inside the request for the record that it belongs to, with the option `handlesConflicts`.
+ * Saves a new record that has no form of its own, such as a comment or a filter. The record gets its id before the
+ * first attempt, so the server creates it only once, even if the request is repeated. `create` can send it in another
+ * way, for example in the request for its parent record, with the option `handlesConflicts`.
  */
 export async function saveOnce(
   record: TarvoBean,
@@ -26,11 +26,11 @@ export async function saveOnce(
   } catch (error) {
     const stored = error instanceof HttpError ? error.newerRecord : undefined;
     if (!stored || stored.id !== record.newId) {
-      // Of any other failure the user has heard.
+      // All other failures have already been reported.
       if (error instanceof HttpError && error.status === CONFLICT) app.error.handleHttpError(error);
       throw error;
     }
-    // Only the answer to an earlier attempt was lost. The user may have changed the text since.
+    // The record was created earlier, but the answer was lost. The user may have changed the text since then.
     const changed = options.fields.filter(
       (name) => record.has(name) && !isEqual(record.get(name), stored[name]),
     );

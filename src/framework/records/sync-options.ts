@@ -10,16 +10,16 @@ import type { FieldDefinition } from '../metadata/metadata-types';
 import type { FilterClause } from './filter-clause';
 import type { Offset } from './offsets';
 
-/** A filter: a record passes when every clause holds. */
+/** A filter. A record must match all clauses. */
 export type FilterDefinition = FilterClause | FilterClause[];
 
-/** What a load or save of records can ask for, whoever sends the request. */
+/** Settings for loading or saving records, whichever way the request is sent. */
 export interface SyncSettings {
-  /** Members of the query string; the settings below are added to a copy of them. */
+  /** Query parameters. The settings below are added to a copy of them. */
   params?: QueryParams;
   view?: string;
   fields?: string[];
-  /** Counts as a visit: the server remembers the record as recently viewed. */
+  /** Makes the server add the record to the recently viewed ones. */
   viewed?: boolean;
   offset?: Offset;
   limit?: number;
@@ -31,42 +31,37 @@ export interface SyncSettings {
   filterDef?: FilterDefinition;
   module_list?: string[];
   modelList?: unknown;
-  /**
-   * When the record was last changed, as this client knows it: the server refuses to overwrite a later
-   * change.
-   */
+  /** When the record was last changed, as far as the app knows. The server refuses to overwrite later changes. */
   lastModified?: string;
   apiOptions?: RequestOptions;
-  /** The caller sees to it when somebody else has changed the record: the user hears of that from nobody else. */
+  /** The caller handles conflicts with another user's changes. No other code reports them to the user. */
   handlesConflicts?: boolean;
-  /** The id that a new record gets: the server makes no second one when the same record is sent again. */
+  /** The id for a new record. If the same record is sent again, the server doesn't create a duplicate. */
   newId?: string;
-  /** Goes through the link of the record that this one belongs to. */
+  /** Uses the link to the record's parent. */
   relate?: boolean;
   favorite?: boolean;
   following?: boolean;
   collectionField?: string;
   module?: string;
   beanId?: string;
-  /** Sends the request in place of the data manager. */
+  /** Sends the request instead of the data manager. */
   endpoint?: Endpoint;
-  /** Adds to what is loaded; the total stays. */
+  /** Adds to the loaded records, and keeps the total. */
   update?: boolean;
   reset?: boolean;
   add?: boolean;
   remove?: boolean;
   merge?: boolean;
   silent?: boolean;
-  /**
-   * Written by the data manager. Records that arrive with it come from the server and are no user's change.
-   */
+  /** Set by the data manager. Listeners use it to tell the server's changes from the user's. */
   method?: RequestMethod;
-  /** Runs last, whatever the outcome; without a request when none was needed. */
+  /** Runs last, whatever the outcome. Gets no request if none was needed. */
   complete?: (request?: RequestHandle) => void;
   [option: string]: unknown;
 }
 
-/** Options of `fetch`: the callbacks get the record or collection first. */
+/** Options of `fetch`. The callbacks get the record or collection as the first argument. */
 export interface FetchOptions<Target> extends SyncSettings {
   success?: (target: Target, answer: unknown, options: SyncSettings) => void;
   error?: (target: Target, error: HttpError, options: SyncSettings) => void;
@@ -74,16 +69,16 @@ export interface FetchOptions<Target> extends SyncSettings {
 
 /** Options of `save`. */
 export interface SaveOptions<Target> extends SyncSettings {
-  /** Gets no record when there was nothing to save. */
+  /** Gets no record if there was nothing to save. */
   success?: (target?: Target, answer?: unknown, options?: SyncSettings) => void;
   error?: (target: Target, error: HttpError, options: SyncSettings) => void;
-  /** Saves only when these fields are valid. */
+  /** Only saves if these fields are valid. */
   fieldsToValidate?: FieldSet;
-  /** Leaves the record as it is until the server has answered. */
+  /** Doesn't change the record until the server has answered. */
   wait?: boolean;
 }
 
-/** Options as they reach the data manager: the callbacks are the record's own, which apply the answer. */
+/** Options as the data manager gets them. The callbacks are the record's own, which apply the answer. */
 export interface SyncOptions extends SyncSettings {
   success?: (answer: unknown) => void;
   error?: (error: HttpError) => void;
@@ -91,7 +86,7 @@ export interface SyncOptions extends SyncSettings {
 
 export type SyncCallbacks = Required<RequestCallbacks> & { abort: (request: AbortedRequest) => void };
 
-/** A request that somebody gave up, as its handle or as its error tells of it. */
+/** An aborted request: its handle, or the request of its error. */
 export type AbortedRequest = RequestHandle | HttpError['request'];
 
 export type Endpoint = (
@@ -101,8 +96,8 @@ export type Endpoint = (
   callbacks: SyncCallbacks,
 ) => RequestHandle | undefined;
 
-/** Fields to work on: names, definitions, or definitions by name. */
+/** A selection of fields: names, definitions, or definitions by name. */
 export type FieldSet = (string | FieldDefinition)[] | Record<string, FieldDefinition>;
 
-/** What starting a request gives: its handle, or nothing when none was sent. */
+/** The result of starting a request: its handle, or nothing if none was sent. */
 export type SyncResult = RequestHandle | false | undefined;

@@ -4,7 +4,7 @@ import { lastRequest, setUpApp } from './test-app';
 
 beforeEach(setUpApp);
 
-test('a copy leaves out what belongs to the original, and gets related records of its own', () => {
+test('a copy leaves out what belongs to the original, and gets its own related records', () => {
   const source = app.data.createBean('Accounts', {
     id: 'a1',
     name: 'Lime',
@@ -26,7 +26,7 @@ test('a copy leaves out what belongs to the original, and gets related records o
 test.each([
   ['MIV', 90],
   ['GOLB', undefined],
-])('a copied opportunity keeps its amount or not, by the edition of the server: %s', (flavor, amount) => {
+])('whether a copied opportunity keeps its amount depends on the edition: %s', (flavor, amount) => {
   app.metadata.getServerInfo = () => ({ version: '7.1', flavor });
   app.metadata.getModules().Opportunities = { fields: { amount: { name: 'amount' } } };
   app.data.declareModels();
@@ -35,7 +35,7 @@ test.each([
   expect(copy.get('amount')).toBe(amount);
 });
 
-test('amounts follow the currency of the record', () => {
+test('amounts are converted when the currency of the record changes', () => {
   const convertAmount = (amount: number, from: string, to: string) => `${amount} ${from}>${to}`;
   Object.assign(app, { currency: { convertAmount } });
   const record = app.data.createBean('Contacts', { currency_id: 'eur', amount: 5, tax: 1 });
@@ -59,7 +59,7 @@ test.each([
   expect(app.data.createBean('Accounts', { id: 'a1' }).hasUnlinkAccess(fields, link)).toBe(isAllowed);
 });
 
-test('what counts as sold can’t be deleted', () => {
+test('closed deals can’t be deleted', () => {
   const record = app.data.createBean('Accounts', { id: 'a1', sales_stage: 'Prospecting' });
   expect(record.hasDeleteAccess()).toBe(true);
   expect(record.set('closed_revenue_line_items', 2).hasDeleteAccess()).toBe(false);
@@ -67,7 +67,7 @@ test('what counts as sold can’t be deleted', () => {
   expect(record.hasDeleteAccess()).toBe(false);
 });
 
-test('addresses are told in parts, under the label of their group', () => {
+test('returns the parts of addresses, with the label of their group', () => {
   const record = app.data.createBean('Accounts', { billing_contact_address_city_c: 'Bonn' });
   const street = { name: 'billing_contact_address_street_c' };
   const city = { name: 'billing_contact_address_city_c' };
@@ -76,14 +76,14 @@ test('addresses are told in parts, under the label of their group', () => {
   ]);
 });
 
-test('mail may go to an address that is valid and has not opted out', () => {
+test('an e-mail address can be used if it is valid and has not opted out', () => {
   const record = app.data.createBean('Accounts', { email: [{ opt_out: true }, { invalid_email: '1' }] });
   expect(record.hasActiveEmail([{ name: 'email' }])).toBe(false);
   record.set('email', [{ opt_out: '0', invalid_email: false }]);
   expect(record.hasActiveEmail([{ name: 'email' }])).toBe(true);
 });
 
-test('an uploaded file changes its field and the date of the record; a refused one is an error', () => {
+test('an uploaded file changes its field and the date of the record, and a refused one is an error', () => {
   const record = app.data.createBean('Accounts', { id: 'a1' });
   const [success, error] = [vi.fn(), vi.fn()];
   const upload = () =>

@@ -16,23 +16,23 @@ import type { Attributes, SetOptions } from './model';
 import { type AddressParts, type FieldGroups, getAddresses } from './record-addresses';
 import type { FetchOptions, SaveOptions } from './sync-options';
 
-/** Kinds of action that a record's fields allow. */
+/** Actions that are possible if a record has certain fields. */
 export type RecordAction = 'phone' | 'message' | 'url' | 'map' | 'doc' | 'email';
 
 /** The class of one module's records. */
 export type BeanClass = typeof TarvoBean;
 
-/** A record with everything that screens ask of it: actions, addresses, documents, files and access. */
+/** A record with everything that screens need: actions, addresses, documents, files and access. */
 export class TarvoBean extends Bean {
-  // What a copy leaves out; extensions add to it.
+  // Fields that aren't copied. Extensions can add to them.
   static readonly _doNotCopyFieldNames = doNotCopyFieldNames;
   static readonly _doNotCopyFieldTypes = doNotCopyFieldTypes;
   static readonly _getDoNotCopyFields = getDoNotCopyFields;
 
-  /** Labels in place of those that the sync alerts show: state of the request to method to label. */
+  /** Labels that replace those of the sync alerts, by state of the request and method. */
   declare syncLabels: Record<string, Record<string, string>> | null;
   declare docsLoading?: boolean;
-  /** What a new record took over from the one that it was made for. */
+  /** Values that a new record got from its parent. */
   declare relatedAttributes?: Attributes;
   declare isCopied?: boolean;
 
@@ -41,7 +41,7 @@ export class TarvoBean extends Bean {
     this.syncLabels = null;
   }
 
-  /** The values, with the records of collection-type fields as lists. */
+  /** The values as plain data. The records in collection-type fields become lists. */
   getSnapshot({ fields = Object.keys(this.attributes) }: { fields?: string[] } = {}): Attributes {
     const lists: Attributes = {};
     for (const name of fields) {
@@ -51,7 +51,7 @@ export class TarvoBean extends Bean {
     return { ...this.toJSON({ fields: fields.filter((name) => !(name in lists)) }), ...lists };
   }
 
-  /** Makes this record a copy of another one, less what a copy must not take over. */
+  /** Copies the values of another record, except those that a copy must not have. */
   copy(source: TarvoBean, fieldNames?: string[], options?: SetOptions): void {
     copyRecord(this, source, fieldNames, options);
     this.isCopied = true;
@@ -61,12 +61,12 @@ export class TarvoBean extends Bean {
     return this.isCopied === true;
   }
 
-  /** Lays the values of one map over another. */
+  /** Copies the values of one object to another. */
   merge(target: Attributes, source: Attributes): Attributes {
     return Object.assign(target, source);
   }
 
-  /** Loads the record; gives the server's answer. */
+  /** Loads the record and resolves with the server's answer. */
   fetchAsync(options: FetchOptions<this> = {}): Promise<unknown> {
     return new Promise((resolve, reject) => {
       this.fetch({
@@ -81,7 +81,7 @@ export class TarvoBean extends Bean {
     });
   }
 
-  /** Saves the record; gives it back, or nothing when there was nothing to save. */
+  /** Saves the record. Resolves with the record, or with undefined if there was nothing to save. */
   saveAsync(attributes?: Attributes | null, options: SaveOptions<this> = {}): Promise<this | undefined> {
     return new Promise((resolve, reject) => {
       this.save(attributes, {
@@ -96,9 +96,9 @@ export class TarvoBean extends Bean {
     });
   }
 
-  // What can be done with the record
+  // Actions
 
-  /** The kinds of action that make sense for a record with such fields. */
+  /** The actions that are possible with the record's fields. */
   getAvailableActions(meta: ContextMeta): Partial<Record<RecordAction, true>> {
     const hasPhone = meta.phoneFields.length > 0;
     const actions: Record<RecordAction, boolean> = {
@@ -117,7 +117,7 @@ export class TarvoBean extends Bean {
     return !isLocked && app.acl.hasAccessToModel('edit', this);
   }
 
-  /** Whether the user may delete the record; what counts as sold stays. */
+  /** Whether the user may delete the record. Closed deals can't be deleted. */
   hasDeleteAccess(): boolean {
     const { nonDeletableModules, nonDeletableSalesStages } = app.config.modules;
     const stages = [this.get('sales_status'), this.get('sales_stage')].map(String);
@@ -129,7 +129,7 @@ export class TarvoBean extends Bean {
     );
   }
 
-  /** Whether the user may end the link to this record; for most links that changes a field of it. */
+  /** Whether the user may remove the link to this record. For most links, that changes a field of the record. */
   hasUnlinkAccess(relateFields: FieldDefinition[] | undefined, link: LinkDefinition): boolean {
     if (link.relationship_type === 'many-to-many') return true;
     if (relateFields?.length) return relateFields.every((field) => this.canEdit(field.name));
@@ -146,7 +146,7 @@ export class TarvoBean extends Bean {
     return app.acl.hasAccessToModel('edit', this, field);
   }
 
-  // What its fields hold
+  // Field values
 
   getAccessibleFields(fields: FieldDefinition[], action = 'read'): FieldDefinition[] {
     return fields.filter((field) => app.acl.hasAccessToModel(action, this, field.name));
@@ -157,7 +157,7 @@ export class TarvoBean extends Bean {
     return pickBy(accessible, (fields) => fields.length > 0);
   }
 
-  /** Each field's label with its value, for the fields that have one; with a pattern, one that fits. */
+  /** Returns the label and value of each field that isn't empty. With a pattern, the value must match it. */
   getFieldsDataArray(fields: FieldDefinition[], pattern?: RegExp): Record<string, unknown>[] {
     return fields.flatMap((field) => {
       const value = this.get(field.name);
@@ -175,7 +175,7 @@ export class TarvoBean extends Bean {
     });
   }
 
-  /** Whether there is an address to which mail may go. */
+  /** Whether the record has an e-mail address that may be used. */
   hasActiveEmail(fields: FieldDefinition[]): boolean {
     return fields.some((field) => {
       const entries = this.get(field.name);
@@ -183,12 +183,12 @@ export class TarvoBean extends Bean {
     });
   }
 
-  /** The addresses that have a value, each under its label. */
+  /** The addresses that aren't empty, each with its label as the key. */
   getAddresses(groups: FieldGroups): Record<string, AddressParts>[] {
     return getAddresses(this, groups);
   }
 
-  /** Converts every amount to another currency. A record without one is in the base currency. */
+  /** Converts all amounts to another currency. A record without a currency uses the base currency. */
   changeCurrencyId(currencyId: string, options: { silent?: boolean; silentField?: string } = {}): void {
     const previous = String(this.get('currency_id') || app.currency.getBaseCurrencyId());
     const fields = this.fieldsOfType('currency').map((field) => field.name);
@@ -207,7 +207,7 @@ export class TarvoBean extends Bean {
 
   // Documents and files
 
-  /** The record's documents, ready to be opened; "docs:ready" tells of them too. */
+  /** Loads the record's documents and prepares them for opening. Also fires "docs:ready". */
   async getDocuments(fields?: FieldDefinition[]): Promise<Documents> {
     this.docsLoading = true;
     try {
@@ -226,12 +226,12 @@ export class TarvoBean extends Bean {
     );
   }
 
-  /** Whether it makes sense to ask for documents. */
+  /** Whether the record may have documents. */
   canHaveDocuments(fields: FieldDefinition[]): boolean {
     return canHaveFiles(this, fields) || canHavePdf(this) || this.canHaveAttachments();
   }
 
-  /** Reads the list of the record's files. */
+  /** Loads the list of the record's files. */
   getFiles(callbacks?: RequestCallbacks, options?: FileRequestOptions): RequestHandle {
     const path = { module: this.module, id: this.id ?? '' };
     return app.api.file('read', path, undefined, callbacks, { passOAuthToken: false, ...options });
@@ -256,7 +256,7 @@ export class TarvoBean extends Bean {
   }
 }
 
-/** What a subpanel or field says of the link that it shows. */
+/** The definition of a link in a subpanel or field. */
 interface LinkDefinition {
   relationship_type?: string;
   via_parent_id?: unknown;

@@ -24,13 +24,13 @@ interface Sent {
   options?: RequestOptions;
 }
 
-/** A request that has left the app; the test answers it. */
+/** A request that the app has sent. The test answers it. */
 export interface SentRequest extends Sent, RequestHandle {
   answer(data: unknown): void;
   fail(status: number, payload?: unknown): void;
 }
 
-/** Answers like the REST client: nothing after the end, and an abort is an error with its mark. */
+/** Behaves like the REST client: no callbacks after the end, and an aborted request fails with a flag. */
 function send({ callbacks, ...sent }: Sent): SentRequest {
   let isDone = false;
   const end = (report: () => void) => {
@@ -58,7 +58,7 @@ function send({ callbacks, ...sent }: Sent): SentRequest {
   return request;
 }
 
-/** Every request since the app was set up, in order. */
+/** All requests since the app was set up, in order. */
 export const requests: SentRequest[] = [];
 
 export function lastRequest(): SentRequest {
@@ -139,7 +139,7 @@ function createCache() {
   };
 }
 
-/** Serves the sample modules, which a test may change. */
+/** Returns the sample modules, which a test can change. */
 function createMetadata() {
   const modules = createModules();
   return {
@@ -156,7 +156,7 @@ function createMetadata() {
   };
 }
 
-/** Puts the services under test, and small stand-ins for the others, on the app. */
+/** Sets up the app with the services under test, and small stand-ins for the others. */
 export function setUpApp(): void {
   requests.length = 0;
   const isAllowed = (_action: string, _record: unknown, field?: string) => field !== 'assigned_user_id';

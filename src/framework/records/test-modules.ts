@@ -2,7 +2,7 @@ import type { FieldDefinition, ModuleMetadata, Relationship } from '../metadata/
 
 type Fields = Record<string, Omit<FieldDefinition, 'name'>>;
 
-/** Three modules with the kinds of field and link that records deal with. */
+/** Three modules that cover the kinds of fields and links. */
 export function createModules(): Record<string, ModuleMetadata> {
   return {
     Accounts: {

@@ -23,14 +23,14 @@ test.each([
   expect(callback).toHaveBeenCalledWith(!broken, broken ? { [field]: broken } : {});
 });
 
-test('a field may stay empty when its value was erased for privacy, or a picture can’t be uploaded', () => {
+test('a field can be empty if its value was erased for privacy or pictures can’t be uploaded', () => {
   app.supportedFeatures.fileUpload = false;
   const callback = vi.fn();
   app.data.createBean('Accounts', { _erased_fields: ['name'] }).isValidAsync(undefined, callback);
   expect(callback).toHaveBeenCalledWith(true, {});
 });
 
-test('compares with another field, whose label the message names', () => {
+test('compares a field with another one, and returns its label for the message', () => {
   const record = app.data.createBean('Calls', { start: '2024-05-02', end: '2024-05-01' });
   record.fields = { end: { name: 'end', vname: 'LBL_END' } };
   const callback = vi.fn();
@@ -38,7 +38,7 @@ test('compares with another field, whose label the message names', () => {
   expect(callback).toHaveBeenCalledWith(false, { start: { isBefore: 'LBL_END' } });
 });
 
-test('an invalid record is not saved and tells its fields why; tasks of screens have their say', async () => {
+test('does not save an invalid record, tells its fields why, and runs the validation tasks of screens', async () => {
   const record = app.data.createBean('Accounts', { name: 'Lime' });
   const onError = vi.fn();
   record.on('error:validation:name', onError);

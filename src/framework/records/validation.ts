@@ -11,10 +11,10 @@ declare module '../app' {
   }
 }
 
-/** Says nothing of a valid value; otherwise the detail that its message needs, such as the limit. */
+/** Returns undefined for a valid value, otherwise the detail for the message, such as the limit. */
 export type Validator = (field: FieldDefinition, value: unknown, record: Bean) => unknown;
 
-/** Types whose length depends on what a user types. */
+/** Types with text whose length is limited. */
 const TEXT_TYPES = [
   'name',
   'fullname',
@@ -28,10 +28,10 @@ const TEXT_TYPES = [
 ];
 const NUMBER_TYPES = ['int', 'float', 'decimal', 'currency'];
 
-/** What the server fills itself. */
+/** Field types that the server fills itself. */
 const SERVER_TYPES = ['id', 'link'];
 
-/** Rules by the names that their messages have. Extensions add their own. */
+/** Validation rules by name, which is also the name of their message. Extensions can add rules. */
 const validators: Record<string, Validator> = {
   maxLength: (field, value) => (exceeds(getLength(field, value), field.len) ? field.len : undefined),
   minLength: (field, value) => (exceeds(field.minlen, getLength(field, value)) ? field.minlen : undefined),
@@ -54,7 +54,7 @@ const validators: Record<string, Validator> = {
   lessThan: compareWith('lessthan', (value, other) => Number(value) < Number(other)),
 };
 
-/** True for a required field without a value. A picture can't be asked for where none can be uploaded. */
+/** Returns true if a required field is empty. Images aren't required if the app can't upload files. */
 function requiredValidator(
   field: FieldDefinition,
   _name: string,
@@ -67,15 +67,15 @@ function requiredValidator(
   return isMissing(value) || undefined;
 }
 
-/** Rules for the values of fields. */
+/** The validation rules for field values. */
 export const validation = { requiredValidator, validators };
 
-/** Blanks alone are no value. */
+/** A text with only spaces counts as missing. */
 function isMissing(value: unknown): boolean {
   return isEmptyValue(isString(value) ? value.trim() : value);
 }
 
-/** Whether both are numbers and the first one is larger. */
+/** Whether both values are numbers and the first is larger. */
 function exceeds(value: unknown, limit: unknown): boolean {
   return !isMissing(value) && !isMissing(limit) && Number(value) > Number(limit);
 }
@@ -89,7 +89,7 @@ function getAddresses(type: string | undefined, value: unknown): string[] {
   return value.map((entry) => entry.email_address).filter(Boolean);
 }
 
-/** A rule for fields that name another one to compare with; its detail is that field's label. */
+/** A rule that compares the value with another field's. Its detail is the label of that field. */
 function compareWith(rule: string, holds: (value: string, other: string) => boolean): Validator {
   return (field, value, record) => {
     const { type, compareto } = field.validation ?? {};

@@ -1,9 +1,9 @@
-/** Loads the whole page anew. */
+/** Reloads the whole page. */
 export function hardRefresh(): void {
   location.reload();
 }
 
-/** Writes a cookie; without days it lasts until the browser closes, with a negative count it is removed. */
+/** Sets a cookie. Without `days` it expires when the browser closes, and a negative number deletes it. */
 export function setCookie(
   name: string,
   value: string,

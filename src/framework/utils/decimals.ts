@@ -1,6 +1,6 @@
 import Big from 'big.js';
 
-/** The value as a decimal, or nothing when it is neither a finite number nor the text of one. */
+/** Converts the value to a decimal. Returns undefined if it isn't a finite number or the text of one. */
 export function toDecimal(value: unknown): Big | undefined {
   const text = typeof value === 'number' ? String(value) : typeof value === 'string' ? value.trim() : '';
   return /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(text) ? new Big(text.replace('+', '')) : undefined;
@@ -19,9 +19,9 @@ const OPERATIONS = {
 } satisfies Record<string, Operation>;
 
 /**
- * Computes with decimals, never in binary floating point: 0.1 + 0.2 is 0.3. Numbers and their texts go in, texts
- * come out, rounded half away from zero. With `fixed` they have exactly `precision` decimals. What can't be
- * computed leaves the first operand as it is.
+ * Decimal arithmetic without binary rounding errors: 0.1 + 0.2 is 0.3. Takes numbers or their texts and returns a text,
+ * rounded half away from zero. With `fixed`, the result has exactly `precision` decimals. If the result can't be
+ * computed, returns the first operand unchanged.
  */
 export function calculate<A>(
   operation: keyof typeof OPERATIONS,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { LatestLoad } from './latest-load';
 
-test('only the latest load gives its answer or fails', async () => {
+test('only the latest load returns its result or fails', async () => {
   const loads = new LatestLoad();
   let failFirst = () => {};
   const first = loads.run(

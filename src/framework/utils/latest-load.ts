@@ -1,6 +1,5 @@
 /**
- * Runs loads of which only the latest counts: the answer or the failure of one that was overtaken, or dropped,
- * reaches nobody.
+ * Runs loads of which only the latest counts. Results and failures of earlier or dropped loads are ignored.
  *
  *     const report = await this.#load.run(() => fetchReport(id));
  *     if (report) this.show(report);
@@ -12,7 +11,7 @@ export class LatestLoad {
     return this.#latest !== undefined;
   }
 
-  /** Gives what the load gives, or nothing when it is no longer the latest. */
+  /** Returns the result of the load, or undefined if a later load has started. */
   async run<Result>(load: () => Result | PromiseLike<Result>): Promise<Result | undefined> {
     const own = Symbol('load');
     this.#latest = own;
@@ -27,7 +26,7 @@ export class LatestLoad {
     }
   }
 
-  /** Forgets the running load. */
+  /** Ignores the result of the running load. */
   drop(): void {
     this.#latest = undefined;
   }

@@ -1,8 +1,8 @@
 import { isObject, mapValues } from 'lodash-es';
 
 /**
- * Reads what comes from outside, such as an answer of the server: the members of an object, each to be looked at,
- * and none for any other value.
+ * Reads data from outside, such as a server's answer. Returns the members of an object with unknown types, or an empty
+ * object for any other value.
  *
  *     const { error } = membersOf(answer);
  */
@@ -10,13 +10,13 @@ export function membersOf(value: unknown): Record<string, unknown> {
   return hasMembers(value) ? value : {};
 }
 
-/** The records in an answer of the server; none where it has no list of them. */
+/** The records in a server's answer, or an empty list. */
 export function recordsOf(answer: unknown): Record<string, unknown>[] {
   const { records } = membersOf(answer);
   return Array.isArray(records) ? records.map(membersOf) : [];
 }
 
-/** The texts in an answer of the server, such as the labels of what can be chosen. */
+/** The texts in a server's answer, such as the labels of options. */
 export function textsOf(answer: unknown): Record<string, string> {
   return mapValues(membersOf(answer), (text) => String(text ?? ''));
 }

@@ -1,17 +1,17 @@
 import { isEmpty } from 'lodash-es';
 import { app } from '../app';
 
-/** Letters of a name format and the fields they stand for, where a module doesn't say it itself. */
+/** Maps the letters of a name format to fields, for modules without their own mapping. */
 const NAME_FIELDS = { s: 'salutation', f: 'first_name', l: 'last_name', t: 'title' };
 const DEFAULT_FORMAT = 's f l';
 
-/** The person name of a record in the user's name format; empty for a module whose records are no persons. */
+/** A person's name in the user's name format. Empty if the module's records aren't persons. */
 export function formatNameModel(module: string, values: object, format = getNameFormat()): string {
   const fields = app.metadata.getModule(module, 'nameFormat');
   return isEmpty(fields) ? '' : fillNameFormat(format, { ...fields }, values);
 }
 
-/** The person name made of salutation, first and last name in the user's name format. */
+/** A name with salutation, first and last name in the user's name format. */
 export function formatNameLocale(values: object): string {
   return fillNameFormat(getNameFormat(), NAME_FIELDS, values);
 }
@@ -24,6 +24,6 @@ export function getNameFormat(): string {
 function fillNameFormat(format: string, fields: Record<string, string>, values: object): string {
   const parts = new Map<string, unknown>(Object.entries(values));
   const name = format.replace(/[a-z]/gi, (letter) => String(parts.get(fields[letter] ?? '') ?? ''));
-  // Parts that are empty leave their blanks and commas behind.
+  // Remove the spaces and commas around missing parts.
   return name.replace(/\s+/g, ' ').replace(/^[\s,]+|[\s,]+$/g, '');
 }

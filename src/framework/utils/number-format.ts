@@ -3,14 +3,14 @@ import { toDecimal } from './decimals';
 import { formatNumber, unformatNumberString } from './numbers';
 
 export interface NumberFormat {
-  /** Decimals shown. */
+  /** Number of decimals. */
   precision: number;
   decimalSeparator: string;
-  /** Stands between groups of three digits; empty for no groups. */
+  /** Separates groups of three digits. Empty for no groups. */
   groupingSeparator: string;
 }
 
-/** The wanted number format, filled up from the server's defaults. */
+/** Completes a number format with the server's defaults. */
 export function completeNumberFormat(wanted: { [Part in keyof NumberFormat]?: unknown }): NumberFormat {
   const defaults = app.metadata.getConfig();
   return {
@@ -21,7 +21,7 @@ export function completeNumberFormat(wanted: { [Part in keyof NumberFormat]?: un
   };
 }
 
-/** The user's number format as far as the user has chosen one. */
+/** The parts of the number format that the user has set. */
 export function getUserNumberFormat(): { [Part in keyof NumberFormat]?: unknown } {
   return {
     precision: app.user.getPreference('decimal_precision'),
@@ -30,19 +30,19 @@ export function getUserNumberFormat(): { [Part in keyof NumberFormat]?: unknown 
   };
 }
 
-/** The format in which the user types numbers: without a grouping separator of their own, the server's counts. */
+/** The format for parsing the user's input. If the user has no grouping separator, the server's is used. */
 export function getReadingFormat(): NumberFormat {
   const format = getUserNumberFormat();
   return completeNumberFormat({ ...format, groupingSeparator: format.groupingSeparator || undefined });
 }
 
-/** A number in the user's format. */
+/** Formats a number in the user's format. */
 export function formatNumberLocale(value: unknown): string {
   const { precision, groupingSeparator, decimalSeparator } = completeNumberFormat(getUserNumberFormat());
   return formatNumber(value, precision, precision, groupingSeparator, decimalSeparator);
 }
 
-/** Text in the user's number format as plain decimal text, or as a number when asked. */
+/** Parses text in the user's number format. Returns plain decimal text, or a number if asked to. */
 export function unformatNumberStringLocale(text: string, toNumber?: false): string;
 export function unformatNumberStringLocale(text: string, toNumber: boolean | undefined): string | number;
 export function unformatNumberStringLocale(text: string, toNumber?: boolean): string | number {

@@ -10,7 +10,7 @@ test.each<[Parameters<typeof formatNumber>, string]>([
   [[-0.001, 2, 2], '0.00'],
   [['n/a', 2, 2], 'n/a'],
   [[null, 2, 2], ''],
-])('writes %j as %s', (args, text) => {
+])('formats %j as %s', (args, text) => {
   expect(formatNumber(...args)).toBe(text);
 });
 
@@ -20,6 +20,6 @@ test.each([
   ['12,5', ',', ',', '12.5'],
   ['1.234', ',', ',', ''],
   ['twelve', ',', '.', ''],
-])('reads %s with "%s" and "%s"', (text, grouping, decimal, plain) => {
+])('parses %s with "%s" and "%s"', (text, grouping, decimal, plain) => {
   expect(unformatNumberString(text, grouping, decimal)).toBe(plain);
 });

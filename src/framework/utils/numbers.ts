@@ -2,8 +2,8 @@ import { escapeRegExp } from 'lodash-es';
 import { toDecimal } from './decimals';
 
 /**
- * A number as text with the given decimals. `round` rounds before that, null doesn't. What is no number comes
- * back as its own text.
+ * Formats a number with the given number of decimals. It's first rounded to `round` decimals, unless that is null.
+ * Values that aren't numbers are returned as text.
  */
 export function formatNumber(
   value: unknown,
@@ -26,8 +26,8 @@ function isDecimals(count: number | null | undefined): count is number {
 }
 
 /**
- * Text in the given format as plain decimal text, or as a number when asked. What can't be read as a number is
- * the empty text or not-a-number.
+ * Parses text in the given format. Returns plain decimal text, or a number if asked to. Invalid text gives an empty
+ * string or NaN.
  */
 export function unformatNumberString(
   text: string,
@@ -47,10 +47,10 @@ export function unformatNumberString(
   decimalSeparator = '.',
   toNumber = false,
 ): string | number {
-  // With one separator for both, it can only stand for the decimals: dropping it would multiply the amount.
+  // If both separators are the same, it must be the decimal separator: removing it would multiply the amount.
   const isGrouped = groupingSeparator !== '' && groupingSeparator !== decimalSeparator;
   const digits = isGrouped ? text.replaceAll(groupingSeparator, '') : text;
-  // With a decimal comma, a point that doesn't group means nothing.
+  // If the decimal separator is a comma, a period that isn't a grouping separator is a typing error.
   const hasStrayPoint = decimalSeparator !== '.' && digits.includes('.');
   const isMistyped =
     hasStrayPoint || (isGrouped && hasMisplacedGroup(text.trim(), groupingSeparator, decimalSeparator));
@@ -59,7 +59,7 @@ export function unformatNumberString(
   return toNumber ? Number(plain) : plain;
 }
 
-/** Where commas group, "1,5" is meant to be something else than 15. A group has three digits, before the decimals. */
+/** If commas separate groups, "1,5" doesn't mean 15. A group must have three digits and come before the decimals. */
 function hasMisplacedGroup(text: string, groupingSeparator: string, decimalSeparator: string): boolean {
   const [group, decimals] = [groupingSeparator, decimalSeparator].map(escapeRegExp);
   return new RegExp(`${group}(?!\\d{3}(?!\\d))|${decimals}.*${group}`).test(text);

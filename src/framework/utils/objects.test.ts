@@ -14,7 +14,7 @@ test.each([
   expect(isEmptyValue(value)).toBe(isEmpty);
 });
 
-test('tells the members that differ', () => {
+test('returns the members that differ', () => {
   expect(changed({ a: 1, b: [1], c: 1 }, { a: 1, b: [2], d: undefined })).toEqual({
     a: false,
     b: true,

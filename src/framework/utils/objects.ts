@@ -12,7 +12,7 @@ import {
   pickBy,
 } from 'lodash-es';
 
-/** A deep copy of plain data. Records, contexts and other instances inside stay the same objects. */
+/** Copies plain data deeply. Records, contexts and other class instances in it aren't copied. */
 export function deepCopy<Value>(value: Value): Value {
   return cloneDeepWith(value, keepInstances);
 }
@@ -22,18 +22,18 @@ function keepInstances(part: unknown): unknown {
   return isData ? undefined : part;
 }
 
-/** The members of the first object whose values differ in the second. */
+/** The members of the first object whose values differ from the second's. */
 export function getChangedProps<Props extends object>(first: Props, second: object): Partial<Props> {
   const other = new Map<string, unknown>(Object.entries(second));
   return pickBy(first, (value, key) => !isEqual(value, other.get(key)));
 }
 
-/** Whether there is nothing in the value. A number, a date and a yes or no always say something. */
+/** Whether the value is empty. Numbers, dates and booleans never are. */
 export function isEmptyValue(value: unknown): boolean {
   return !isNumber(value) && !isBoolean(value) && !isDate(value) && isEmpty(value);
 }
 
-/** For each member of either object whether it differs in the other; nothing for two empty objects. */
+/** For each member of both objects, whether it differs. Undefined if both objects are empty. */
 export function changed(a: object, b: object): Record<string, boolean> | undefined {
   const [first, second] = [new Map(Object.entries(a)), new Map(Object.entries(b))];
   const differs = (_value: unknown, key: string) =>

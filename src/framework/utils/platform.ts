@@ -4,33 +4,33 @@ declare module '../app' {
   }
 }
 
-/** What the app runs on, as far as it matters to what the app shows. */
+/** The platform that the app runs on, as far as it affects the screens. */
 export interface Platform {
   ios: boolean;
   android: boolean;
-  /** Version of the operating system, such as "17.2"; empty when unknown. */
+  /** Version of the operating system, such as "17.2". Empty if unknown. */
   version: string;
   phone: boolean;
   tablet: boolean;
-  /** A plain page in Chrome or Safari on a computer. */
+  /** Chrome or Safari on a computer. */
   desktop: boolean;
-  /** Chrome on a phone, not the app itself. */
+  /** Chrome on a phone, but not the native app. */
   chromeMobile: boolean;
-  /** Chrome anywhere, not the app itself. */
+  /** Chrome on any device, but not the native app. */
   chromeWeb: boolean;
 }
 
 type Browser = Pick<Navigator, 'userAgent' | 'maxTouchPoints'>;
 
-/** Devices that name a computer's browser and are none. */
+/** Devices whose user agent looks like a desktop browser's. */
 const OTHER_DEVICES =
   /iPod|Silk|Kindle|RIM Tablet|Windows Phone|IEMobile|BlackBerry|BB10|PlayBook|TouchPad|hp-tablet/i;
 
-/** Reads the platform from what the browser says of itself. An app with a phone's bridge is native. */
+/** Detects the platform from the browser's properties. `isNative` means that the page runs in the phone app. */
 export function detectPlatform(isNative = false, browser: Browser = navigator): Platform {
   const { userAgent, maxTouchPoints } = browser;
   const android = /Android/.test(userAgent);
-  // Newer iPads say that they are a Mac, but no Mac can be touched.
+  // Newer iPads identify as a Mac, but no Mac has a touch screen.
   const isPad = /iPad/.test(userAgent) || (/Macintosh/.test(userAgent) && maxTouchPoints > 1);
   const ios = isPad || /iPhone|iPod/.test(userAgent);
   const tablet = isPad || (android && !/Mobile/.test(userAgent));

@@ -1,4 +1,4 @@
-/** Runs one task after the other, in the order in which they came. A task that fails doesn't stop the next one. */
+/** Runs tasks one after another, in the order in which they were added. A failed task doesn't stop the next one. */
 export class SerialQueue {
   #last: Promise<unknown> = Promise.resolve();
 

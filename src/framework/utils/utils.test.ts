@@ -17,17 +17,17 @@ import {
 
 afterEach(() => vi.useRealTimers());
 
-test('text that becomes markup can neither open a tag nor leave an attribute', () => {
+test('escaped text can neither open a tag nor leave an attribute', () => {
   expect(escapeHtml(`<a href="x" title='y'>&`)).toBe('&lt;a href=&quot;x&quot; title=&#39;y&#39;&gt;&amp;');
   expect(escapeHtml(null)).toBe('');
 });
 
-test('fills numbered placeholders and makes names of codes', () => {
+test('fills numbered placeholders and converts codes to names', () => {
   expect(formatString('{0} of {1}, {0} {2}', [0, 'ten'])).toBe('0 of ten, 0 {2}');
   expect(classify('invalid_grant')).toBe('InvalidGrant');
 });
 
-test('copies data deeply and leaves records inside alone', () => {
+test('copies data deeply but not the records in it', () => {
   class Holder {}
   const original = { list: [{ holder: new Holder() }] };
   const copy = deepCopy(original);
@@ -35,7 +35,7 @@ test('copies data deeply and leaves records inside alone', () => {
   expect(copy.list[0]?.holder).toBe(original.list[0]?.holder);
 });
 
-test('finds what differs, whatever else the second object has', () => {
+test('finds the members that differ, and ignores additional ones in the second object', () => {
   expect(getChangedProps({ a: 1, b: [2], c: 3 }, { a: 1, b: [2], c: 4, d: 5 })).toEqual({ c: 3 });
 });
 
@@ -48,7 +48,7 @@ test.each([
   expect(buildUrl(url)).toBe(absolute);
 });
 
-test('timestamps of both precisions order as the times they stand for, and read back as the same moment', () => {
+test('timestamps with and without milliseconds sort by time, and parse to the same time', () => {
   const moment = new Date('2024-02-29T10:00:05.250Z');
   const [short, long] = [getTimestamp(moment), getTimestamp(moment, { msecPrecision: true })];
   const next = getTimestamp('2024-02-29T12:00:06+02:00');
@@ -56,7 +56,7 @@ test('timestamps of both precisions order as the times they stand for, and read 
   expect(dayjs(long).valueOf()).toBe(moment.getTime());
 });
 
-test('waits until a condition holds, and no longer when told to stop', () => {
+test('waits until a condition is true, unless cancelled', () => {
   vi.useFakeTimers();
   let isReady = false;
   const [onReady, onStopped] = [vi.fn(), vi.fn()];
@@ -70,7 +70,7 @@ test('waits until a condition holds, and no longer when told to stop', () => {
   expect(onStopped).not.toHaveBeenCalled();
 });
 
-test('makes identifiers of version 4', () => {
+test('generates version 4 identifiers', () => {
   expect(generateUUID()).toMatch(/^[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/);
 });
 
@@ -84,7 +84,7 @@ test.each([
   expect(isValidEmailAddress(text)).toBe(isValid);
 });
 
-test('lists are ordered by stored fields, unless a definition says otherwise', () => {
+test('lists can be sorted by stored fields, unless a definition says otherwise', () => {
   const fields: Record<string, object> = {
     name: { type: 'name' },
     full_name: { type: 'fullname', source: 'non-db', sort_on: 'last_name' },

@@ -1,6 +1,6 @@
-/** A new random identifier (version 4). */
+/** Generates a random identifier (UUID version 4). */
 export function generateUUID(): string {
-  // Not crypto.randomUUID: a page served over plain http doesn't have it.
+  // Don't use crypto.randomUUID: it doesn't exist on pages served over plain http.
   const bytes = crypto.getRandomValues(new Uint8Array(16));
   const digits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
   const variant = '89ab'.charAt((bytes[8] ?? 0) % 4);

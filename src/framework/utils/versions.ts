@@ -1,7 +1,7 @@
 export type VersionOperator = '<' | '<=' | '>' | '>=' | '==' | '!=';
 type Version = string | number | undefined;
 
-/** What a pre-release word weighs: all of them stand before the release itself, which has 0 there. */
+/** Weights of pre-release words. They all sort before the release itself, whose weight is 0. */
 const PRE_RELEASE: Record<string, number> = { dev: -4, alpha: -3, a: -3, beta: -2, b: -2, rc: -1 };
 const UNKNOWN_WORD = -5;
 
@@ -15,8 +15,8 @@ const OPERATORS: Record<VersionOperator, (order: number) => boolean> = {
 };
 
 /**
- * Compares two versions part by part as numbers: "11_8" is below "11_20", "7.6.0RC1" below "7.6.0".
- * With an operator it answers whether that holds, without one it gives -1, 0 or 1 for sorting.
+ * Compares two versions part by part as numbers: "11_8" is below "11_20", "7.6.0RC1" below "7.6.0". With an operator,
+ * returns whether the comparison is true, otherwise -1, 0 or 1 for sorting.
  */
 export function versionCompare(a: Version, b: Version): number;
 export function versionCompare(a: Version, b: Version, operator: VersionOperator): boolean;

@@ -5,28 +5,28 @@ import type { FieldDefinition } from '../../metadata/metadata-types';
 import type { TarvoBean } from '../tarvo-bean';
 import { getMultiAttachmentFields } from './multi-attachments';
 
-/** A document of a record, ready to be opened. */
+/** A document of a record that's ready to open. */
 export interface DocumentEntry {
-  /** Id of the record of an attachment. */
+  /** Id of the attachment's record. */
   id?: string;
-  /** The file in the device's own storage. */
+  /** The file in the device's storage. */
   fsEntry?: unknown;
-  /** Download address, with a placeholder for the token; absent for a file on the device. */
+  /** Download URL with a placeholder for the token. Missing for a file on the device. */
   url?: string;
-  /** Another app opens the file. */
+  /** Whether another app has to open the file. */
   openExternally?: boolean;
   file_mime_type: string;
   filename: string;
-  /** The download sends the token itself. */
+  /** Whether the download sends the token itself. */
   oauth?: boolean;
-  /** The field that the file belongs to, or its place in a list. */
+  /** The field that contains the file, or its index in a list. */
   fieldName: string | number;
 }
 
-/** Documents, each under the text by which the user knows it. */
+/** Documents, each with its label as the key. */
 export type Documents = Record<string, DocumentEntry>[];
 
-/** A file as the server or the device lists it. */
+/** A file in the file list of the server or the device. */
 export interface FileEntry {
   id?: string;
   name?: string;
@@ -40,17 +40,17 @@ export interface FileEntry {
   type?: string;
   fsEntry?: unknown;
   openExternally?: boolean;
-  /** The address is complete: it doesn't lead to a file of the server's interface. */
+  /** The URL is complete and doesn't point to a file of the REST interface. */
   nonKorvelURL?: boolean;
   oauth?: boolean;
 }
 
 export type FilesByField = Record<string, FileEntry | FileEntry[]>;
 
-/** Bytes. A larger file is too much for the page. */
+/** In bytes. The page can't open larger files itself. */
 const LARGEST_OPENED_HERE = 100 * 1024 * 1024;
 
-/** Makes files ready to be opened, as far as the user may read the fields that hold them. */
+/** Prepares files for opening, if the user may read the fields that contain them. */
 export function toDocuments(record: TarvoBean, files: FilesByField, fields: FieldDefinition[]): Documents {
   return Object.entries(files).flatMap(([name, content]) => {
     if (Array.isArray(content)) {
@@ -110,7 +110,7 @@ function getUrl(record: TarvoBean, entry: FileEntry, field: string): string | un
   return `${app.api.serverUrl}/${path}?platform=${app.config.platform}${getTokenPlaceholder(entry)}`;
 }
 
-/** Whoever opens the document puts the present token in its place: this one may have expired by then. */
+/** The current token is inserted when the document is opened, because this one may have expired by then. */
 function getTokenPlaceholder({ oauth }: FileEntry): string {
   if (!app.api.getDownloadToken()) return '&oauth_token={oauth_token}';
   return oauth ? '' : '&download_token={download_token}';
@@ -120,7 +120,7 @@ function isMultiAttachment(record: TarvoBean, field: string): boolean {
   return getMultiAttachmentFields(record.module)[0]?.name === field;
 }
 
-/** Each file of such a field is a record of the module to which the field's link leads. */
+/** Each file in such a field is a record of the module that the field's link leads to. */
 function buildAttachmentUrl(record: TarvoBean, entry: FileEntry, field: string): string {
   const group = record.getFieldDefinition(field)?.group;
   const module = (group && record.getFieldDefinition(group)?.module) || record.module;

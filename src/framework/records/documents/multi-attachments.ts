@@ -2,13 +2,13 @@ import { app } from '../../app';
 import type { FieldDefinition } from '../../metadata/metadata-types';
 import { getLinkNames } from '../link-names';
 
-/** A field that holds several files, each of which is a record of its own. */
+/** A field with several files. Each file is a record. */
 export interface MultiAttachmentField {
   name: string;
   def: FieldDefinition;
   isCollection: boolean;
   isAttachment: true;
-  /** Leads to the records of the files, when the field is of the collection type. */
+  /** The link to the records of the files, if this is a collection-type field. */
   link: string | false;
 }
 

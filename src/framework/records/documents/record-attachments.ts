@@ -6,7 +6,7 @@ import type { TarvoBean } from '../tarvo-bean';
 import type { FileEntry, FilesByField } from './document-entries';
 import { getMultiAttachmentFields } from './multi-attachments';
 
-/** The attachments of a record under the field that holds them; `files` may know some from the device. */
+/** Finds the attachments of a record, under the field that contains them. `files` may contain some from the device. */
 export async function findAttachments(record: TarvoBean, files: FilesByField): Promise<FilesByField> {
   const [field] = getMultiAttachmentFields(record.module);
   if (!field) return {};
@@ -24,7 +24,7 @@ async function fetchAttachments(record: TarvoBean, name: string): Promise<FileEn
     const answer = await record.fetchAsync({ fields: [name], view: 'record', params });
     return toEntries(membersOf(answer)[name]);
   } catch {
-    // The user has been told. The record's other documents can still be shown.
+    // The error has already been shown. The record's other documents can still be listed.
     return [];
   }
 }
@@ -37,7 +37,7 @@ function toEntries(value: unknown): FileEntry[] {
   return Array.isArray(entries) ? entries : [];
 }
 
-/** Adds what the device has stored: to the entry of the same record, else as an entry of its own. */
+/** Adds the files stored on the device, to the entry of the same record or as new entries. */
 function mergeDeviceFiles(entries: FileEntry[], stored: FileEntry[]): FileEntry[] {
   const merged = new Map(entries.map((entry) => [entry.id, entry]));
   for (const file of stored) {

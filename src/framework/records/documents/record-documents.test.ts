@@ -33,7 +33,7 @@ beforeEach(() => {
 
 const filename = { name: 'filename', type: 'file', vname: 'LBL_FILE' };
 
-test('a record’s files and attachments are found and get addresses with a place for the token', async () => {
+test('finds the files and attachments of a record, with a placeholder for the token in their URLs', async () => {
   const note = app.data.createBean('Notes', { id: 'n1' });
   const ready = vi.fn();
   note.on('docs:ready', ready);
@@ -70,7 +70,7 @@ test('a record’s files and attachments are found and get addresses with a plac
   expect(note.docsLoading).toBe(false);
 });
 
-test('without the list of files a document that lies elsewhere is still found', async () => {
+test('finds an external document even when the list of files fails to load', async () => {
   const record = app.data.createBean('Documents', {
     id: 'd1',
     doc_url: 'https://files.example/1',
@@ -83,7 +83,7 @@ test('without the list of files a document that lies elsewhere is still found', 
   ]);
 });
 
-test('a report is one document; its download sends the token itself, unless it needs one in the address', async () => {
+test('a report is a single document, and its download sends the token unless the URL needs one', async () => {
   const report = app.data.createBean('Reports', { _module: 'Reports', id: 'r1', name: 'Sales' });
   const pdf = {
     filename: 'Sales.pdf',
@@ -96,7 +96,7 @@ test('a report is one document; its download sends the token itself, unless it n
   expect(await report.getDocuments()).toEqual([{ 'Reports.pdf': expect.objectContaining({ url }) }]);
 });
 
-test('a record without documents says so', async () => {
+test('tells the user when a record has no documents', async () => {
   const email = app.data.createBean('Emails', { _module: 'Emails', id: 'e1' });
   const ready = vi.fn();
   email.on('docs:ready', ready);

@@ -8,7 +8,7 @@ import type { TarvoBean } from '../tarvo-bean';
 import { type Documents, type FileEntry, type FilesByField, toDocuments } from './document-entries';
 import { findAttachments } from './record-attachments';
 
-/** Finds the files of a record, on the server and on the device, and makes them ready to be opened. */
+/** Finds the files of a record, on the server and on the device, and prepares them for opening. */
 export async function loadDocuments(record: TarvoBean, docFields?: FieldDefinition[]): Promise<Documents> {
   const { docFields: known = {} } = app.contextMetaManager.getContextMeta('all', record.module) ?? {};
   const fields = record.getAccessibleFields(docFields ?? Object.values(known));
@@ -33,7 +33,7 @@ export function canHavePdf(record: TarvoBean): boolean {
 async function listFiles(record: TarvoBean): Promise<FilesByField> {
   const answer = await new Promise<object>((resolve) => {
     record.getFiles(
-      // Without the list, what is known of other files can still be shown.
+      // If the list can't be loaded, files known from elsewhere are still shown.
       { success: (files) => resolve(membersOf(files)), complete: () => resolve({}) },
       { iframe: false },
     );
@@ -42,7 +42,7 @@ async function listFiles(record: TarvoBean): Promise<FilesByField> {
   return { ...files, ...(await findAttachments(record, files)) };
 }
 
-/** A document that lies elsewhere: the record only holds its address. */
+/** An external document. The record only contains its URL. */
 function listAddress(record: TarvoBean): FilesByField {
   const [uri, name, type] = ['doc_url', 'filename', 'doc_type'].map((field) =>
     String(record.get(field) ?? ''),
@@ -53,7 +53,7 @@ function listAddress(record: TarvoBean): FilesByField {
   };
 }
 
-/** The record of a file that came with a mail. */
+/** The record of a file that was attached to an e-mail. */
 interface AttachedFile extends Attributes {
   filename?: string;
   file_size?: number | string;
@@ -64,7 +64,7 @@ function listEmailFiles(record: TarvoBean): FileEntry[] {
   const attachments = record.get('attachments_collection');
   if (!(attachments instanceof MixedBeanCollection)) return [];
   return attachments.map((attachment) => {
-    // The server describes them so.
+    // The server sends attachments in this form.
     const { id, filename, file_size, file_mime_type } = attachment.attributes as AttachedFile;
     return {
       name: filename,

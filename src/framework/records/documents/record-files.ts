@@ -10,13 +10,13 @@ import { membersOf } from '../../utils/members';
 import type { TarvoBean } from '../tarvo-bean';
 
 export interface UploadOptions extends FileRequestOptions {
-  /** The record that the file belongs to isn't stored yet. */
+  /** The file's record hasn't been saved yet. */
   temp?: boolean;
-  /** Sets the field without telling anyone. */
+  /** Sets the field without firing events. */
   isSilent?: boolean;
 }
 
-/** Sends a file for one of the record's fields; the field then holds its name. */
+/** Uploads a file to one of the record's fields. The field's value is then the file's name. */
 export function uploadFile(
   record: TarvoBean,
   field: string,
@@ -31,7 +31,7 @@ export function uploadFile(
       applyFileAnswer(record, field, values, options);
       callbacks.success?.(answer, request);
     } else {
-      // The server takes the request and refuses the file.
+      // The request succeeded, but the server refused the file.
       callbacks.error?.(new HttpError({ xhr: { responseText: String(membersOf(xhr).message ?? '') } }));
     }
   };
@@ -39,7 +39,7 @@ export function uploadFile(
   return app.api.file('create', path, files, ends, { ...options, iframe: false });
 }
 
-/** Deletes the file of one of the record's fields. */
+/** Deletes the file in one of the record's fields. */
 export function deleteFile(
   record: TarvoBean,
   field: string,
@@ -60,18 +60,18 @@ export function deleteFile(
   );
 }
 
-/** Storing a file changes the record: the next save must know when. */
+/** Storing a file changes the record, so the next save needs the new modification date. */
 function applyFileAnswer(
   record: TarvoBean,
   field: string,
   answer: Record<string, unknown>,
   { isSilent }: UploadOptions,
 ): void {
-  // Two pictures can have the same name. The record's own value tells them apart.
+  // Two images can have the same name. The value in the answer's record is unique.
   const value = membersOf(answer.record)[field] ?? membersOf(answer[field]).name;
   if (answer.record) record.set('date_modified', membersOf(answer.record).date_modified);
   app.data.runningReads.noteSaved(answer.record);
-  // Comes last: whoever hears of the file asks whether this has changed.
+  // Set the field last: its listeners check whether the date above has changed.
   record.set(field, value, { silent: isSilent });
 }
 

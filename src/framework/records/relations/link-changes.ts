@@ -2,17 +2,17 @@ import { isNil, pickBy } from 'lodash-es';
 import type { Attributes } from '../model';
 import type { TarvoBean } from '../tarvo-bean';
 
-/** What is to happen to a link when the record that owns it is saved. */
+/** The changes to a link that are sent when its parent record is saved. */
 export type LinkDelta = {
-  /** New records to store and link. */
+  /** New records to create and link. */
   create: Attributes[];
-  /** Stored records to link, with the values that the relationship itself holds. */
+  /** Existing records to link, with the values stored in the relationship. */
   add: Attributes[];
   /** Ids of the records to unlink. */
   delete: string[];
 };
 
-/** Remembers which records a user linked and unlinked; doing and undoing the same leaves nothing. */
+/** Keeps track of which records the user has linked and unlinked. Undoing a change removes it. */
 export class LinkChanges {
   readonly #created = new Set<TarvoBean>();
   readonly #added = new Map<string, TarvoBean>();
@@ -38,7 +38,7 @@ export class LinkChanges {
     this.#deleted.clear();
   }
 
-  /** The changes as the server takes them, with the named values of each record that is only linked. */
+  /** The changes in the server's format. For records that are only linked, includes the values of the given fields. */
   toDelta(relationFields: string[]): LinkDelta {
     return {
       create: Array.from(this.#created, (record) => ({

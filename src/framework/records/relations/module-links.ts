@@ -2,7 +2,7 @@ import { app } from '../../app';
 import type { FieldDefinition, FieldDefinitions, Relationship } from '../../metadata/metadata-types';
 import { membersOf } from '../../utils/members';
 
-/** The module at the other end of a link; false for an unknown module or link. */
+/** The module at the other end of a link. False if the module or link is unknown. */
 export function getRelatedModule(module: string, link: string): string | false {
   const field = getFields(module)[link];
   if (!field) return false;
@@ -12,7 +12,7 @@ export function getRelatedModule(module: string, link: string): string | false {
   return module === relationship.rhs_module ? relationship.lhs_module : relationship.rhs_module;
 }
 
-/** The relationship behind a link. */
+/** The relationship of a link. */
 export function getRelationship(module: string, link: string): Relationship | null | undefined {
   const field = getFields(module)[link];
   return field && getRelationshipOf(field);
@@ -25,7 +25,7 @@ export function canHaveMany(module: string, link: string): boolean {
   if (field.link_type) return field.link_type === 'many';
   const relationship = getRelationshipOf(field);
   if (!relationship) return false;
-  // Such as "one-to-many": the number on the left side, then the one on the right.
+  // The type is, for example, "one-to-many": first the left side, then the right.
   const [left, , right] = (relationship.relationship_type ?? '').split('-');
   if (field.side) return (field.side === 'left' ? left : right) === 'many';
   const { lhs_module, rhs_module } = relationship;
@@ -33,14 +33,14 @@ export function canHaveMany(module: string, link: string): boolean {
   return (module === rhs_module ? left : right) === 'many';
 }
 
-/** The link of the related module that leads back. */
+/** The related module's link back to this module. */
 export function getOppositeLink(module: string, link: string): string | false {
   const relationship = getFields(module)[link]?.relationship;
   const relatedModule = getRelatedModule(module, link);
   if (!relationship || !relatedModule) return false;
   const fields = Object.values(getFields(relatedModule));
   const ends = fields.filter((field) => field.type === 'link' && field.relationship === relationship);
-  // Both ends can be in one module, as with people and whom they report to.
+  // Both ends can be in the same module, for example for people and their managers.
   const opposite = ends.find(({ name }) => relatedModule !== module || name !== link) ?? ends[0];
   return opposite?.name ?? false;
 }
@@ -61,7 +61,7 @@ export function getRelateFields(module: string, link: string): FieldDefinition[]
   return fields.filter((field) => field.type === 'relate' && field.link === opposite);
 }
 
-/** Fields of the module whose values belong to the relationship itself, such as a contact's role. */
+/** Fields of the module whose values are stored in the relationship, such as a contact's role. */
 export function getRelationFields(module: string, link: string): string[] | false {
   const fields = app.metadata.getModule(module, 'fields');
   if (!fields) return false;
@@ -70,7 +70,7 @@ export function getRelationFields(module: string, link: string): string[] | fals
   );
 }
 
-/** An older form of the same: the fields that a link names as holding the relationship's values. */
+/** An older form of the same: the fields that the link itself lists for the relationship's values. */
 export function getRelationshipFields(module: string, link: string): string[] | null {
   const field = getFields(module)[link];
   if (!field) return null;
@@ -89,7 +89,7 @@ export function getRelationshipFields(module: string, link: string): string[] | 
   return found.length ? found : null;
 }
 
-/** The field that shows the name of the record whose id the given field holds. */
+/** The field with the name of the record whose id is in the given field. */
 export function getRelatedNameField(module: string, idField: string): FieldDefinition | undefined {
   const fields = Object.values(getFields(module));
   return fields.find((field) => field.id_name === idField && field.name !== idField);

@@ -13,7 +13,7 @@ function setSubpanels(...components: Subpanel[]): void {
   });
 }
 
-test('a subpanel learns what can be done in it; one whose records can’t be seen goes', () => {
+test('sets the possible actions of subpanels, and removes those whose records the user can’t see', () => {
   Object.assign(app.metadata.getModule('Accounts', 'fields') ?? {}, {
     secrets: { name: 'secrets', type: 'link', module: 'Secrets' },
     users: { name: 'users', type: 'link', module: 'Users' },
@@ -37,14 +37,14 @@ test('a subpanel learns what can be done in it; one whose records can’t be see
   expect(hasCreatableSubpanels(getSubpanels('Accounts'))).toBe(false);
 });
 
-test('a module that isn’t visible can be reached by a link: its subpanels are ready too', () => {
+test('also prepares the subpanels of hidden modules, because links can lead to them', () => {
   app.metadata.getModuleNames = () => ['Contacts'];
   setSubpanels({ context: { link: 'contacts' } }, { context: { link: 'calls' } });
   initSubpanels();
   expect(getSubpanels('Accounts').map(({ module }) => module)).toEqual(['Contacts']);
 });
 
-test('a related record takes over from its parent what the two have in common', () => {
+test('a new related record gets the values that it shares with its parent', () => {
   const contacts = app.metadata.getField({ module: 'Accounts', name: 'contacts' });
   Object.assign(contacts ?? {}, { populate_list: { status: 'phase', rating: 'assigned_user_id' } });
   const account = app.data.createBean('Accounts', { id: 'a1', name: 'Lime', status: 'Old', rating: 4 });
@@ -59,7 +59,7 @@ test('a related record takes over from its parent what the two have in common', 
   expect(getRelationshipLink('Calls', 'Contacts')).toBeNull();
 });
 
-test('a call made from a contact belongs to the contact’s account', () => {
+test('a call created from a contact belongs to the account of the contact', () => {
   const modules = app.metadata.getModules();
   Object.assign(modules.Contacts?.fields ?? {}, {
     calls: { name: 'calls', type: 'link', relationship: 'contact_calls' },

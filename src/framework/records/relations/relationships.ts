@@ -4,7 +4,7 @@ import { readPopulateList } from '../populate-list';
 import type { TarvoBean } from '../tarvo-bean';
 import { getRelationship } from './module-links';
 
-/** The first link of a module that leads to another one. */
+/** The first link of a module to another one. */
 export function getRelationshipLink(module: string, otherModule: string): string | null {
   const fields = Object.values(app.metadata.getModule(module, 'fields') ?? {});
   const link = fields.find((field) => {
@@ -14,7 +14,7 @@ export function getRelationshipLink(module: string, otherModule: string): string
   return link?.name ?? null;
 }
 
-/** A new record at the other end of a link, filled with what it takes over from the record at this end. */
+/** Creates a record at the other end of a link, and fills it with values of the parent. */
 export function createLinkedModel(parent: TarvoBean, link: string): TarvoBean {
   const { id, module } = parent;
   if (!id) return app.data.createBean(app.data.getRelatedModule(module, link) || undefined);
@@ -34,13 +34,13 @@ export function createLinkedModel(parent: TarvoBean, link: string): TarvoBean {
   return record;
 }
 
-/** A person's name is made of its parts when the server hasn't sent it whole. */
+/** If the server hasn't sent a person's full name, it's composed of its parts. */
 function getFullName(parent: TarvoBean, field = ''): unknown {
   if (parent.getFieldDefinition(field)?.type !== 'fullname') return parent.get(field);
   return parent.get('full_name') || formatNameLocale(parent.attributes);
 }
 
-/** Fills fields from those of the parent. */
+/** Copies values from the parent's fields. */
 function takeOver(record: TarvoBean, parent: TarvoBean, populateList: unknown): void {
   for (const [source, targets] of readPopulateList(populateList)) {
     if (!(source in parent.attributes)) continue;
@@ -55,7 +55,7 @@ function remember(record: TarvoBean, values: object): void {
   record.relatedAttributes = { ...record.relatedAttributes, ...values };
 }
 
-/** Fills the fields that can point to records of several modules. */
+/** Fills the fields that can refer to records of several modules. */
 export function populateParentFields(record: TarvoBean, parent: TarvoBean): void {
   const module = String(parent.module ?? parent.get('module') ?? parent.get('_module'));
   for (const field of record.fieldsOfType('parent')) {
@@ -70,7 +70,7 @@ export function populateParentFields(record: TarvoBean, parent: TarvoBean): void
       }),
     });
   }
-  // A call with a contact belongs to the contact's account; the contact has a field of its own.
+  // A call with a contact belongs to the contact's account, because the contact has its own field.
   if (module === 'Contacts' && parent.get('account_id') && record.get('contact_id')) {
     record.set({
       parent_type: 'Accounts',
@@ -80,7 +80,7 @@ export function populateParentFields(record: TarvoBean, parent: TarvoBean): void
   }
 }
 
-/** What screens need to relate records to each other. */
+/** Functions for relating records to each other. */
 export const relationshipUtils = {
   getRelationshipLink,
   getRelationship,

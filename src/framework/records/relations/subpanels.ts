@@ -4,9 +4,9 @@ import { membersOf } from '../../utils/members';
 import { getRelatedModule, getRelationship } from './module-links';
 
 /**
- * Tells every subpanel what can be done in it, and takes out those whose records the user can't see. A module
- * that isn't visible counts too: a link can lead to its records. Changes the metadata itself, after each sync;
- * what it has settled before stays.
+ * Sets the possible actions of all subpanels, and removes those whose records the user can't see. Includes hidden
+ * modules, because a link can lead to their records. Runs after each sync and changes the metadata in place; running it
+ * again is safe.
  */
 export function initSubpanels(): void {
   const modules = [...app.metadata.getModuleNames({ filter: 'visible' }), 'Users'];
@@ -38,7 +38,7 @@ export function getSubpanels(module: string): Subpanel[] {
   return Array.isArray(components) ? components.filter(isSubpanel) : [];
 }
 
-/** The subpanel of a link, or an empty one, in which nothing can be done. */
+/** The subpanel of a link, or an empty object, which allows no actions. */
 export function getSubpanel(module: string, link: string): Partial<Subpanel> {
   return getSubpanels(module).find((subpanel) => subpanel.context.link === link) ?? {};
 }
@@ -57,7 +57,7 @@ function isSubpanel(component: ComponentDefinition): component is Subpanel {
   return typeof membersOf(component.context).link === 'string';
 }
 
-/** What screens ask about the related records that a module shows. */
+/** Functions for the related records that a module shows. */
 export const subpanelUtils = {
   initSubpanels,
   hasLinkableSubpanels,

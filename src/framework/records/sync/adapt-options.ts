@@ -24,14 +24,14 @@ const RECURRENCE_FIELDS = [
   'repeat_until',
 ];
 
-/** Modules whose requests differ from what their caller asked for. */
+/** Modules whose requests need other options than the caller's. */
 const MODULE_ADAPTATIONS: Record<string, Adaptation> = {
   Calls: withRecurrence,
   Meetings: withRecurrence,
 
   Emails: (method, target, options) => (method === 'read' ? readEmails(target) : writeEmail(target, options)),
 
-  /** Not a module of the server: the records that the user has seen last. */
+  /** The recently viewed records. This isn't a module of the server. */
   Recents: () => ({
     module_list: difference(
       app.metadata.getModuleNames({ filter: 'visible', access: 'list' }),
@@ -41,25 +41,25 @@ const MODULE_ADAPTATIONS: Record<string, Adaptation> = {
   }),
 };
 
-/** Changes the options to what the module, the device and the error handling need in the request. */
+/** Adapts the options of a request to the module, the device and the error handling. */
 export function adaptOptions(method: RequestMethod, target: SyncTarget, options: SyncOptions): void {
   options.method = method;
   if (isString(options.params?.q)) options.query ??= options.params.q;
   if (target instanceof BeanCollection) options.filterDef = options.filter ?? target.filterDef;
-  // Errors and progress are shown on the screen, and in the list, that asked.
+  // Errors and progress are shown on the screen and in the list that sent the request.
   options.apiOptions = {
     ...options.apiOptions,
     cid: target.cid,
     pageHash: app.navigation.history.getCurrentUrl(),
   };
   if (method === 'update' && options.lastModified) {
-    // The server refuses to overwrite what somebody else has changed since.
+    // With this header, the server refuses to overwrite later changes of other users.
     options.apiOptions.headers = { ...options.apiOptions.headers, 'X-TIMESTAMP': options.lastModified };
   }
   if (method === 'read' && app.offlineEnabled) {
     options.params = { skipOfflineRead: target.offlineReadDisabled, ...options.params };
   }
-  // Searched modules don't share their fields.
+  // The searched modules have different fields.
   if (target instanceof MixedBeanCollection && !target._parentBean && options.module_list?.length) {
     options.fields = undefined;
   }
@@ -70,12 +70,12 @@ function withRecurrence(method: RequestMethod, _target: SyncTarget, options: Syn
   return method === 'read' ? { fields: union(options.fields, RECURRENCE_FIELDS) } : {};
 }
 
-/** The device has its own answer to what an e-mail looks like. */
+/** If the device may answer the request, ask for the list view instead of single fields. */
 function readEmails(target: SyncTarget): SyncSettings {
   return target.offlineReadDisabled ? {} : { view: 'list', fields: undefined };
 }
 
-/** The server sends what is composed, and only files what is archived. */
+/** The view tells the server whether to send the e-mail or only to archive it. */
 function writeEmail(target: SyncTarget, options: SyncOptions): SyncSettings {
   const isArchived = target instanceof Bean && (target.isArchiveCreate || target.get('state') === 'Archived');
   return { params: { ...options.params, view: isArchived ? 'create' : 'compose-email' } };

@@ -3,7 +3,7 @@ import type { Endpoint } from '../sync-options';
 
 const NO_REQUEST: RequestHandle = { uid: -1, aborted: false, abort() {} };
 
-/** Answers a load or save with what is known already, and asks nobody. */
+/** Answers a load or save with known data, without sending a request. */
 export function answerWith(answer: unknown): Endpoint {
   return (_method, _target, _options, { success, complete }) => {
     success(answer, NO_REQUEST);

@@ -18,7 +18,7 @@ beforeEach(() => {
   app.events.on('data:fetch:error', () => heard.push('error'));
 });
 
-test('a request of any kind is told like a load or save', async () => {
+test('any request fires the same events as a load or save', async () => {
   callAsync.mockResolvedValueOnce({ count: 3 });
   const loader = { url: 'Quotes/convert', method: 'create' as const };
   const success = (answer: unknown) => `${membersOf(answer).count} made`;
@@ -30,7 +30,7 @@ test('a request of any kind is told like a load or save', async () => {
   ]);
 });
 
-test('a failure is shown in the sender’s words or as usual, and may be swallowed', async () => {
+test('a failure is shown with the text of the caller or as usual, and the rejection can be suppressed', async () => {
   const error = new HttpError({});
   callAsync.mockRejectedValue(error);
   const loader = { url: 'Quotes/convert' };

@@ -2,28 +2,28 @@ import { HttpError } from '../../api/http-error';
 import type { RequestMethod, RequestOptions } from '../../api/record-requests';
 import { app } from '../../app';
 
-/** A request that is no load or save of a record, with the messages that tell the user about it. */
+/** A request other than loading or saving a record, with the messages for the user. */
 export interface AsyncRequest {
   loader: { url: string; data?: unknown; method?: RequestMethod; apiOptions?: RequestOptions };
   alerts?: {
-    /** Shown while it runs; false for none. */
+    /** Shown while the request is running. False for no message. */
     loading?: string | false;
     success?: string | false | ((answer: unknown) => string | false);
-    /** Key of a label, or what makes the text. */
+    /** Key of a label, or a function that returns the text. */
     error?: string | ((error: unknown) => string);
     method?: string;
   };
-  /** Resolves with nothing after a failure. */
+  /** Resolves with undefined after a failure, instead of rejecting. */
   shouldSwallowPromiseError?: boolean;
 }
 
-/** Stands for a record in the events: the request never counts as one that the device could answer. */
+/** Takes the place of the record in the events. The device can't answer these requests. */
 const SUBSTITUTE = { offlineReadDisabled: true };
 
 interface FetchState {
   requestFinished: boolean;
   message: string | null | undefined;
-  /** The sender shows its own message. */
+  /** The caller shows its own message. */
   hasCustomSuccessAlert: boolean;
 }
 
@@ -35,7 +35,7 @@ declare module '../../event-hub' {
   }
 }
 
-/** Sends the request with the alerts of a load or save. */
+/** Sends the request, with the same alerts as a load or save. */
 export async function syncAsync(request: AsyncRequest): Promise<unknown> {
   const { loader, alerts = {}, shouldSwallowPromiseError } = request;
   const method = alerts.method ?? loader.method ?? 'read';
@@ -52,7 +52,7 @@ export async function syncAsync(request: AsyncRequest): Promise<unknown> {
     throw error;
   }
   const text = typeof alerts.success === 'function' ? alerts.success(answer) : alerts.success;
-  // The same object as at the start: by it listeners know which request has ended.
+  // Pass the same object as at the start, because listeners identify the request by it.
   app.events.trigger('data:fetch:success', method, SUBSTITUTE, Object.assign(state, toState(true, text)));
   return answer;
 }

@@ -5,12 +5,10 @@ import { MixedBeanCollection } from '../mixed-bean-collection';
 import type { SyncCallbacks, SyncOptions } from '../sync-options';
 import type { SyncTarget } from './query-parameters';
 
-/** Sends the chosen request. */
+/** Sends the selected request. */
 type Send = (callbacks: SyncCallbacks) => RequestHandle | undefined;
 
-/**
- * Finds the request that a load or save comes down to; none, with a line in the log, when it can't be sent.
- */
+/** Selects the request for a load or save. If it can't be sent, logs an error and returns nothing. */
 export function chooseRequest(
   method: RequestMethod,
   target: SyncTarget,
@@ -54,7 +52,7 @@ function chooseLinkRequest(
     relatedId: target instanceof Bean ? target.id : undefined,
     related: isWrite(method) ? getContent(method, target, options) : undefined,
   };
-  // A stored record that isn't linked yet: the link is what is created.
+  // The record exists but isn't linked yet, so the link has to be created.
   const verb = method === 'update' && isNew ? 'create' : method;
   return (callbacks) =>
     app.api.relationships(verb, owner.module, path, options.params, callbacks, options.apiOptions);

@@ -5,7 +5,7 @@ import { Bean } from '../bean';
 import type { SyncOptions } from '../sync-options';
 import type { SyncTarget } from './query-parameters';
 
-/** Leaves a note of the request: which records, never what is in them or what was searched for. */
+/** Adds the request to the crash report's trail: only which records, never their values or search terms. */
 export function noteSync(method: RequestMethod, target: SyncTarget, options: SyncOptions): void {
   const record = target instanceof Bean ? target : undefined;
   const { link, id } = record ?? {};

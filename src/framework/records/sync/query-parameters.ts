@@ -6,12 +6,14 @@ import type { Bean } from '../bean';
 import { BeanCollection } from '../bean-collection';
 import type { FilterDefinition, SyncOptions } from '../sync-options';
 
-/** What can be loaded or saved. */
+/** A record or collection that can be loaded or saved. */
 export type SyncTarget = Bean | BeanCollection;
 
 type Parameters<Target> = Record<string, (options: SyncOptions, target: Target) => unknown>;
 
-/** Each member of the query string and what it takes from the options; without a value it isn't sent. */
+/**
+ * The query parameters, with functions that get their values from the options. Parameters without a value aren't sent.
+ */
 const READ_PARAMETERS: Parameters<SyncTarget> = {
   view: ({ view }) => (isString(view) ? view : undefined),
   fields: ({ fields }) => fields?.join(','),
@@ -20,7 +22,7 @@ const READ_PARAMETERS: Parameters<SyncTarget> = {
 const LIST_PARAMETERS: Parameters<BeanCollection> = {
   offset: ({ offset }) => offset || undefined,
   max_num: ({ limit }) => limit || app.config.maxQueryResult,
-  // A search puts the best hits first, whatever order the list has.
+  // Search results are sorted by relevance, whatever the list's order is.
   order_by: ({ query }, { orderBy }) =>
     orderBy?.field && !query ? `${orderBy.field}:${orderBy.direction}` : undefined,
   my_items: ({ myItems }) => (myItems ? '1' : undefined),
@@ -31,7 +33,7 @@ const LIST_PARAMETERS: Parameters<BeanCollection> = {
     module_list?.join(',') ?? params?.module_list ?? (query ? module : undefined),
 };
 
-/** The members of the query string that the options of a load or save ask for. */
+/** The query parameters for the options of a load or save. */
 export function toParameters(method: RequestMethod, target: SyncTarget, options: SyncOptions): QueryParams {
   const isRead = method === 'read';
   return {
@@ -48,7 +50,9 @@ function evaluate<Target>(parameters: Parameters<Target>, options: SyncOptions, 
   return omitBy(Object.fromEntries(entries), (value) => value === undefined);
 }
 
-/** The conditions of a filter as a list, copied: the request must not change when the filter does. */
+/**
+ * The conditions of a filter as a list. They are copied, so that later changes to the filter don't affect the request.
+ */
 export function toFilter(definition: FilterDefinition | undefined): unknown[] | undefined {
   const filter = Array.isArray(definition) ? definition : (membersOf(definition).filter ?? definition);
   return isEmpty(filter) ? undefined : cloneDeep([filter].flat());

@@ -2,16 +2,16 @@ import { pick } from 'lodash-es';
 import { membersOf } from '../../utils/members';
 import type { Attributes } from '../model';
 
-/** What has happened to records while a read was on its way. */
+/** Changes to records while a read is in progress. */
 interface News {
-  /** What the server has answered to saves, by the record's id. */
+  /** The server's answers to saves, by record id. */
   saved: Map<unknown, Attributes>;
   deleted: Set<unknown>;
 }
 
 /**
- * Keeps a saved record from getting its old values back, and a deleted one from its lists. A read that began before the
- * change can be answered after it; then what the server has said to the change counts.
+ * Makes sure that a late answer doesn't restore the old values of a saved record, or put a deleted record back in its
+ * lists. If a read started before the change, the answer to the change takes precedence.
  */
 export class RunningReads {
   readonly #reads = new Set<News>();
@@ -29,7 +29,7 @@ export class RunningReads {
     };
   }
 
-  /** The server has answered a save with this record. */
+  /** Stores the record that the server has returned for a save. */
   noteSaved(answer: unknown): void {
     const { id, ...values } = membersOf(answer);
     if (!id) return;
@@ -42,7 +42,7 @@ export class RunningReads {
 }
 
 export interface RunningRead {
-  /** Gives a record of the answer as the app knows it by now. */
+  /** Updates a record from the answer with later changes. */
   renew(record: unknown): unknown;
   renewList(records: unknown[]): unknown[];
   end(): void;
@@ -55,7 +55,7 @@ function renew(answer: unknown, { saved }: News): unknown {
   return { ...record, ...pick(newer, Object.keys(record)) };
 }
 
-/** Somebody else may have changed the record since. */
+/** Another user may have changed the record since then. */
 function isLater(moment: unknown, other: unknown): boolean {
   return Date.parse(String(moment)) > Date.parse(String(other));
 }

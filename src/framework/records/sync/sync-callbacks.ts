@@ -13,7 +13,7 @@ import type { SyncTarget } from './query-parameters';
 import type { RunningRead } from './running-reads';
 import { announceSync } from './sync-events';
 
-/** What happens to a record or collection when its request ends, one way or the other. */
+/** Creates the callbacks that update a record or collection when its request ends. */
 export function createSyncCallbacks(
   method: RequestMethod,
   target: SyncTarget,
@@ -28,7 +28,7 @@ export function createSyncCallbacks(
     abort,
 
     success(data, request) {
-      // Somebody has moved on: a late answer must not replace what they see now.
+      // The user has moved on, and a late answer must not replace what's on the screen now.
       if (request.aborted) {
         abort(request);
         return;
@@ -46,7 +46,7 @@ export function createSyncCallbacks(
     },
 
     error(error: HttpError) {
-      // Errors of the device's own records have no request.
+      // Errors from the device's database have no request.
       const { request }: Partial<HttpError> = error;
       if (request?.aborted) {
         abort(request);
@@ -66,14 +66,14 @@ export function createSyncCallbacks(
   };
 }
 
-/** Has the answer to a read know of the saves since the read began. */
+/** Updates the answer to a read with the saves since the read started. */
 function renewAnswer(read: RunningRead, target: SyncTarget, data: unknown): unknown {
   if (!(target instanceof BeanCollection)) return read.renew(data);
   const page = membersOf(data);
   return Array.isArray(page.records) ? { ...page, records: read.renewList(page.records) } : data;
 }
 
-/** Tells the reads that go on what a change has come to. An answer about a link holds both records. */
+/** Passes the result of a change to the running reads. An answer about a link contains both records. */
 function noteChange(method: RequestMethod, target: SyncTarget, { relate }: SyncOptions, data: unknown): void {
   const { runningReads } = app.data;
   const { record, related_record } = membersOf(data);
@@ -82,7 +82,9 @@ function noteChange(method: RequestMethod, target: SyncTarget, { relate }: SyncO
   for (const each of isLink ? [record, related_record] : [data]) runningReads.noteSaved(each);
 }
 
-/** Takes from the answer what is not for the record's or collection's own handler, and gives it the rest. */
+/**
+ * Applies the parts of the answer that the record's or collection's own handler doesn't process, and returns the rest.
+ */
 function readAnswer(method: RequestMethod, target: SyncTarget, options: SyncOptions, data: unknown): unknown {
   if (target instanceof BeanCollection) return readPage(target, options, membersOf(data));
   target.original_assigned_user_id = target.get('assigned_user_id');
@@ -121,7 +123,7 @@ function readPage(list: BeanCollection, options: SyncOptions, page: Page): unkno
   return records;
 }
 
-/** The next load asks for the same unless told otherwise. */
+/** The next load uses the same criteria by default. */
 function keepCriteria(
   list: BeanCollection,
   { myItems, favorites, query, modelList, filterDef }: SyncOptions,
@@ -130,8 +132,9 @@ function keepCriteria(
 }
 
 /**
- * An answer about a link holds both records. What changed in the owner goes there, the rest to the record. The records
- * in the owner's collection-type fields stay: the answer may come while several of them are being saved.
+ * An answer about a link contains both records. The parent's changes are applied to the parent, and the rest is
+ * returned for the record. The parent's collection-type fields aren't changed, because several of their records may be
+ * being saved at the same time.
  */
 function readRelationship(
   method: RequestMethod,
@@ -147,7 +150,7 @@ function readRelationship(
       pickBy(omit(ownerValues, lists), (value, name) => !isEqual(value, synced[name])),
       { method },
     );
-    // What the answer doesn't speak of is as it was.
+    // Values that aren't in the answer haven't changed.
     owner.setSyncedAttributes({ ...synced, ...ownerValues });
   }
   if (method === 'delete') {

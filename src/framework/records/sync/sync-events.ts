@@ -11,7 +11,7 @@ type SyncEvent<Detail extends unknown[] = []> = [
   ...detail: Detail,
 ];
 
-/** The stages of a load or save. */
+/** The events for the stages of a load or save. */
 interface SyncEvents {
   'data:sync:start': SyncEvent;
   'data:sync:success': SyncEvent<[request: RequestHandle]>;
@@ -32,7 +32,10 @@ declare module '../../event-hub' {
   interface AppEvents extends SyncEvents {}
 }
 
-/** Tells everyone, then the record or collection itself. A success it notices by its data. */
+/**
+ * Fires the app-wide event, then the event of the record or collection. On success there is only the first one, because
+ * the data itself changes.
+ */
 export function announceSync<Name extends keyof SyncEvents>(name: Name, ...details: SyncEvents[Name]): void {
   const [method, target, ...rest] = details;
   app.data.trigger(name, ...details);
