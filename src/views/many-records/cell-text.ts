@@ -15,7 +15,7 @@ const joinNames: Format = (value) =>
     .map(({ name }) => name)
     .join(', ');
 
-/** What a table says of values that are no plain text, by the type of their field. */
+/** How a table shows values that aren't plain text, by field type. */
 const FORMATS: Record<string, Format> = {
   tag: joinNames,
   teamset: joinNames,
@@ -32,7 +32,7 @@ const FORMATS: Record<string, Format> = {
         name && address ? `${name} <${address}>` : (name ?? address),
       )
       .join(),
-  /** Spreadsheets know the amount as a number once the symbol is gone: nothing groups its digits. */
+  /** Removes the currency symbol and the digit grouping, so that spreadsheets recognize the number. */
   currency(value, record, field) {
     const symbol =
       app.currency.getCurrencySymbol(getCurrencyId({ name: '', ...field }, record)) ||
@@ -42,7 +42,7 @@ const FORMATS: Record<string, Format> = {
   },
 };
 
-/** A record's value as it stands in an exported table. */
+/** A record's value as it appears in an exported table. */
 export function getCellText(record: TarvoBean, field: ViewField): string {
   const { name = '' } = field;
   const value = record.get(name);

@@ -1,9 +1,9 @@
-/** What a spreadsheet takes for a formula, and would run. */
+/** Text that a spreadsheet would run as a formula. */
 const FORMULA = /^[=+\-@\t\r]/;
-/** Phone numbers and amounts begin like that too, and do no harm. */
+/** Phone numbers and amounts start the same way, but are harmless. */
 const NUMBER = /^[\d\s+\-().,/]*$/;
 
-/** Writes a table as text that spreadsheets read: the names of the columns, then the rows. */
+/** Writes a table as CSV text: the column names, then the rows. */
 export function writeCsv(labels: string[], rows: string[][]): string {
   const header = labels.map((label) => (/[",\r\n]/.test(label) ? quote(label) : label));
   return [header, ...rows.map((row) => row.map(writeCell))].map((cells) => `${cells.join()}\n`).join('');

@@ -12,7 +12,7 @@ beforeEach(() => {
 
 const DONE = { status: 'done', failed: 0 };
 
-/** Begins to delete so many deals, those at the given places being won already. */
+/** Starts deleting this many deals. Those at the given positions are already won. */
 function start(count: number, won: number[] = []) {
   const deals = range(count).map((index) =>
     app.data.createBean('Opportunities', {
@@ -24,7 +24,7 @@ function start(count: number, won: number[] = []) {
   return { onProgress, result: deleteRecords(deals, 'Opportunities', onProgress) };
 }
 
-test('deletes part by part what may go, and counts what the server has refused', async () => {
+test('deletes the allowed records in parts, and counts the ones that the server refuses', async () => {
   const { onProgress, result } = start(45, [0, ...range(20, 40)]);
   await network.answer('MassUpdate', DONE);
   const { method, body } = await network.next('MassUpdate');
@@ -32,7 +32,7 @@ test('deletes part by part what may go, and counts what the server has refused',
     'DELETE',
     ['o40', 'o41', 'o42', 'o43', 'o44'],
   ]);
-  // Of the two, one had been deleted before.
+  // One of the two had already been deleted.
   await network.answer('MassUpdate', { status: 'done', failed: 2 });
   await network.answer('Opportunities?', { records: [{ id: 'o41' }] });
   const { deleted, kept, leftOut, error } = await result;
@@ -45,7 +45,7 @@ test('deletes part by part what may go, and counts what the server has refused',
   expect(onProgress.mock.calls).toEqual([[20], [40], [45]]);
 });
 
-test('tries three times more in all, then says what came through', async () => {
+test('retries three times in total, then reports what was deleted', async () => {
   const { result } = start(45);
   await network.answer('MassUpdate', {}, 500);
   await network.answer('MassUpdate', DONE);

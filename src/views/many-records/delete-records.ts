@@ -7,18 +7,18 @@ import { readRecords } from './read-records';
 
 export interface DeletionResult {
   deleted: TarvoBean[];
-  /** Records that the server has kept. */
+  /** Records that the server refused to delete. */
   kept: TarvoBean[];
-  /** Records that the user may not delete, or that are protected: they were never sent. */
+  /** Protected records, and records that the user may not delete. They were never sent. */
   leftOut: TarvoBean[];
-  /** Why the rest was given up. */
+  /** Why the remaining records were skipped. */
   error?: HttpError;
 }
 
-/** Requests that may fail in all before the rest is given up. */
+/** Total number of failed requests to retry before giving up. */
 const RETRIES = 3;
 
-/** Deletes records of a module, some with each request. Tells before each how many it comes to. */
+/** Deletes records of a module, several per request. Reports the progress before each request. */
 export async function deleteRecords(
   records: TarvoBean[],
   module: string,
@@ -46,18 +46,18 @@ export async function deleteRecords(
   return result;
 }
 
-/** Returns the records that are still there. */
+/** Returns the records that still exist. */
 async function deletePart(records: TarvoBean[], module: string): Promise<TarvoBean[]> {
   const url = app.api.buildURL(module, 'MassUpdate');
   const ids = records.map(({ id }) => id);
   const answer = await app.api.callAsync('delete', url, { massupdate_params: { uid: ids } });
   if (!membersOf(answer).failed) return [];
-  // The server also counts what it has deleted before, when the answer to that was lost.
+  // The count of the server includes records that an earlier request deleted, if its response was lost.
   const found = await readRecords(app.data.createBeanCollection(module, records), ['id']);
   return records.filter(({ id }) => found.some((record) => record.id === id));
 }
 
-/** Anything else is a mistake of the app. */
+/** Anything else is a bug in the app. */
 function toHttpError(error: unknown): HttpError {
   if (error instanceof HttpError) return error;
   throw error;

@@ -4,7 +4,7 @@ import { startApp } from '../../test-app';
 import type { InnerListView } from '../list/inner-list-view';
 import { deleteSelected } from './delete-selected';
 
-test('takes the deleted records off all screens, as if each had been deleted by itself', async () => {
+test('removes deleted records from all screens, as if each had been deleted individually', async () => {
   const network = startApp();
   const dialogs = { showConfirm: async () => true };
   Object.assign(app, { dialogs, overlayManager: { show: vi.fn(), hide: vi.fn() } });
@@ -18,7 +18,7 @@ test('takes the deleted records off all screens, as if each had been deleted by 
   expect(gone).toEqual(['delete bean:Opportunities/o1', 'delete bean:Opportunities/o2']);
 });
 
-test('tells why the server refuses to delete', async () => {
+test('shows why the server refuses to delete', async () => {
   const network = startApp();
   const dialogs = { showConfirm: async () => true };
   Object.assign(app, { dialogs, overlayManager: { show: vi.fn(), hide: vi.fn() } });

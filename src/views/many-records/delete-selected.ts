@@ -8,7 +8,7 @@ import { type DeletionResult, deleteRecords } from './delete-records';
 const OVERLAY = 'mass_delete';
 const PROGRESS = 'mass_delete_progress';
 
-/** Deletes the selected records when the user confirms it, and says what has become of them. */
+/** Deletes the selected records after the user confirms, and reports the result. */
 export async function deleteSelected(list: InnerListView, selected: BeanCollection): Promise<void> {
   const question = app.lang.get('LBL_ACTIONS_SELECT_DELETE_CONFIRM');
   const action = app.lang.get('LBL_DELETE_BUTTON');
@@ -30,7 +30,8 @@ export async function deleteSelected(list: InnerListView, selected: BeanCollecti
       });
     });
     await forgetDeleted(result.deleted, selected.module);
-    // The record beside the list can have been one of them: its screen takes its alerts along.
+    // The record beside the list may be among the deleted ones. Its screen closes with its alerts, so show the result
+    // last.
     showResult(result);
   } finally {
     app.alert.dismiss(PROGRESS);

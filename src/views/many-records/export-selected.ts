@@ -12,7 +12,7 @@ import { coverSelection, readRecords } from './read-records';
 const ALERT = 'export_csv_all';
 const TYPE = 'text/csv;charset=utf-8;';
 
-/** Saves what the list shows of the selected records as a table, and ends the selection. */
+/** Exports the selected records as a table with the columns of the list, and ends the selection. */
 export async function exportSelected(list: InnerListView, selected: BeanCollection): Promise<void> {
   let records = selected.models;
   if (isIncomplete(list, selected)) {
@@ -22,7 +22,7 @@ export async function exportSelected(list: InnerListView, selected: BeanCollecti
         records = await readRecords(selected, union(list.getFullFieldList(), getNames(list)));
       });
     } catch {
-      // The user can try again with the same records.
+      // Keep the selection, so that the user can try again.
       showFailure('LBL_ERR_EXPORT_ALL');
       return;
     }
@@ -36,7 +36,7 @@ export async function exportSelected(list: InnerListView, selected: BeanCollecti
 
 const getNames = (list: InnerListView) => list.displayFields.flatMap(({ name }) => name ?? []);
 
-/** Selecting all records of a list reads only what the actions need to know. */
+/** "Select all" only loads the fields that the actions need. */
 function isIncomplete(list: InnerListView, { fields }: BeanCollection): boolean {
   return Boolean(fields) && difference(getNames(list), fields ?? []).length > 0;
 }
@@ -50,7 +50,7 @@ function toTable({ displayFields, module = '' }: InnerListView, records: TarvoBe
   return writeCsv(labels, rows);
 }
 
-/** A phone shows the table and can share it; a browser saves it. */
+/** On a phone, shows the table and lets the user share it. In a browser, downloads it. */
 async function openTable(filename: string, content: Blob): Promise<void> {
   const file = app.isNative
     ? await app.localFileStore.saveFile({ fileName: filename, content, useCacheFolder: true })

@@ -6,6 +6,6 @@ export { mailSelected } from './mail-selected';
 export { selectAll } from './select-all';
 export { showOnMap } from './show-on-map';
 
-/** What is done with all records that are selected in a list. */
+/** The actions for all selected records of a list. */
 const manyRecords: Area = {};
 export default manyRecords;

@@ -3,7 +3,7 @@ import type { BeanCollection } from '../../framework/records/bean-collection';
 import { getMailChoices, sendEmailAction } from '../actions/email-participants';
 import type { InnerListView } from '../list/inner-list-view';
 
-/** Opens one mail to all selected records that have an address to which mail may go. */
+/** Opens an email to all selected records whose address accepts mail. */
 export async function mailSelected(_list: InnerListView, selected: BeanCollection): Promise<void> {
   const recipients = selected.map(({ attributes, module }) => ({ ...attributes, _module: module }));
   const to_collection = recipients.filter((values) => getMailChoices(values).length);

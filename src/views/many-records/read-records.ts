@@ -4,10 +4,10 @@ import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { FetchOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
-/** The address of a request has room for so many ids. */
+/** More ids would make the address of a request too long. */
 const IDS_PER_REQUEST = 100;
 
-/** Loads a collection from the server. Nobody but the caller tells of it. Fails with the error of the request. */
+/** Loads a collection from the server without notifying the rest of the app. Fails with the error of the request. */
 export function fetchFromServer(
   collection: BeanCollection,
   options: FetchOptions<BeanCollection>,
@@ -24,7 +24,7 @@ export function fetchFromServer(
   });
 }
 
-/** The same records with other fields, in the same order. Those that are gone meanwhile are missing. */
+/** Loads the same records with other fields, in the same order. Leaves out records that no longer exist. */
 export async function readRecords(selected: BeanCollection, fields: string[]): Promise<TarvoBean[]> {
   const found = new Map<string | undefined, TarvoBean>();
   const ids = selected.models.flatMap(({ id }) => id ?? []);
@@ -37,7 +37,7 @@ export async function readRecords(selected: BeanCollection, fields: string[]): P
   return selected.models.flatMap(({ id }) => found.get(id) ?? []);
 }
 
-/** Covers the app while something runs that needs the selection as it is. */
+/** Covers the app during work that needs the selection to stay unchanged. */
 export async function coverSelection(work: () => Promise<void>): Promise<void> {
   const key = 'multi-select--load';
   app.overlayManager.show(key);

@@ -5,7 +5,7 @@ import { lastRequest, requests } from '../../framework/records/test-app';
 import { answerPage, makeAccounts, openList, setUpLists } from '../list/test-list';
 import { selectAll } from './select-all';
 
-test('the records come from where the list has its own, and stay unselected when that fails', async () => {
+test("loads the records from the list's own source, and leaves them unselected when that fails", async () => {
   setUpLists();
   Object.assign(app.config, { massUpdate: { fetchAllLimit: 1000 } });
   vi.mocked(app.dialogs.showActionSheet).mockImplementation(async (_labels, options) => {

@@ -3,7 +3,7 @@ import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { InnerListView } from '../list/inner-list-view';
 import { coverSelection, fetchFromServer } from './read-records';
 
-/** Asks whether the loaded records are meant, or all that the list would show. */
+/** Asks the user whether to select the loaded records, or all records that match the list. */
 export async function selectAll(
   list: InnerListView,
   selected: BeanCollection,
@@ -20,11 +20,11 @@ export async function selectAll(
     },
     {
       label: getLabel('LBL_ACTIONS_SELECT_ALL_TITLE'),
-      // The user hears of a failed request from the error service.
+      // The error service reports a failed request to the user.
       run: () => coverSelection(() => selectEverywhere(list, selected, fields)).catch(() => {}),
     },
   ];
-  // Records around another one are selected for a map, which takes few of them.
+  // Nearby records are selected for a map, which only has room for a few.
   if (selected.at(0)?.has('maps_distance')) choices.pop();
   await app.dialogs.showActionSheet(
     choices.map(({ label }) => label),
@@ -35,7 +35,7 @@ export async function selectAll(
   );
 }
 
-/** Reads what the list itself would read, wherever its records come from. A failure leaves the selection as it was. */
+/** Loads the records from the same source as the list. If that fails, the selection stays unchanged. */
 async function selectEverywhere(
   list: InnerListView,
   selected: BeanCollection,

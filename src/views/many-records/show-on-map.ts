@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { InnerListView } from '../list/inner-list-view';
 
-/** Shows the selected records on the map, as far as that has room for them. */
+/** Shows the selected records on the map, up to its maximum. */
 export async function showOnMap(list: InnerListView, collection: BeanCollection): Promise<void> {
   const num = app.config.korvelMaps.maxCollectionLength;
   if (collection.length > num) {

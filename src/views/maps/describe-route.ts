@@ -6,7 +6,7 @@ import type { Route } from './map-provider';
 const METRES_PER_MILE = 1609.344;
 const MINUTE = 60;
 
-/** What the user reads about a way, in words and units of theirs. */
+/** Describes a route in the user's language and units. */
 export function describeRoute({ steps, distance, duration }: Route, unit = getDefaultUnit()) {
   return {
     distance: formatDistance(distance, unit),

@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import { completeNumberFormat, getUserNumberFormat } from '../../framework/utils/number-format';
 
-/** A value with its unit, in the user's language and number format: "1.5 miles". */
+/** Formats a value with its unit, in the user's language and number format: "1.5 miles". */
 export function formatMeasure(value: number, unit: string, options?: Intl.NumberFormatOptions): string {
   const language = (app.lang.getLanguage() ?? 'en').replace('_', '-');
   const { decimalSeparator, groupingSeparator } = completeNumberFormat(getUserNumberFormat());

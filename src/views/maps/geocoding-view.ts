@@ -26,7 +26,7 @@ interface GeocodingOptions extends TarvoViewOptions {
   data: MapData;
 }
 
-/** Has the user show where a record is: by a tap on the map, or by an address. */
+/** Lets the user set the position of a record, with a tap on the map or an address. */
 export class GeocodingView extends StaticView {
   declare options: GeocodingOptions;
   override _stringType = 'geocoding';
@@ -35,7 +35,7 @@ export class GeocodingView extends StaticView {
   #map?: MapCanvas;
   #suggestions: Place[] = [];
   #suggest?: DebouncedFunc<(text: string) => Promise<void>>;
-  /** Holds the place, also from one attempt to save it to the next. */
+  /** Stores the position. It is kept between attempts to save. */
   #geocode!: TarvoBean;
 
   override events(own?: DomEvents): DomEvents {
@@ -114,7 +114,7 @@ export class GeocodingView extends StaticView {
     if (text) this.#placeWhenFound(locateAddress(text, this.options.data.provider));
   }
 
-  /** What has been typed meanwhile has its own answer. */
+  /** Ignores the response if the user has typed something else in the meantime. */
   async #showSuggestions(text: string): Promise<void> {
     if (this.disposed || !this.#canAsk()) return;
     const places = await this.options.data.provider.findPlaces(text).catch(() => []);
@@ -145,7 +145,7 @@ export class GeocodingView extends StaticView {
   onHeaderSaveClick(): boolean {
     this.#confirmAndSave().catch((error) => {
       logError(error);
-      // The request may have told why.
+      // The failed request may include a reason.
       const messages = `${app.lang.get('LBL_MOBILE_GEOCODE_SAVE_ERROR')} ${takeFailureText()}`.trim();
       app.alert.show('geocode-save', { level: 'error', messages, autoClose: true });
     });
@@ -158,7 +158,7 @@ export class GeocodingView extends StaticView {
     await this.save();
   }
 
-  /** Stores where the pin stands. Without a pin there is nothing to store. */
+  /** Saves the position of the pin. Does nothing without a pin. */
   async save(): Promise<void> {
     const position = this.#map?.pinPosition;
     if (position && this.#pin) await this.#savePosition(this.#pin.record, position);
@@ -189,7 +189,7 @@ export class GeocodingView extends StaticView {
     else await saveOnce(geocode.set(values), { fields });
   }
 
-  /** A map takes every touch: only the buttons of the header leave it. */
+  /** The map uses every gesture, so only the header's buttons leave the screen. */
   override handleBackButtonAction(): boolean {
     return true;
   }

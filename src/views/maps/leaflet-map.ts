@@ -15,15 +15,15 @@ import type { MapCanvas, PinOptions } from './map-provider';
 const OPEN_STREET_MAP = 'openstreetmap.org';
 const COPYRIGHT = '<a href="https://www.openstreetmap.org/copyright">© OpenStreetMap contributors</a>';
 const CLOSEST = 19;
-/** What is to be seen keeps clear of the edges, and of the buttons in the corner. */
+/** Keeps the content away from the edges and from the buttons in the corner. */
 const MARGINS = { paddingTopLeft: [80, 56], paddingBottomRight: [40, 24] } satisfies FitBoundsOptions;
 
-/** One map on the screen, drawn by Leaflet. */
+/** A map on the screen, rendered by Leaflet. */
 export class LeafletMap implements MapCanvas {
   readonly #map: Leaflet;
   #pins: ReturnType<typeof marker>[] = [];
   #isZooming = false;
-  /** The panels below leave the map more or less room. */
+  /** The size of the map changes with the panels below it. */
   readonly #resizing = new ResizeObserver(() => this.#map.invalidateSize());
 
   constructor(element: HTMLElement, tileUrl: string, onTap?: (position: Coordinates) => void) {
@@ -34,7 +34,7 @@ export class LeafletMap implements MapCanvas {
     });
     const attribution = tileUrl.includes(OPEN_STREET_MAP) ? COPYRIGHT : undefined;
     const tiles = tileLayer(tileUrl, { maxZoom: CLOSEST, attribution }).addTo(this.#map);
-    // One notice is enough: the pins can be used without the pictures.
+    // Show only one notice. The pins work without the map images.
     tiles.once('tileerror', () => {
       const messages = app.lang.get('LBL_MAP_ERROR_LOAD');
       app.alert.show('map_tiles', { level: 'warning', messages, autoClose: true });
@@ -76,14 +76,14 @@ export class LeafletMap implements MapCanvas {
   drawRoute(line: Coordinates[]): void {
     const points = line.map(({ latitude, longitude }): [number, number] => [latitude, longitude]);
     const route = polyline(points, { className: 'map__route-line' }).addTo(this.#map);
-    // The panel with its steps has just appeared.
+    // The panel with the steps has just appeared, so the map is smaller now.
     this.#map.invalidateSize();
     this.#map.fitBounds(route.getBounds(), { ...MARGINS, animate: false });
   }
 
   dispose(): void {
     this.#resizing.disconnect();
-    // The library fails when the map goes in the middle of a zoom.
+    // The library throws when the map is removed during a zoom.
     if (this.#isZooming) this.#map.once('moveend', () => this.#map.remove());
     else this.#map.remove();
   }

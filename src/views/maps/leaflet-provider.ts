@@ -5,10 +5,10 @@ import type { MapCanvas, MapProvider, Place, Route } from './map-provider';
 import { readPlaces, readRoute } from './map-services';
 
 const KEY = '{key}';
-/** The answer of a router that knows no way. */
+/** The router's codes for "no route found". */
 const NO_ROUTE = ['NoRoute', 'NoSegment'];
 
-/** Draws maps with Leaflet. The settings say where pictures, addresses and ways come from. */
+/** Shows maps with Leaflet. The settings determine the services for map images, addresses and routes. */
 export class LeafletProvider implements MapProvider {
   #key?: string;
 
@@ -24,7 +24,7 @@ export class LeafletProvider implements MapProvider {
     return Boolean(this.#settings.routerUrl);
   }
 
-  /** The server has a key for services that ask for one. */
+  /** Loads the key for services that need one from the server. */
   async initialize(): Promise<void> {
     const { tileUrl, geocoderUrl, routerUrl } = this.#settings;
     const needsKey = [tileUrl, geocoderUrl, routerUrl].some((url) => url.includes(KEY));
@@ -61,9 +61,9 @@ export class LeafletProvider implements MapProvider {
     return NO_ROUTE.includes(String(answer.code)) ? undefined : readRoute(answer);
   }
 
-  /** These services are no part of the CRM server: they get nothing that identifies its user. */
+  /** These services don't belong to the CRM server, so they get no data that identifies the user. */
   async #ask(service: string, path: string): Promise<Record<string, unknown>> {
-    // What the setting has in its query, such as a key, comes last.
+    // The setting can have a query of its own, such as a key. It goes to the end.
     const [base = '', query] = service.split('?');
     const url = this.#addKey(base + path + (query ? `&${query}` : ''));
     const signal = AbortSignal.timeout(app.config.serverTimeout * 1000);

@@ -10,10 +10,10 @@ import { getPosition, type Pin } from './pins';
 
 const LONGEST_NAME = 50;
 
-/** Key of the alert that an address was not found. */
+/** Key of the alert for an address that wasn't found. */
 export const PLACE_ALERT = 'goecoded_error';
 
-/** A record that stands for another one has its name. */
+/** Returns the title of a pin. A record that represents another one shows that one's name. */
 export function getPinTitle(record: TarvoBean): string {
   return String(record.get('parent_name') || getRecordName(record));
 }
@@ -23,8 +23,8 @@ export function getAddressAsString(address: AddressParts = {}): string {
 }
 
 /**
- * Where a pin stands: at the position that is stored for its record, or else where its address is. The user chooses
- * one of several addresses. Gives nothing when there is no such place, or none chosen.
+ * Returns the position of a pin: the one stored for its record, or else that of its address. If there are several
+ * addresses, the user chooses. Returns nothing when no place is found or chosen.
  */
 export async function locatePin(
   pin: Pin,
@@ -40,7 +40,7 @@ export async function locatePin(
   return address && locateAddress(getAddressAsString(address), provider);
 }
 
-/** Tells the user when nobody knows the address. */
+/** Finds the position of an address, and tells the user when there is no match. */
 export async function locateAddress(
   address: string,
   provider: MapProvider,

@@ -1,27 +1,27 @@
 import type { Coordinates } from '../../plugins/address-request';
 
-/** What is found for a text, or for a position. */
+/** A search result for a text or a position. */
 export interface Place extends Coordinates {
-  /** On one line. */
+  /** The address on a single line. */
   address: string;
   country?: string;
   postalcode?: string;
 }
 
 export interface RouteStep {
-  /** Label key of what to do, and the road that follows. */
+  /** Label key of the turn, and the name of the next road. */
   label: string;
   street: string;
-  /** Metres. */
+  /** In meters. */
   distance: number;
 }
 
 export interface Route {
   line: Coordinates[];
   steps: RouteStep[];
-  /** Metres. */
+  /** In meters. */
   distance: number;
-  /** Seconds. */
+  /** In seconds. */
   duration: number;
 }
 
@@ -35,28 +35,31 @@ export interface PinOptions {
 export interface MapCanvas {
   addPin(position: Coordinates, options: PinOptions): void;
   removePins(): void;
-  /** Where the first pin stands, also after the user has moved it. */
+  /** Position of the first pin, updated when the user moves it. */
   readonly pinPosition: Coordinates | undefined;
-  /** Shows one place from near. */
+  /** Zooms in on a single place. */
   center(position: Coordinates): void;
-  /** Shows all pins. */
+  /** Makes all pins visible. */
   fitPins(): void;
-  /** Shows the way in place of the pins. */
+  /** Shows the route instead of the pins. */
   drawRoute(line: Coordinates[]): void;
   dispose(): void;
 }
 
-/** Where maps come from, and who knows places and ways. The screens know nothing else of it. */
+/** The provider of maps, places and routes. The screens only use this interface. */
 export interface MapProvider {
-  /** Whether somebody finds addresses. */
+  /** Whether a service for finding addresses is available. */
   readonly canFindPlaces: boolean;
   readonly canFindRoutes: boolean;
-  /** Gets ready what everything else needs; after a failure the next call tries again. */
+  /** Prepares the provider. Must run before anything else. After a failure the next call tries again. */
   initialize(): Promise<void>;
   createMap(element: HTMLElement, onTap?: (position: Coordinates) => void): MapCanvas;
   findPlaces(text: string): Promise<Place[]>;
-  /** The address of a position. */
+  /** Finds the address of a position. */
   findAddress(position: Coordinates): Promise<Place>;
-  /** The way by car from the first place to the last, past those between; nothing when there is none. */
+  /**
+   * Finds the route by car from the first place to the last, via the places in between. Returns nothing when there is
+   * no route.
+   */
   findRoute(places: Coordinates[]): Promise<Route | undefined>;
 }

@@ -5,14 +5,14 @@ import type { Place, Route, RouteStep } from './map-provider';
 
 const listOf = (value: unknown) => (Array.isArray(value) ? value.map(membersOf) : []);
 
-/** GeoJSON has the longitude first. */
+/** GeoJSON lists the longitude first. */
 function toCoordinates(value: unknown): Coordinates | undefined {
   const [longitude, latitude] = Array.isArray(value) ? value.map(Number) : [];
   const isPosition = Number.isFinite(latitude) && Number.isFinite(longitude);
   return isPosition ? { latitude: Number(latitude), longitude: Number(longitude) } : undefined;
 }
 
-/** Reads what a geocoder has found, as GeoJSON with the members that Photon gives. */
+/** Reads the results of a geocoder: GeoJSON with the properties that Photon uses. */
 export function readPlaces({ features }: Record<string, unknown>): Place[] {
   return listOf(features).flatMap(({ geometry, properties }) => {
     const position = toCoordinates(membersOf(geometry).coordinates);
@@ -27,7 +27,7 @@ export function readPlaces({ features }: Record<string, unknown>): Place[] {
 
 const toText = (value: unknown) => (value ? String(value) : undefined);
 
-/** What to do at the end of a road, by the router's words for it. */
+/** Label keys of the turns, by the router's names. */
 const TURNS: [pattern: RegExp, label: string][] = [
   [/^depart/, 'LBL_ROUTE_DEPART'],
   [/^arrive/, 'LBL_ROUTE_ARRIVE'],
@@ -44,7 +44,7 @@ function readStep({ name, distance, maneuver }: Record<string, unknown>): RouteS
   return { label, street: String(name ?? ''), distance: Number(distance) };
 }
 
-/** Reads the first way that a router has found, as OSRM describes it. */
+/** Reads the first route from a router's response in OSRM format. */
 export function readRoute({ routes }: Record<string, unknown>): Route | undefined {
   const [route] = listOf(routes);
   if (!route) return undefined;

@@ -22,7 +22,7 @@ interface MapOptions extends TarvoViewOptions {
 
 const LOWEST_PANEL = 25;
 
-/** Records on a map, and the way to one of them. */
+/** Shows records on a map, and the route to one of them. */
 export class MapView extends StaticView {
   declare options: MapOptions;
   override _stringType = 'map';
@@ -46,13 +46,13 @@ export class MapView extends StaticView {
     super.onAfterShow();
     const { provider, isRoute } = this.options.data;
     const area = this.$('.map__area').get(0);
-    // The screen also appears again when one over it is closed.
+    // The screen also appears again when another one over it closes.
     if (this.#map || !area) return;
     this.#map = provider.createMap(area);
     (isRoute ? this.#showRecordRoute() : this.#showPins()).catch(logError);
   }
 
-  /** One pin after the other: the user may have to choose among the addresses of each. */
+  /** Adds the pins one by one, because the user may have to choose an address for each. */
   async #showPins(): Promise<void> {
     const { pins, provider, addressFieldGroup } = this.options.data;
     let count = 0;
@@ -67,10 +67,10 @@ export class MapView extends StaticView {
         this.#map.center(position);
         select();
       }
-      // Pins with a known place come all at once.
+      // Pins with a known position are shown together.
       else if (!pins[index + 1]?.geocode) this.#map.fitPins();
     }
-    // The user has just heard which address it is.
+    // The user has just seen which address wasn't found.
     if (app.alert.get(PLACE_ALERT)) return;
     if (!count) warn('maps_empty', 'LBL_MAPS_MISSING_GEOCODING_RECORD');
     else if (count < pins.length) warn('show_on_map', 'LBL_ERR_MISSING_ON_MAP');
@@ -87,9 +87,9 @@ export class MapView extends StaticView {
     this.$('.map__pin-info').addClass('map__pin-info--visible');
   }
 
-  // The way there
+  // The route
 
-  /** Shows the way from where the user is to the selected record, here or in the app that the user prefers. */
+  /** Shows the route from the user's position to the selected record, here or in the user's preferred app. */
   async buildRoute(): Promise<void> {
     const { provider } = this.options.data;
     const location = this.#selected?.position;
@@ -154,7 +154,7 @@ export class MapView extends StaticView {
     this.#map?.drawRoute(route.line);
   }
 
-  /** The pointer stays with the handle until it is lifted. */
+  /** Keeps sending pointer events to the handle until the user lets go. */
   #startResize({ target, originalEvent }: JQuery.TriggeredEvent): void {
     if (originalEvent instanceof PointerEvent) target.setPointerCapture(originalEvent.pointerId);
   }
@@ -169,7 +169,7 @@ export class MapView extends StaticView {
 
   // Leaving
 
-  /** A map takes every touch: only Cancel leaves it. */
+  /** The map uses every gesture, so only Cancel leaves the screen. */
   override handleBackButtonAction(): boolean {
     return true;
   }
@@ -185,7 +185,7 @@ function warn(key: string, label: string): void {
   app.alert.show(key, { level: 'warning', messages: app.lang.get(label), autoClose: true });
 }
 
-/** A link would take the place of the app. */
+/** Opens a link outside the app. Otherwise it would replace the app. */
 export function openOutside(event: JQuery.TriggeredEvent): void {
   event.preventDefault();
   app.deviceServices.openUrl(event.currentTarget.href);

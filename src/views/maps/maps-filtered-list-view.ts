@@ -13,7 +13,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** The records near another one, with a filter for kind and distance above them. */
+/** The records near another one, with filters for type and distance above them. */
 export class MapsFilteredListView extends FilteredListView {
   override _stringType = 'list-related-maps';
   override isSearchEnabled = false;
@@ -24,7 +24,7 @@ export class MapsFilteredListView extends FilteredListView {
     return { ...super.headerConfig(config), title, mainMenu: true, back: true };
   }
 
-  /** The device doesn't know distances. */
+  /** The device can't calculate distances. */
   override initViewContext(options: FilteredListOptions): Context | undefined {
     const context = super.initViewContext(options);
     const collection = context?.get('collection');

@@ -9,11 +9,11 @@ import type { ListLoadOptions } from '../list/list-state';
 import { formatMeasure } from './format-measure';
 
 const FIELDS = ['maps_distance', 'name', 'maps_addressLine', 'maps_locality', 'my_favorite'];
-/** The server's names for units, and those of the language. */
+/** Maps the server's names for units to those of the language. */
 const UNITS: Record<string, string> = { miles: 'mile', km: 'kilometer' };
 const LAST_WEEK = { $dateRange: 'last_7_days' };
 
-/** Which of the near records to show, by the filter's name for them. */
+/** Filters for the nearby records, by name. */
 const KINDS: Record<string, object> = {
   $tracker: { $tracker: '-7 DAY' },
   $owner: { $owner: '' },
@@ -21,13 +21,13 @@ const KINDS: Record<string, object> = {
   date_entered: { date_entered: LAST_WEEK },
 };
 
-/** Where the records lie around. */
+/** The center of the search. */
 export interface Center {
   recordId?: string;
   recordModule?: string;
 }
 
-/** What the server is asked for, page by page. */
+/** Builds the request for one page of records. */
 export function describeRequest(center: Center, { params = {}, offset, limit }: SyncOptions) {
   const { unitType, radius, filterBy, order_by } = params;
   const area = {
@@ -46,17 +46,17 @@ export function describeRequest(center: Center, { params = {}, offset, limit }: 
   };
 }
 
-/** The records around another one, the nearest first. */
+/** The records near another one, sorted by distance. */
 export class NearbyListView extends InnerListView {
   override isConfigurableListEnabled = false;
 
   override initialize(options: InnerListOptions): void {
     super.initialize(options);
-    // Items have a layout of their own, with the distance beside the name.
+    // The items have their own layout, with the distance beside the name.
     this.hasConfiguredFields = true;
   }
 
-  /** The record in the middle. */
+  /** The record at the center. */
   get parentModel(): TarvoBean {
     const { parentModule, parentModelId } = this.context.attributes;
     return app.data.createBean(parentModule, { id: parentModelId });
@@ -79,7 +79,7 @@ export class NearbyListView extends InnerListView {
   };
 }
 
-/** The server gives distances as bare numbers. */
+/** The server sends distances without a unit. */
 function addUnit(answer: unknown, unit: string | undefined): unknown {
   const { records, ...page } = membersOf(answer);
   if (!Array.isArray(records) || !unit) return answer;

@@ -10,13 +10,13 @@ import type { MapProvider } from './map-provider';
 import { MapView } from './map-view';
 import { buildPins, getPosition, type Pin } from './pins';
 
-/** What the screens with a map are opened with. */
+/** The data with which a map screen opens. */
 export interface MapData {
   pins: Pin[];
   provider: MapProvider;
-  /** Label of the address to show, where the user has asked for one. */
+  /** Label of the address to show, if the user asked for a specific one. */
   addressFieldGroup?: string;
-  /** Shows the way between the pins. */
+  /** Shows the route between the pins. */
   isRoute?: boolean;
   [member: string]: unknown;
 }
@@ -24,7 +24,10 @@ export interface MapData {
 const VIEWS = { map: MapView, geocoding: GeocodingView };
 const provider = new LeafletProvider();
 
-/** Shows records on a map, or the way between two, or has the user place one by hand. Says itself what went wrong. */
+/**
+ * Shows records on a map, or the route between two, or lets the user place a single record. Reports errors to the
+ * user.
+ */
 export async function openMap(source: MapSource, screen: MapScreen): Promise<void> {
   try {
     const [pins] = await coverWhile(Promise.all([buildPins(source), provider.initialize()]));
@@ -61,7 +64,7 @@ function openGeocoding(data: MapData): void {
   show('geocoding', data, { title: app.lang.get('LBL_MAP_GEOCODING_RECORD'), save: true });
 }
 
-/** That of the records that the user has chosen, also when others stand on the map for them. */
+/** The module of the records that the user selected, even if other records represent them on the map. */
 function getModule([pin]: Pin[]): string {
   return String(pin?.record.get('parent_module') || pin?.record.module);
 }
@@ -77,7 +80,7 @@ function show(name: 'map' | 'geocoding', data: MapData, header: { title: string;
   });
 }
 
-/** Has the chosen app of the device show the way between two records. */
+/** Shows the route between two records in the device's preferred app. */
 export async function openRoute(ends: { model: TarvoBean }[]): Promise<void> {
   try {
     const found = await coverWhile(Promise.all(ends.map(buildPins)));

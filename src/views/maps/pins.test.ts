@@ -40,7 +40,7 @@ test.each<[name: string, place: Attributes, pin: unknown[]]>([
   expect(network.sent).toEqual([]);
 });
 
-test('a contact stands wherever its accounts are, and the address that was asked for needs no request', async () => {
+test('a contact is shown at each of its accounts, and a requested address needs no server request', async () => {
   const model = app.data.createBean('Contacts', { id: 'c1', last_name: 'Moss' });
   const pins = buildPins({ model });
   const accounts = { records: ['a1', 'a2'].map((id) => ({ id, _module: 'Accounts', ...address })) };

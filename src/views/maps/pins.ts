@@ -10,22 +10,22 @@ import { membersOf } from '../../framework/utils/members';
 import type { Coordinates } from '../../plugins/address-request';
 import { fetchFromServer, readRecords } from '../many-records/read-records';
 
-/** A record that is to stand on a map, with what is known of its place. */
+/** A record to show on the map, with the known data about its position. */
 export interface Pin {
   record: TarvoBean;
   /** The position that is stored for the record. */
   geocode?: TarvoBean;
-  /** Each under its label. */
+  /** Addresses by label. */
   addresses: Record<string, AddressParts>[];
 }
 
-/** Finds out where records are. Those of some modules are where other records are that they belong to. */
+/** Finds the positions of records. In some modules a record uses the positions of the records that it belongs to. */
 export async function buildPins(source: MapSource): Promise<Pin[]> {
   const records =
     'collection' in source
       ? source.collection
       : app.data.createBeanCollection(source.model.module, [source.model]);
-  // The user has asked for an address, and not for the record's position.
+  // The user asked for a specific address, so ignore the record's stored position.
   if ('model' in source && source.addressFieldGroup) return records.map((record) => toPin(record));
   const located = await findLocatedRecords(records);
   const geocodes = await readGeocodes(located);
@@ -42,7 +42,7 @@ function toPin(record: TarvoBean): Pin {
   return { record, addresses: record.getAddresses(getAddressFieldGroupsFromModuleFields(record.module)) };
 }
 
-/** The fields of a module that make up addresses, by what their names begin with: "billing_address". */
+/** The address fields of a module, grouped by prefix, such as "billing_address". */
 export function getAddressFieldGroupsFromModuleFields(module: string): FieldGroups {
   const fields: Record<string, FieldDefinition> = app.metadata.getField({ module });
   const groups = Object.keys(fields).flatMap((name) => name.match(/^(.+)_city/)?.[1] ?? []);
@@ -69,7 +69,7 @@ async function findLocatedRecords(records: BeanCollection): Promise<TarvoBean[]>
   );
 }
 
-/** The stored positions, by the ids of their records. */
+/** Loads the stored positions, by the ids of their records. */
 async function readGeocodes(records: TarvoBean[]): Promise<Map<string | undefined, TarvoBean>> {
   if (!records.length) return new Map();
   const geocodes = app.data.createBeanCollection('Geocode');
@@ -94,7 +94,7 @@ const getAddressFields = (module: string) =>
     group.map(({ name }) => name),
   );
 
-/** Lists load only what they show. */
+/** Whether the address is missing. Lists only load the fields that they show. */
 function lacksAddress(record: TarvoBean): boolean {
   return getAddressFields(record.module).some((name) => !record.has(name));
 }

@@ -19,7 +19,7 @@ const rows: AppRow[] = [
   { platform: 'android', name: 'Waze', scheme: 'com.waze', getUrl: getWazeUrl },
 ];
 
-/** What can show addresses on this device: the app's own map first, then the apps that are installed. */
+/** The apps that can show addresses on this device: the app's own map, then the installed apps. */
 export async function getAvailableApps(): Promise<NavigationApp[]> {
   const platform = app.platform.ios ? 'ios' : 'android';
   const candidates = rows.filter((row) => row.platform === platform);
@@ -31,7 +31,7 @@ export async function getAvailableApps(): Promise<NavigationApp[]> {
   ];
 }
 
-/** A page can't find out which apps there are. */
+/** A web page can't check which apps are installed. */
 async function isInstalled({ scheme }: NavigationApp): Promise<boolean> {
   return scheme === WEB || (app.isNative && app.deviceServices._canOpenExternalApplication(scheme));
 }

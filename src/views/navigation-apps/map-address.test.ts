@@ -8,7 +8,7 @@ it.each([
   [{ country: 'Congo , Democratic Republic of the' }, 'Democratic Republic of the Congo'],
   [{ country: 'Bonaire, Saba' }, 'Bonaire Saba'],
   [{ country: 'Isle of' }, 'Isle of'],
-])('the address %o is looked for as %s', (address, text) => {
+])('the search term for the address %o is %s', (address, text) => {
   expect(toDestination(address)).toBe(text);
 });
 
@@ -20,7 +20,7 @@ it.each<[latitude: unknown, longitude: unknown, place?: string]>([
   [0, 180.1],
   ['4x5', 0],
   [undefined, 3],
-])('latitude %s and longitude %s are a place: %s', (latitude, longitude, place) => {
+])('latitude %s and longitude %s are a valid place: %s', (latitude, longitude, place) => {
   expect(toPlace({ latitude, longitude } as Parameters<typeof toPlace>[0])).toBe(place);
 });
 

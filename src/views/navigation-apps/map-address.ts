@@ -2,10 +2,10 @@ import { compact } from 'lodash-es';
 import type { AddressParts } from '../../framework/records/record-addresses';
 import type { Coordinates } from '../../plugins/address-request';
 
-/** Something outside of the app that shows places and ways. */
+/** An external app that shows places and routes. */
 export interface NavigationApp {
   name: string;
-  /** How its addresses begin. */
+  /** The URL scheme of the app. */
   scheme: string;
   /** The host of a map on the web. */
   host?: string;
@@ -20,7 +20,7 @@ export function toDestination(address: AddressParts): string {
   return compact([...PARTS.map((part) => address[part]), toCountry(address.country)]).join(',');
 }
 
-/** Maps find "Republic of Moldova", and not "Moldova, Republic of". */
+/** Maps find "Republic of Moldova", but not "Moldova, Republic of". */
 function toCountry(country: unknown): unknown {
   if (typeof country !== 'string') return country;
   const pieces = country.split(/\s?,\s?/);
@@ -28,13 +28,13 @@ function toCountry(country: unknown): unknown {
   return isTurned ? [pieces.at(-1), ...pieces.slice(0, -1)].join(' ') : country.replaceAll(',', '');
 }
 
-/** Gives nothing when there is no such place on earth. */
+/** Returns nothing when the coordinates are invalid. */
 export function toPlace({ latitude, longitude }: Partial<Coordinates> = {}): string | undefined {
   const isValid = LATITUDE.test(String(latitude)) && LONGITUDE.test(String(longitude));
   return isValid ? `${Number(latitude)},${Number(longitude)}` : undefined;
 }
 
-/** The address that makes an app show a place, or the way there. */
+/** The URL that opens an app with a place or a route. */
 export function getUrlFromNavScheme(
   from: string | undefined,
   to: string,
@@ -47,7 +47,7 @@ export function getUrlFromNavScheme(
   return `${base}?saddr=${encode(from ?? 'Current Location')}&daddr=${encode(to)}`;
 }
 
-/** Commas stay readable. What would end the value doesn't: "12 Main St #4, Boston". */
+/** Keeps commas readable, but encodes characters that would end the value: "12 Main St #4, Boston". */
 export function encode(text: string): string {
   return encodeURI(text).replace(/[#&+?]/g, encodeURIComponent);
 }

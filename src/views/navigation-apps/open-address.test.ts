@@ -27,7 +27,7 @@ const way = {
   useDefaultNavigator: true,
 };
 
-test('the app that the user has chosen shows the way, and the own map only where it can', async () => {
+test("opens the route in the user's preferred app, and offers the built-in map only where it can help", async () => {
   expect((await getAvailableApps()).map(({ name }) => name)).toEqual(['Korvel Maps', 'Google Maps', 'Waze']);
   app.mapsApps.setCurrentApp('Korvel Maps');
   await openAddress({ ...way, buildRouteHandler: draw });
@@ -43,7 +43,7 @@ test('the app that the user has chosen shows the way, and the own map only where
   expect(browse).toHaveBeenLastCalledWith('http://maps.google.com/?saddr=0,9&daddr=41.1,-8.6');
 });
 
-test('places that are none are refused, and a question without an answer opens nothing', async () => {
+test("rejects invalid places, and opens nothing when the user doesn't choose", async () => {
   await openAddress({ ...way, location: { latitude: 91, longitude: 0 } });
   expect(alert).toHaveBeenCalled();
   ask.mockResolvedValue(undefined);

@@ -4,7 +4,7 @@ import { choose } from '../../plugins/choices';
 import { getAvailableApps } from './available-apps';
 import { getUrlFromNavScheme, type NavigationApp, toDestination, toPlace } from './map-address';
 
-/** Shows an address or a place, or the way there, in an app that the user chooses or has chosen before. */
+/** Shows an address, a place or a route in an app that the user chooses now or has chosen before. */
 export async function openAddress(request: AddressRequest): Promise<void> {
   const { addresses, location, locationFrom, showDirections, buildRouteHandler } = request;
   const address = addresses && (await chooseAddress(addresses, 'LBL_MOBILE_CHOOSE_LOCATION'));
@@ -21,7 +21,7 @@ export async function openAddress(request: AddressRequest): Promise<void> {
   else app.deviceServices._browseUrl(getUrlFromNavScheme(start, destination, chosen, showDirections));
 }
 
-/** Gives the only address at once, and nothing when the user chooses none. */
+/** Lets the user choose an address. Returns a single one immediately, and nothing when the user cancels. */
 export async function chooseAddress<Address>(
   addresses: Record<string, Address>[],
   title: string,
@@ -33,7 +33,7 @@ export async function chooseAddress<Address>(
 
 const isOwnMap = ({ scheme }: NavigationApp) => !scheme;
 
-/** The app's own map is one of them when it can do what is asked for. */
+/** Offers the built-in map only if it supports the request. */
 async function chooseApp(request: AddressRequest): Promise<NavigationApp | undefined> {
   const able = (await getAvailableApps()).filter((each) => request.buildRouteHandler || !isOwnMap(each));
   const preferred = able.find(({ name }) => name === app.mapsApps.getCurrentApp());

@@ -14,31 +14,31 @@ import { membersOf } from '../../framework/utils/members';
 import type { EditView } from '../edit/edit-view';
 import { SaveProgress } from '../edit/save-progress';
 
-/** Every attachment is a note, which has its file in this field. */
+/** Every attachment is a note, with its file in this field. */
 const FILE_FIELD = 'filename';
 
-/** What the attachments need of their form. */
+/** The parts of the form that the attachments use. */
 type AttachmentsForm = Pick<
   EditView,
   '_modelBackup' | 'isCreate' | 'showFileUploadProgress' | 'syncAlert' | '_enqueueFileHandler'
 > & {
-  /** What the form wants of each upload. */
+  /** The form's options for each upload. */
   uploadOptions?: UploadOptions;
 };
 
 /**
- * The files that are attached to the record of a form. Where they are a collection, the server keeps each new file until
- * the record names it. Older servers have a list: there a new file gets a note of its own first.
+ * The files that are attached to the record of a form. If the server has them as a collection, it keeps each new file
+ * until the record refers to it. Older servers have a list: there each new file first gets a note of its own.
  *
- * Whatever has been done stays done: a repeated save goes on with the next file.
+ * Finished uploads are kept, so saving again continues with the next file.
  */
 export class AttachmentFiles {
   readonly #form: AttachmentsForm;
   readonly #record: TarvoBean;
   readonly #progress: SaveProgress;
-  /** New notes by their files, as long as they may be without them. */
+  /** New notes by file, for files that may still be missing on the server. */
   readonly #notes = new Map<File, TarvoBean>();
-  /** Notes that this form has made, whose link the device doesn't know yet. */
+  /** Notes that this form has created, but that the device hasn't linked yet. */
   readonly #unlinked = new Set<TarvoBean>();
   #sentCount = 0;
 
@@ -48,12 +48,12 @@ export class AttachmentFiles {
     this.#progress = new SaveProgress(form);
   }
 
-  /** Begins to count anew for the progress that the user sees. */
+  /** Resets the counters of the progress display. */
   startSave(): void {
     this.#sentCount = 0;
   }
 
-  /** How many files this save sends, with those that it has sent already. */
+  /** The number of files in this save, including the ones already sent. */
   countFiles(names: string[]): number {
     return this.#sentCount + names.flatMap((name) => this.#getNewFiles(name)).length;
   }
@@ -85,7 +85,7 @@ export class AttachmentFiles {
       const answer = await this.#upload(note, file, { temp: true });
       const { id: filename_guid, ...values } = membersOf(answer.record);
       attachment.set({ ...values, filename_guid }, { silent: true });
-      // They stood for the file until now.
+      // Until now these attributes represented the file.
       for (const member of ['blob', 'bean']) attachment.unset(member, { silent: true });
     }
   }
@@ -100,7 +100,7 @@ export class AttachmentFiles {
     const [former, present] = [before?.[name], this.#record.get(name)].map(readEntries);
     const removed = (former ?? []).filter(({ id }) => !present?.some((entry) => entry.id === id));
     for (const { id } of removed) await this.#delete(String(id));
-    // The user has given up a file that couldn't be stored.
+    // The user has discarded a file that couldn't be stored.
     const files = this.#getNewFiles(name);
     for (const [file, note] of this.#notes) {
       if (files.includes(file)) continue;
@@ -119,7 +119,7 @@ export class AttachmentFiles {
     await this.#progress.save(note);
     const deleteIfFails = this.#form.isCreate && !app.offlineEnabled;
     const stored = await this.#upload(note, file, { deleteIfFails }).catch((error: unknown) => {
-      // The server has deleted the note together with the file that it didn't want.
+      // The server has rejected the file and deleted the note with it.
       if (deleteIfFails && error instanceof HttpError && error.isFromCrm) this.#notes.delete(file);
       throw error;
     });
@@ -144,7 +144,7 @@ export class AttachmentFiles {
     return app.data.createBean('Notes', { name, file_mime_type: type, team_name });
   }
 
-  /** Has the device learn to which record the new notes belong: from the server, or as a change that waits. */
+  /** Tells the device which record the new notes belong to: with data from the server, or as a waiting change. */
   async linkNotes(isOnline: boolean): Promise<void> {
     for (const note of this.#unlinked) {
       const linked = app.data.createRelatedBean(this.#record, note.id ?? null, 'attachments');
@@ -157,7 +157,7 @@ export class AttachmentFiles {
     }
   }
 
-  // Both
+  // Shared
 
   async #upload(note: TarvoBean, file: File, options: UploadOptions): Promise<Attributes> {
     this.#form.showFileUploadProgress();
@@ -179,7 +179,7 @@ function readEntries(value: unknown): Attributes[] {
   return Array.isArray(value) ? value.filter((entry) => !(entry instanceof File)) : [];
 }
 
-/** Scales a picture down as the user has chosen. One that can't be scaled goes as it is. */
+/** Scales a picture down to the size that the user chose. Sends it unchanged if that isn't possible. */
 async function prepare(file: File): Promise<FileContent> {
   const content = { name: file.name, type: readMimeType(file), binary: await file.arrayBuffer() };
   if (!isImage(file)) return content;

@@ -22,7 +22,7 @@ function getForm(): NotesEditView {
 const getNames = () =>
   Array.from(document.querySelectorAll('.selectable-item bdi'), (item) => item.textContent);
 
-test('a file that another app shares is attached to a new note, once', async () => {
+test('attaches a file shared by another app to a new note, once', async () => {
   const removeCachedDoc = vi.spyOn(app.deviceServices, 'removeCachedDoc').mockImplementation(() => {});
   const fileUrl = URL.createObjectURL(new Blob(['Oven']));
   const data = { fileUrl, fileMimeType: 'text/plain', filename: 'plan.txt' };
@@ -33,7 +33,7 @@ test('a file that another app shares is attached to a new note, once', async () 
   expect(getNames()).toEqual(['plan.txt']);
 });
 
-test('where attachments are a list, each file gets a note; the next save goes on with the file that was refused', async () => {
+test('creates a note per file where attachments are a list; saving again continues with the rejected file', async () => {
   const field = app.metadata.getModule('Notes', 'fields')?.attachment_list;
   Object.assign(field ?? {}, { type: 'multi-attachments', links: undefined });
   app.controller.navigate('Notes/n1/edit');

@@ -15,10 +15,10 @@ import type { SaveStep, SaveStop } from '../edit/save-chain';
 import { TasksEditView } from '../edit/tasks-edit-view';
 import { AttachmentFiles } from './attachment-files';
 
-/** The field for the file of a note that has no others. */
+/** The file field of a note that can have only one file. */
 const FILE_FIELD = 'filename';
 
-/** The form for notes, to which any number of files can be attached. */
+/** The form for notes, with any number of attached files. */
 export class NotesEditView extends TasksEditView {
   #attachments?: AttachmentFiles;
 
@@ -27,14 +27,14 @@ export class NotesEditView extends TasksEditView {
     if (this.model) this.#attachments = new AttachmentFiles(this, this.model);
   }
 
-  /** The files stay with the original: the server has no second ones. */
+  /** A copy doesn't include the files, because the server can't duplicate them. */
   override _setDuplicateOptions(options: EditViewOptions): void {
     super._setDuplicateOptions(options);
     const { name } = this._multiAttachField ?? {};
     if (name) options.context?.get('model')?.set(name, [], { method: 'read' });
   }
 
-  /** None on a server that keeps one file for each note. */
+  /** Undefined on servers that store only one file per note. */
   get _multiAttachField(): MultiAttachmentField | undefined {
     return getMultiAttachmentFields(this.options.module ?? 'Notes')[0];
   }
@@ -82,7 +82,7 @@ export class NotesEditView extends TasksEditView {
     this._handleFileImport();
   }
 
-  /** Attaches the file with which another app has opened this one. */
+  /** Attaches the file that another app has shared with this one. */
   _handleFileImport(): void {
     const { data } = this.options;
     const { fileUrl, fileMimeType, filename } = data ?? {};
@@ -105,7 +105,7 @@ export class NotesEditView extends TasksEditView {
     return { ...super.getModelSaveOptions(fields), view: this.getDataView() };
   }
 
-  /** The list of the files goes along with every save. */
+  /** Every save includes the list of files. */
   override getFieldsToSave(): string[] {
     const changed = super.getFieldsToSave();
     return changed.length ? union(changed, this.#attachmentNames) : changed;
@@ -128,14 +128,14 @@ export class NotesEditView extends TasksEditView {
     ];
   }
 
-  /** The device keeps track of them itself where they are a collection. */
+  /** If the attachments are a collection, the device tracks them itself. */
   async #linkAttachments(): Promise<undefined> {
     if (app.offlineEnabled && this.serverSync) await this.#attachments?.linkNotes(isOnline());
   }
 
   // Deleting
 
-  /** A note that is attached to another one leaves that first, as the device sees it. */
+  /** If the note is attached to another one, unlinks it first, so that the device's data stays correct. */
   override deleteRecord(options?: Parameters<TasksEditView['deleteRecord']>[0]): void {
     const { id, attributes } = this.model ?? {};
     const parentId = attributes?.note_parent_id;

@@ -10,7 +10,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Asks new users whether their records are to be downloaded to the device. */
+/** Asks new users whether to download their records to the device. */
 export class BulkLoadSetupView extends StaticView {
   override _stringType = 'bulk-load-setup';
   override template = 'bulk-load-setup';

@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 
 const SETTING = 'offline:bulkload:driver:allowCellular';
 
-/** Only a phone knows what kind of connection it has. */
+/** Only a phone can detect its type of connection. */
 export function hasCellularChoice(): boolean {
   return app.isNative || app.config.scheme === 'e2e';
 }

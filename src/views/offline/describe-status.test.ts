@@ -58,6 +58,6 @@ test.each<{ change?: Partial<OfflineStatus>; type?: string; expected: unknown[] 
   expect([message, networkMessage, Boolean(lastSyncMessage)]).toEqual(expected);
 });
 
-test('before anybody has looked, the status bar waits', () => {
+test('the status bar shows a waiting state until the first check', () => {
   expect(describeStatus()).toEqual({ message: '...' });
 });

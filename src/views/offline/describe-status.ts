@@ -1,16 +1,16 @@
 import { app } from '../../framework/app';
 import type { OfflineStatus } from '../../offline/offline-mode';
 
-/** What the status bar says. */
+/** The content of the status bar. */
 export interface StatusMessage {
   message: string;
-  /** Key of the text that tells of the connection. */
+  /** Label key of the text about the connection. */
   networkMessage?: string;
   lastSyncMessage?: string;
   isSyncing?: boolean;
 }
 
-/** How the records on the device are doing, in words. */
+/** Describes the state of the records on the device. */
 export function describeStatus(): StatusMessage {
   const { status } = app.offline ?? {};
   if (!status) return { message: '...' };

@@ -1,14 +1,14 @@
 import { app } from '../../framework/app';
 import { type LogRow, SyncActions } from '../../offline/sql/log-row';
 
-/** Takes a change back when the user agrees. True when it is gone. */
+/** Undoes a change after the user confirms. Returns true when the change is gone. */
 export async function undoChange(txId: string, isWaiting: () => boolean): Promise<boolean> {
   if (isSending()) return false;
   const isConfirmed = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_ROLLBACK_PROMPT'), {
     action: app.lang.get('LBL_ROLLBACK_BUTTON'),
     isDestructive: true,
   });
-  // The change may have been sent while the user was asked.
+  // The change may have been sent while the dialog was open.
   if (!isConfirmed || !isWaiting() || isSending()) return false;
   return tell(app.offline?.storage?.log.undo(txId), {
     success: 'LBL_OFFLINE_ROLLBACK_SUCCESS',
@@ -17,8 +17,8 @@ export async function undoChange(txId: string, isWaiting: () => boolean): Promis
 }
 
 /**
- * Takes a change back that the server has refused. When that is impossible, it is only sent no more. A new record is
- * nowhere else, so the user is asked before it goes.
+ * Undoes a change that the server has rejected. If it can't be undone, the app just stops sending it. A new record
+ * exists only on this device, so the user has to confirm first.
  */
 export async function deleteRefusedChange(
   { _tx_uid: txId, _tx_action: action }: LogRow,
@@ -42,7 +42,7 @@ export async function deleteRefusedChange(
   );
 }
 
-/** While changes are sent none can be taken back. The user is told so. */
+/** No change can be undone while changes are being sent. Tells the user so. */
 function isSending(): boolean {
   const isSyncing = Boolean(app.offline?.syncManager?.isSyncing());
   if (isSyncing) app.dialogs.showAlert(app.lang.get('LBL_OFFLINE_SYNC_IN_PROGRESS'));

@@ -10,7 +10,7 @@ import { membersOf } from '../../framework/utils/members';
 import { type FieldChanges, isLinkRow, type LogRow, SyncActions } from '../../offline/sql/log-row';
 import type { TarvoView } from '../../ui/tarvo-view';
 
-/** A changed field, with its values as the record's own screen shows them. */
+/** A changed field, with its values formatted as on the record's own screen. */
 export interface ShownChange {
   label: string;
   before?: Handlebars.SafeString | string;
@@ -22,15 +22,15 @@ const FLAGS: Record<string, string> = {
   following: 'LBL_ACTION_FOLLOW',
 };
 
-/** Fields that say nothing to people. */
+/** Fields that mean nothing to users. */
 const TECHNICAL_FIELDS = ['assigned_user_id', 'deleted', 'currency_id'];
 
-/** Their values are files and lists, of which only the names are known here. */
+/** The values of these types are files and lists. Only their names are available here. */
 const SHOWN_AS_TEXT = ['email', 'image', 'file'];
 
 const { CREATE, UPDATE } = SyncActions;
 
-/** What a change did to the fields that the user knows. A change of links has none. */
+/** Lists what a change did to the fields that the user knows. Changes of links have none. */
 export function listChanges(row: LogRow, view: TarvoView): ShownChange[] {
   if (isLinkRow(row)) return [];
   const { _tx_bean_module: module, _tx_updated_fields, _tx_action: action } = row;
@@ -59,7 +59,10 @@ function listFormFields(module: string): string[] {
   );
 }
 
-/** Nothing for a field that isn't shown. A module that is gone from the server has only names. */
+/**
+ * Returns nothing for a field that isn't shown. If the module no longer exists on the server, only the field's name
+ * is known.
+ */
 function findField(module: string, name: string): FieldDefinition | undefined {
   if (!app.metadata.getModule(module)) return { name, type: 'varchar' };
   const field = app.metadata.getField({ module, name });
@@ -76,7 +79,7 @@ function showChange(
 ): ShownChange {
   const { name, vname = name } = field;
   const { before, after } = fields[name] ?? {};
-  // An amount is in the currency of its time, and a parent of the module of its time.
+  // Format an amount in the currency it had then, and a parent with the module it had then.
   const companions = Object.entries(pick(fields, 'currency_id', 'parent_type'));
   const valuesOf = (side: 'before' | 'after'): Attributes =>
     Object.fromEntries(companions.map(([companion, change]) => [companion, change[side]]));
@@ -88,13 +91,13 @@ function showChange(
   };
 }
 
-/** A list of mail addresses as one line; anything else as it is. */
+/** Converts a list of email addresses to one line. Returns other values unchanged. */
 function toText(value: unknown): unknown {
   const addresses = Array.isArray(value) ? value.map((entry) => membersOf(entry).email_address) : [];
   return addresses.some(Boolean) ? addresses.join(', ') : value;
 }
 
-/** Has the field's own component show a value. Only its markup stays. */
+/** Renders a value with the field's own component, and keeps only the markup. */
 function draw(
   field: FieldDefinition,
   values: Attributes,

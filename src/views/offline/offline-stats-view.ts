@@ -18,12 +18,12 @@ declare module '../../ui/component-registry' {
 interface ModuleRow {
   /** Name of the module. */
   name: string;
-  /** The same for people. */
+  /** The module's label. */
   moduleName: string;
   count: number;
 }
 
-/** What the download is doing, and what its button does next. */
+/** Texts for the state of the download and for its button. */
 const TEXTS: Record<BulkLoaderState['state'], { status: string; button: string }> = {
   working: { status: 'LBL_BULK_LOAD_STATUS_DOWNLOADING', button: 'LBL_BULK_LOAD_BTN_PAUSE' },
   idle: { status: 'LBL_BULK_LOAD_STATUS_IDLE', button: 'LBL_BULK_LOAD_BTN_DOWNLOAD' },
@@ -34,16 +34,16 @@ const TEXTS: Record<BulkLoaderState['state'], { status: string; button: string }
   paused_by_user: { status: 'LBL_BULK_LOAD_STATUS_PAUSED', button: 'LBL_BULK_LOAD_BTN_RESUME' },
 };
 
-/** How many records of each module are on the device, and the download that brings more. */
+/** Shows how many records of each module are on the device, and the download that adds more. */
 export class OfflineStatsView extends StaticView {
   override _stringType = 'offline-stats';
   override template = 'offline-stats';
   override className = 'offline-screen scroll';
   readonly bulkLoaderEnabled = app.config.offline.bulkLoad.enabled;
   readonly hasCellularChoice = hasCellularChoice();
-  /** Nothing before the records are counted. */
+  /** Undefined until the records are counted. */
   modules?: ModuleRow[];
-  /** They could not be counted. */
+  /** Counting the records has failed. */
   hasFailed = false;
 
   override initialize(options: TarvoViewOptions): void {
@@ -100,7 +100,10 @@ export class OfflineStatsView extends StaticView {
 
   // Records
 
-  /** Counts the records of some modules, or of all. The first time the whole screen is drawn, then only numbers. */
+  /**
+   * Counts the records of some or all modules. Renders the whole screen the first time, then only updates the
+   * numbers.
+   */
   async #count(modules?: string[]): Promise<void> {
     try {
       const stats = await app.offline?.storage?.space.getStats(modules);
@@ -113,12 +116,12 @@ export class OfflineStatsView extends StaticView {
     } catch (error) {
       logError('Records on the device were not counted. ', error);
       this.hasFailed = true;
-      // Older numbers are better than none.
+      // Outdated numbers are better than none.
       if (!this.disposed && !this.modules) this.render();
     }
   }
 
-  /** The user's own modules first, then those that others refer to. */
+  /** The user's own modules, followed by the ones that other records refer to. */
   #listRows(fresh: Record<string, number>): ModuleRow[] {
     const rows = listStoredModules().map((name) => ({
       name,
@@ -145,7 +148,7 @@ export class OfflineStatsView extends StaticView {
     if (!bulkLoader) return;
     const state = bulkLoader.getState();
     const { lastCompletedTs, status } = bulkLoader.getCache();
-    // Between two modules the line keeps its text.
+    // Keep the text between two modules.
     if (bulkLoader.isWaitingForWifi()) this.#setStatusText('LBL_BULK_LOAD_STATUS_WAITING_FOR_WIFI');
     else if (state.state !== 'working' || state.module) this.#setStatusText(TEXTS[state.state].status, state);
     this.$('.offline__start-stop-btn').text(app.lang.get(TEXTS[state.state].button));

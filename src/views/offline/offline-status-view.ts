@@ -11,7 +11,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** How the records on the device are doing, the switch to work without a connection, and the way to the details. */
+/** Shows the state of the records on the device, the switch for offline mode, and links to the details. */
 export class OfflineStatusView extends StaticView {
   override _stringType = 'offline';
   override template = 'offline';
@@ -38,7 +38,7 @@ export class OfflineStatusView extends StaticView {
     return describeStatus();
   }
 
-  /** The rest of the screen stays as it is: the user may be using it. */
+  /** Renders only the status bar, because the user may be using the rest of the screen. */
   #updateStatusBar(): void {
     this.$('.offline-statusbar').html(app.template.render('offline-statusbar', this));
   }

@@ -29,7 +29,7 @@ const updated = {
   bean: { id: 'o1', name: 'Oven line' },
 };
 
-/** Without a row there is no such change. */
+/** Without a row the change doesn't exist. */
 async function open(row?: Partial<LogRow>): Promise<void> {
   log.read.mockResolvedValue(row && { ...updated, ...row });
   app.controller.navigate('Offline/TxLog/t1');
@@ -67,7 +67,7 @@ test.each<[what: string, fields: FieldChanges, shown: string[]]>([
   expect(readFields()).toEqual(shown);
 });
 
-test('a change is undone when the user agrees', async () => {
+test('undoes a change after the user confirms', async () => {
   await open({});
   const button = await findButton();
   expect(button.textContent).toBe('Undo');
@@ -76,7 +76,7 @@ test('a change is undone when the user agrees', async () => {
   expect(log.undo).toHaveBeenCalledWith('t1');
 });
 
-test('a refused change says why, and is deleted at once, even when it can not be taken back', async () => {
+test("shows why a change was rejected, and deletes it immediately, even if it can't be undone", async () => {
   log.undo.mockRejectedValue(new Error('no such record'));
   await open({ _tx_error: '403', _tx_error_count: 1 });
   const button = await findButton();
@@ -87,7 +87,7 @@ test('a refused change says why, and is deleted at once, even when it can not be
   expect([log.discard.mock.calls, vi.mocked(app.dialogs.showConfirm).mock.calls]).toEqual([[['t1']], []]);
 });
 
-test('a new record that was refused is shown to be corrected, and deleted only when the user agrees', async () => {
+test('offers to correct a rejected new record, and deletes it only after the user confirms', async () => {
   await open({ _tx_action: 1, _tx_error: '422', _tx_error_count: 1 });
   const button = await findButton();
   const link = page.getByRole('link', { name: 'Show record' }).element();
@@ -100,7 +100,7 @@ test('a new record that was refused is shown to be corrected, and deleted only w
   await expect.poll(() => log.undo).toHaveBeenCalledWith('t1');
 });
 
-test('a change that is refused while it is on show says so', async () => {
+test('shows when a change is rejected while its screen is open', async () => {
   await open({});
   await findButton();
   const tx = { ...updated, _tx_error: '403', _tx_error_count: 1 } as unknown as LogRow;
@@ -109,7 +109,7 @@ test('a change that is refused while it is on show says so', async () => {
   await expect.element(page.getByText('Access not authorized')).toBeVisible();
 });
 
-test('a change that is being sent, or has been, can not be undone', async () => {
+test("a change can't be undone while it is being sent, or afterwards", async () => {
   await open({});
   const button = await findButton();
   isSyncing = true;
@@ -122,7 +122,7 @@ test('a change that is being sent, or has been, can not be undone', async () => 
   expect(log.undo).not.toHaveBeenCalled();
 });
 
-test('a change that is gone leads back', async () => {
+test('goes back when the change no longer exists', async () => {
   await open(undefined);
   await expect.poll(() => app.controller.goBack).toHaveBeenCalled();
 });

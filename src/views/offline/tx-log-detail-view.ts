@@ -6,7 +6,7 @@ import { TarvoView } from '../../ui/tarvo-view';
 import { deleteRefusedChange, undoChange } from './end-change';
 import { listChanges, type ShownChange } from './list-changes';
 
-/** One change that waits on the device: what was done, and why the server has refused it. The user can end it. */
+/** A waiting change: what the user did, and why the server rejected it. The user can undo or delete it. */
 export class TxLogDetailView extends TarvoView {
   override _stringType = 'tx-log-detail';
   override template = 'tx-log-detail';
@@ -55,7 +55,10 @@ export class TxLogDetailView extends TarvoView {
     return Boolean(this.row?._tx_error_count);
   }
 
-  /** The server has said no. A change that it doesn't answer still waits, and isn't given up without a question. */
+  /**
+   * Whether the server has rejected the change. Without a response the change is still waiting, and the user has to
+   * confirm before it is undone.
+   */
   get #isAnswered(): boolean {
     return this.hasError && this.row?._tx_error !== UNANSWERED;
   }
@@ -72,14 +75,14 @@ export class TxLogDetailView extends TarvoView {
     return this.#isAnswered ? 'LBL_DELETE_BUTTON' : 'LBL_ROLLBACK_BUTTON';
   }
 
-  /** A new record that the server has refused waits there to be corrected. */
+  /** The route to a new record that the server has rejected, where the user can correct it. */
   get recordRoute(): string | undefined {
     const { _tx_bean_module: module, _tx_bean_id: id, _tx_action: action } = this.row ?? {};
     const isRefused = this.#isAnswered && action === SyncActions.CREATE;
     return isRefused ? `#${app.router.buildRoute(module, id)}` : undefined;
   }
 
-  // Ending the change
+  // Undoing the change
 
   async #end(): Promise<void> {
     const { row } = this;
@@ -93,14 +96,14 @@ export class TxLogDetailView extends TarvoView {
     if (isEnded) leave();
   }
 
-  /** The server has it now, or the user has taken it back in the list. */
+  /** The change has been sent, or the user has undone it in the list. */
   #onGone(): void {
     this.#isGone = true;
     this.$('.delete').prop('disabled', true).text(app.lang.get('LBL_OFFLINE_TRANSACTION_SYNCED'));
   }
 }
 
-/** Other screens still show the change. */
+/** Clears the other screens, which still show the change. */
 function leave(): void {
   app.controller.clean();
   app.controller.goBack();

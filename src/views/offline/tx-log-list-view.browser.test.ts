@@ -15,7 +15,7 @@ import offlineScreens from '.';
 
 let screen: FilteredListView;
 
-/** The log on the device, as far as the list asks for it. */
+/** The part of the device's log that the list uses. */
 const log = {
   isSyncing: false,
   failure: undefined as Error | undefined,
@@ -63,7 +63,7 @@ const transactions = ['t1', 't2'].map((id, index) => ({
   bean: { name: id },
 }));
 
-/** Opens the log of two changes; the second one can't be taken back. */
+/** Opens the log with two changes. The second one can't be undone. */
 async function open(): Promise<void> {
   const context = new Context({ module: 'TxLog' }).prepare();
   screen = app.view.createView({ name: FilteredListView, module: 'TxLog', context });
@@ -84,14 +84,14 @@ function read(): string[] {
     .map(({ textContent }) => textContent ?? '');
 }
 
-/** Opens the menu of a change, and gives what it offers. */
+/** Opens the menu of a change, and returns its actions. */
 function openMenu(number: number): JQuery {
   const $item = screen.$('.list-item').eq(number - 1);
   $item.find('.grip').trigger('click');
   return $item.find('.context-menu__item');
 }
 
-test('the log says what was done and why it was refused, and opens a change', () => {
+test('shows what was done and why it was rejected, and opens a change', () => {
   expect(read()).toEqual(['Updated Accounts "t1"', 'Updated Accounts "t2"']);
   expect(screen.$('.tx-log__error').text().trim()).toBe('422');
   screen.$('.list-item').first().trigger('click');
@@ -101,7 +101,7 @@ test('the log says what was done and why it was refused, and opens a change', ()
 test.each<[what: string, isRecordOpen: boolean]>([
   ['', false],
   [' and its screen is left', true],
-])('a change is taken back%s', async (_what, isRecordOpen) => {
+])('a change is undone%s', async (_what, isRecordOpen) => {
   Object.assign(app.controller.layoutManager.recordLayout, { layoutRef: isRecordOpen ? {} : null });
   openMenu(1).trigger('click');
   await expect.poll(read).toEqual(['Updated Accounts "t2"']);
@@ -114,7 +114,7 @@ test.each<[what: string, isRecordOpen: boolean]>([
   expect(app.controller.goBack).toHaveBeenCalledTimes(isRecordOpen ? 1 : 0);
 });
 
-test('a change that could not be taken back stays', async () => {
+test("keeps a change that couldn't be undone", async () => {
   log.failure = new Error('disk full');
   openMenu(1).trigger('click');
   await expect.poll(() => vi.mocked(app.alert.show).mock.lastCall?.[1]).toMatchObject({ level: 'error' });
@@ -123,7 +123,7 @@ test('a change that could not be taken back stays', async () => {
   expect(app.controller.clean).not.toHaveBeenCalled();
 });
 
-test('a change that can not be taken back does not offer it', () => {
+test("doesn't offer to undo a change where that isn't possible", () => {
   expect(openMenu(1)).toHaveLength(1);
   expect(openMenu(2)).toHaveLength(0);
 });
@@ -146,7 +146,7 @@ test.each<[when: string, answer: () => boolean, warnings: number]>([
     },
     0,
   ],
-])('nothing is taken back when %s', async (_when, answer, warnings) => {
+])('nothing is undone when %s', async (_when, answer, warnings) => {
   const showConfirm = vi.fn(async () => answer());
   Object.assign(app.dialogs, { showConfirm });
   openMenu(1).trigger('click');
@@ -156,14 +156,14 @@ test.each<[when: string, answer: () => boolean, warnings: number]>([
   expect(log.undo).not.toHaveBeenCalled();
 });
 
-test('while changes are sent, the user is only told so', () => {
+test('only shows a message while changes are being sent', () => {
   log.isSyncing = true;
   openMenu(1).trigger('click');
   expect(app.dialogs.showAlert).toHaveBeenCalledWith(offline.LBL_OFFLINE_SYNC_IN_PROGRESS);
   expect(app.dialogs.showConfirm).not.toHaveBeenCalled();
 });
 
-test('changes go when they are sent, until there are none', () => {
+test('removes changes as they are sent, until the list is empty', () => {
   const isEmptyShown = () => !screen.$('.no-records-found').hasClass('hide');
   for (const txId of ['t1', 'other']) app.events.trigger('offline:tx:delete', { txOptions: { txId } });
   expect([read(), isEmptyShown()]).toEqual([['Updated Accounts "t2"'], false]);

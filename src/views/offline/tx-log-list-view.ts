@@ -6,7 +6,7 @@ import type { RecordAction } from '../../ui/record-actions/record-action';
 import { type InnerListOptions, InnerListView } from '../list/inner-list-view';
 import { undoChange } from './end-change';
 
-/** The changes that wait on the device to be sent. The user can take them back. */
+/** The changes waiting on the device. The user can undo them. */
 export class TxLogListView extends InnerListView {
   override listItemTpl = 'list-item-tx-log';
   override isConfigurableListEnabled = false;
@@ -23,13 +23,13 @@ export class TxLogListView extends InnerListView {
       },
       handler: (_list: unknown, transaction: TarvoBean) => this.#rollBack(transaction),
     };
-    // Nothing can be done with several changes at once.
+    // There are no actions for several changes at once.
     super.initialize(
       Object.assign(options, { contextMenuActions: [rollBack], isMultiSelectAvailable: false }),
     );
   }
 
-  /** The log is on the device, connection or not. */
+  /** The log is stored on the device, so the connection doesn't matter. */
   override get emptyHint(): string {
     return 'LBL_MOBILE_NO_RECORDS_HINT';
   }
@@ -38,12 +38,12 @@ export class TxLogListView extends InnerListView {
     return {
       ...super.globalEvents(),
       'offline:tx:delete': ({ txOptions }) => this.#remove(txOptions.txId),
-      // Refused changes say why, and stand first.
+      // Rejected changes show the reason, and come first.
       'offline:tx:error': () => this.loadData({ forceFetch: true }),
     };
   }
 
-  /** Meanwhile changes are made and sent. */
+  /** Changes can be added and sent while the list is hidden. */
   override onDetachFromDom(): void {
     super.onDetachFromDom();
     this._dataObsolete = true;
@@ -66,7 +66,7 @@ export class TxLogListView extends InnerListView {
   }
 }
 
-/** The list's records are rows of the log. */
+/** The records of the list are rows of the log. */
 function toLogRow({ attributes }: TarvoBean): LogRow {
   return attributes as unknown as LogRow;
 }

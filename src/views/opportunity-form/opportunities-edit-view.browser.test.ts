@@ -29,7 +29,7 @@ function getItems(parts: unknown): RliCollectionEditView {
   return parts;
 }
 
-test('line items begin with the customer, add up to the amount, and are there again after a new sign-in', async () => {
+test('line items take the customer, add up to the amount, and are restored after a new sign-in', async () => {
   start();
   const { deal, items } = await open();
   deal.set({ account_id: 'a1', account_name: 'Bakery', sales_stage: 'Proposal', date_closed: '2027-01-31' });
@@ -50,7 +50,7 @@ test('line items begin with the customer, add up to the amount, and are there ag
   expect(document.querySelectorAll('.line-item')).toHaveLength(2);
 });
 
-test('without line items the amount stays as it was typed, in the copy of a deal too', async () => {
+test('without line items the typed amount stays, also in a copy of the opportunity', async () => {
   const network = start();
   const { deal } = await open();
   const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
@@ -66,7 +66,7 @@ test('without line items the amount stays as it was typed, in the copy of a deal
   expect(copy?.model?.get('amount')).toBe(700);
 });
 
-test('whoever needs a line item hears that there is none', async () => {
+test('reports a missing line item when one is required', async () => {
   start();
   const options = { isRliRequired: true, serverSync: false };
   const form = await openForm('Opportunities', { create: true }, { initOptions: options });
@@ -74,14 +74,14 @@ test('whoever needs a line item hears that there is none', async () => {
   expect(document.querySelector('#alerts')?.textContent).toContain('Line items cannot be empty.');
 });
 
-test('without the right to make line items there is no tab for them', async () => {
+test("hides the line items tab from users who can't create any", async () => {
   start({ acl: { RevenueLineItems: { create: 'no' } } });
   app.controller.navigate('Opportunities/create');
   await expect.poll(() => document.querySelector('[name="name"]')).not.toBeNull();
   expect(document.querySelectorAll('.tab')).toHaveLength(0);
 });
 
-test('a stored opportunity is asked for with all fields of its form', async () => {
+test('loads an existing opportunity with all fields of its form', async () => {
   const network = start();
   app.controller.navigate('Opportunities/o1/edit');
   expect((await network.next('Opportunities/o1')).url).toContain('view=edit');

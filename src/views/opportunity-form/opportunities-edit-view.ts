@@ -10,16 +10,16 @@ import { RliCollectionEditView } from './rli-collection-edit-view';
 const MODULE = 'RevenueLineItems';
 
 interface OpportunityFormOptions extends ContainerViewOptions {
-  /** False: what is entered is checked, but sent by somebody else. */
+  /** If false, the form checks the entered data, but other code sends it. */
   serverSync?: boolean;
-  /** The opportunity has to have a line item. */
+  /** The opportunity must have a line item. */
   isRliRequired?: boolean;
 }
 
-/** The edit screen of opportunities. A new one is made together with its revenue line items. */
+/** The edit screen of opportunities. A new opportunity is created together with its revenue line items. */
 export class OpportunitiesEditView extends EditTabsView {
   declare options: OpportunityFormOptions;
-  // What is wrong with a line item is shown in its form.
+  // Render all tabs, because errors in a line item appear in its form.
   override lazyRender = false;
 
   override getViewDefs({

@@ -4,14 +4,14 @@ import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { EditView, type EditViewOptions } from '../edit/edit-view';
 import type { RliCollectionEditView } from './rli-collection-edit-view';
 
-/** The link to the line items. A new opportunity brings them along. */
+/** The link to the line items. A new opportunity is sent with them. */
 export const LINE_ITEMS = 'revenuelineitems';
 
-/** The form of an opportunity's own fields. */
+/** The form for the opportunity's own fields. */
 export class OpportunityProfileEditView extends EditView {
   declare parts?: RliCollectionEditView;
 
-  /** A copy has no line items. Where the original has none either, its amount was typed, and is the copy's too. */
+  /** A copy has no line items. If the original has none either, its amount was typed, so the copy keeps it. */
   override _setDuplicateOptions(options: EditViewOptions): void {
     super._setDuplicateOptions(options);
     const { model, sourceModel } = options.context?.attributes ?? {};
@@ -22,7 +22,7 @@ export class OpportunityProfileEditView extends EditView {
     }
   }
 
-  /** A stored opportunity gets its line items one by one. */
+  /** Line items of an existing opportunity are saved one by one. */
   override _getChangedFields(): string[] {
     return without(super._getChangedFields(), LINE_ITEMS);
   }
@@ -33,10 +33,10 @@ export class OpportunityProfileEditView extends EditView {
       await super._saveRecord(fields);
       return;
     }
-    // The line items are as they were: no rule has to follow, and the amount stays as it was typed.
+    // The line items haven't changed. Don't trigger any rules, so that a typed amount stays.
     model.set(LINE_ITEMS, { create: parts.describeItems() }, { silent: true });
     await super._saveRecord(union(fields, [LINE_ITEMS]));
-    // Where the server had the opportunity already, nobody knows which line items it has.
+    // If the server already had the opportunity, it's unknown which line items it has.
     if (this.serverSync && !this._modelBackup) parts.noteStored();
   }
 }

@@ -16,7 +16,7 @@ import { assignId, getUnsavedFields, noteStored, type SaveProgress } from '../ed
 import { LINE_ITEMS } from './opportunity-profile-edit-view';
 import { RliEditView } from './rli-edit-view';
 
-/** What a line item begins with. */
+/** The fields that a new line item copies. */
 const TAKEN_OVER = [
   'account_id',
   'account_name',
@@ -29,7 +29,7 @@ const TAKEN_OVER = [
 
 interface ItemDraft {
   values: Attributes;
-  /** The id under which the server may have it already. */
+  /** The id that the line item has if the server already stored it. */
   newId?: string;
 }
 
@@ -38,14 +38,14 @@ interface LineItemsOptions extends ContainerViewOptions {
   progress: SaveProgress;
 }
 
-/** The line items of a new opportunity, each with its form. */
+/** The line items of a new opportunity, each with its own form. */
 export class RliCollectionEditView extends ContainerView implements FormParts<ItemDraft[]> {
   declare options: LineItemsOptions;
   declare collection: BeanCollection;
   override _stringType = 'revenue_line_items_collection_edit_view';
   override className = 'rli-container scroll';
   readonly separateFields = [LINE_ITEMS];
-  /** Taken out again after the server may have got them. */
+  /** Line items that were removed after the server may have stored them. */
   #removed: TarvoBean[] = [];
 
   override events(own?: DomEvents): DomEvents {
@@ -56,7 +56,7 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
     });
   }
 
-  /** An opportunity that was entered before, and is yet to be sent, has them with it. */
+  /** An opportunity that is waiting to be sent already contains its line items. */
   override initialize(options: LineItemsOptions): void {
     const { parentModel, collection } = options.context?.attributes ?? {};
     const { create } = membersOf(parentModel?.get(LINE_ITEMS));
@@ -105,13 +105,13 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
     const { viewId } = currentTarget.closest('.line-item').dataset;
     const { model } = this.getViewById(viewId) ?? {};
     if (!model) return;
-    // Nobody else knows of one that was never sent.
+    // A line item that was never sent exists only here.
     if (model.id || model.newId) this.#removed.push(model);
     this.collection.remove(model);
     this.#redraw();
   }
 
-  /** The forms that stay are kept, and the user at the same place. */
+  /** Renders again, and keeps the remaining forms and the scroll position. */
   #redraw(): void {
     const { scrollTop } = this.el;
     this.initViewDefs(this.options);
@@ -150,7 +150,7 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
     return !isMissing && !outcomes.includes('invalid');
   }
 
-  /** The line items as they go along with the opportunity. */
+  /** The line items in the format in which they are sent with the opportunity. */
   describeItems(): Attributes[] {
     return this.collection.map((item) => ({
       ...app.data.getEditableFields(item, Object.keys(item.attributes)),
@@ -158,7 +158,7 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
     }));
   }
 
-  /** The server has all of them. */
+  /** Called when the server has stored all line items. */
   noteStored(): void {
     for (const item of this.collection.models) noteStored(item);
   }
@@ -170,7 +170,7 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
     for (const item of this.collection.models) await progress.save(item);
   }
 
-  // Keeping them when the screen is taken away
+  // Keeping them when the screen is closed
 
   getDraft(): ItemDraft[] {
     return this.collection.map(({ attributes, newId }) => ({ values: copyAttributes(attributes), newId }));

@@ -2,7 +2,10 @@ import { omit } from 'lodash-es';
 import type { FieldDefinitions } from '../../framework/metadata/metadata-types';
 import { EditView } from '../edit/edit-view';
 
-/** The form of one revenue line item. Made in the list of an opportunity, it belongs to that, whatever the server says. */
+/**
+ * The form for one revenue line item. In the list of an opportunity it always belongs to that opportunity, whatever
+ * the server sends.
+ */
 export class RliEditView extends EditView {
   override onAfterRender(): void {
     super.onAfterRender();
@@ -11,7 +14,7 @@ export class RliEditView extends EditView {
     if (owner.id) this.model?.set('opportunity_id', owner.id);
   }
 
-  /** Together with a new opportunity there is nothing to say of that here. */
+  /** Skips the opportunity field when the opportunity itself is new. */
   override getFieldsToValidate(): FieldDefinitions {
     const fields = super.getFieldsToValidate();
     return this.options.isPart ? omit(fields, 'opportunity_name') : fields;

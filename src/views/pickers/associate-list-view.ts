@@ -5,15 +5,15 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { type InnerListOptions, InnerListView } from '../list/inner-list-view';
 import { getSelectionMark, type MarkKind, type SelectionMark } from './selection-marks';
 
-/** What the owner of the list can decide, also in `initOptions`. */
+/** Options for the owner of the list, also available in `initOptions`. */
 export interface SelectionOptions {
   multiselect?: boolean;
-  /** Of a single choice: the first tap is the answer, so nothing is marked. */
+  /** For a single choice: the first tap completes it, so items need no marks. */
   submitAfterSelect?: boolean;
-  /** Of several: "Done" can also be tapped with nothing chosen. */
+  /** For several: "Done" is also available when nothing is selected. */
   isOptional?: boolean;
   buttonType?: MarkKind;
-  /** Ids that are selected from the start. */
+  /** Ids of the initially selected records. */
   selections?: string[];
   isPtrEnabled?: boolean;
 }
@@ -27,7 +27,7 @@ const OPTIONS = [
   'submitAfterSelect',
 ] as const;
 
-/** A list in which a tap chooses a record. It says "selection:change" with the chosen ones. */
+/** A list in which the user selects records with a tap. Triggers "selection:change" with the selected records. */
 export class AssociateListView extends InnerListView {
   declare options: InnerListOptions & SelectionOptions;
   override contextMenuDisabled = true;
@@ -35,11 +35,11 @@ export class AssociateListView extends InnerListView {
   multiselect = false;
   submitAfterSelect = true;
   isRadioSelect = false;
-  /** How chosen items are marked; nothing where the first tap is the answer. */
+  /** How selected items are marked. Undefined when the first tap completes the choice. */
   mark?: SelectionMark;
-  /** The ids of the chosen records, in their order; client ids of those that have none. */
+  /** The ids of the selected records, in order. Records without an id use their client id. */
   _selections: string[] = [];
-  /** The records of these ids, as far as the list has had them: a page can have made way since. */
+  /** The selected records that the list has loaded, by id. Their page may have been unloaded since. */
   readonly #chosen = new Map<string, TarvoBean>();
 
   override initialize(options: InnerListOptions & SelectionOptions): void {
@@ -65,12 +65,12 @@ export class AssociateListView extends InnerListView {
     return this._selections;
   }
 
-  /** The chosen records in their order, without those that the list has never had. */
+  /** The selected records in order, except for those that the list has never loaded. */
   getSelectedModels(): TarvoBean[] {
     return this._selections.flatMap((id) => this.collection.get(id) ?? this.#chosen.get(id) ?? []);
   }
 
-  /** Selects or deselects a record, or turns its state over. */
+  /** Selects or deselects a record. Toggles it by default. */
   toggleItemSelected(id: string, isSelected = !this._selections.includes(id), isSilent = false): void {
     const others = this.multiselect || !isSelected ? this._selections : [];
     this._setSelectedIds(isSelected ? union(others, [id]) : without(others, id));
@@ -81,7 +81,7 @@ export class AssociateListView extends InnerListView {
     this._setSelectedIds([]);
   }
 
-  /** Selects these records in place of the others, or besides them. */
+  /** Selects these records, and deselects the others unless `isMerge` is true. */
   _setSelectedIds(ids: string[], isMerge = false): void {
     this._selections = isMerge ? union(this._selections, ids) : [...ids];
     this._syncSelectionUI();
@@ -93,7 +93,7 @@ export class AssociateListView extends InnerListView {
     if (id) this.toggleItemSelected(id);
   }
 
-  /** A record that has been deleted can't be chosen any more. Others only make way for those further down. */
+  /** Deselects a deleted record. Other records are only unloaded to make room for later pages. */
   #onRecordGone({ id, cid }: TarvoBean, _collection: BeanCollection, { method }: SetOptions = {}): void {
     const key = id ?? cid;
     if (method !== 'read' && this._selections.includes(key)) this.toggleItemSelected(key, false);
@@ -104,7 +104,7 @@ export class AssociateListView extends InnerListView {
   override onAfterRender(): void {
     super.onAfterRender();
     this._syncSelectionUI();
-    // A fixed set has nothing to wait for.
+    // A fixed set has nothing to load.
     if (this.context.get('skipFetch')) this.setNoRecLabelVisible(!this.collection.length);
   }
 
@@ -142,6 +142,6 @@ export class AssociateListView extends InnerListView {
     $items.find('.list-item__title').attr('aria-pressed', String(isSelected));
   }
 
-  // The records that are only looked through here are no news for other lists.
+  // The list only loads records to choose from, so other lists don't need updates from it.
   override publishSyncData(): void {}
 }

@@ -24,7 +24,7 @@ function find(selector: string): Element {
   return element;
 }
 
-/** Opens a list of four accounts, and gives the ids of those that will have been chosen. */
+/** Opens a list of four accounts, and returns the ids that the user will have chosen. */
 async function open(options: Partial<PickOptions> = {}): Promise<{ ids: Promise<string[] | undefined> }> {
   const filters = [{ id: 'all', name: 'All', active: true }];
   const choice = pick({ module: 'Accounts', title: 'Choose', predefinedFilters: filters, ...options });
@@ -39,7 +39,7 @@ function getPicker(): SelectionListView {
   return view;
 }
 
-test('a tap chooses one record, and the user is back where the choice began', async () => {
+test('a tap chooses one record and returns to the form', async () => {
   const button = find('button');
   await userEvent.click(button);
   const { ids } = await open();
@@ -49,7 +49,7 @@ test('a tap chooses one record, and the user is back where the choice began', as
   expect([picker.disposed, document.activeElement]).toEqual([true, button]);
 });
 
-test('several records are chosen by touch and keyboard, in their order', async () => {
+test('chooses several records by touch and keyboard, in order', async () => {
   const { ids } = await open({ multiselect: true });
   expect(find(DONE).getAttribute('aria-disabled')).toBe('true');
   await tapItem('Account 3');
@@ -61,7 +61,7 @@ test('several records are chosen by touch and keyboard, in their order', async (
   expect(await ids).toEqual(['a3', 'a0', 'a1']);
 });
 
-test('one record can be marked and thought over until "Done"', async () => {
+test('a single choice can be changed until the user taps "Done"', async () => {
   const { ids } = await open({ submitAfterSelect: false, buttonType: 'radio' });
   await tapItem('Account 1');
   await tapItem('Account 2');
@@ -70,10 +70,10 @@ test('one record can be marked and thought over until "Done"', async () => {
   expect(await ids).toEqual(['a2']);
 });
 
-test('whoever has begun to choose can search again only without a choice, and no record moves', async () => {
+test('search is only available while nothing is selected, and no record moves', async () => {
   await open({ multiselect: true });
   await tap('.searchBtn');
-  // More than one key could be more than one search: the browser may take its time between them.
+  // Type only one letter. The browser may pause between several, which would start several searches.
   await userEvent.keyboard('a');
   await waitForRequests(2);
   expect(lastRequest().params?.filter).toEqual([{ name: { $starts: 'a' } }]);
@@ -81,7 +81,7 @@ test('whoever has begun to choose can search again only without a choice, and no
   const look = () => ['.searchBtn', '.view__filters', '.search-query'].map(isShown);
   const getPlace = () => Math.round(find('.list-item').getBoundingClientRect().top);
   await expect.poll(look).toEqual([true, true, true]);
-  // The box has opened.
+  // The search box is open.
   await Promise.all(
     find('.view__search')
       .getAnimations()
@@ -94,7 +94,7 @@ test('whoever has begun to choose can search again only without a choice, and no
   expect([...look(), getPlace()]).toEqual([true, true, true, place]);
 });
 
-test('leaving the list ends its request and chooses nothing', async () => {
+test('leaving the list aborts its request and chooses nothing', async () => {
   const choice = pick({ module: 'Accounts', title: 'Choose' });
   await waitForRequests(1);
   await tap(CANCEL);
@@ -103,7 +103,7 @@ test('leaving the list ends its request and chooses nothing', async () => {
   expect(find('button').textContent).toBe('Choose');
 });
 
-test('a choice can lead to another one, and Back to the first', async () => {
+test('a choice can open a second one, and Back returns to the first', async () => {
   const choice = pick({
     title: 'Choose a kind',
     entries: ['Accounts', 'Contacts'].map((module) => ({ value: module, label: module })),
@@ -121,7 +121,7 @@ test('a choice can lead to another one, and Back to the first', async () => {
   expect(find('button').textContent).toBe('Choose');
 });
 
-test('a record that is deleted meanwhile is not chosen; one further down stays chosen', async () => {
+test('deselects a record that is deleted, but keeps one that is further down', async () => {
   const { ids } = await open({ multiselect: true, selections: ['a30', 'a1'] });
   await tapItem('Account 2');
   getPicker().getCurrentList()?.receiveSyncData({ id: 'a1' }, undefined, { method: 'delete' });

@@ -1,13 +1,13 @@
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { SelectionListOptions } from './selection-list-view';
 
-/** What a choice is made from: records with all that helps to find them, a fixed set, or as the opener says. */
+/** The type of a picker: records with search and filters, a fixed set, or only the opener's options. */
 export type PickerPreset = 'base' | 'staticItems' | 'none';
 
 interface PresetRow {
-  /** Laid over the options of the screen. */
+  /** Overrides the options of the screen. */
   self?: Pick<SelectionListOptions, 'isFilterEnabled' | 'isSearchEnabled'>;
-  /** Laid over the definition of the list inside. */
+  /** Overrides the definition of the list inside. */
   innerList?: ViewDefinition;
 }
 

@@ -20,7 +20,7 @@ declare module '../../ui/pick' {
   interface PickOptions extends SelectionSettings {}
 }
 
-/** What the opener of a picker can decide. */
+/** Options for the code that opens a picker. */
 export interface SelectionSettings
   extends SelectionOptions,
     FilterSettings,
@@ -36,7 +36,7 @@ export interface SelectionSettings
       | 'listItemTpl'
     > {
   preset?: PickerPreset;
-  /** Fields to load besides those that the items show. */
+  /** Fields to load in addition to the shown ones. */
   populateListFields?: string[];
 }
 
@@ -45,13 +45,13 @@ export interface SelectionListOptions extends FilteredListOptions, SelectionOpti
 }
 
 /**
- * The list of a module in which the user chooses records for another screen. It says "selection:change" with the
- * chosen ones.
+ * The list of a module in which the user selects records for another screen. Triggers "selection:change" with the
+ * selected records.
  */
 export class SelectionListView extends FilteredListView {
   declare options: SelectionListOptions;
   override _stringType = 'selection-list';
-  /** Given by the opener, who takes the choice when the user has finished. */
+  /** Set by the opener. Called when the user finishes the selection. */
   onHeaderSaveClick?(): unknown;
   onHeaderCancelClick?(): unknown;
 
@@ -61,7 +61,7 @@ export class SelectionListView extends FilteredListView {
     this.listenTo(this.collection, 'sync', this.changeSaveBtnState);
   }
 
-  /** The marks for actions on several records would stand beside those of the choice. */
+  /** The checkboxes for bulk actions would appear next to those of the selection. */
   override isMultiSelectModeAvailable(options: SelectionListOptions): boolean {
     return options.isMultiSelectAvailable === true && super.isMultiSelectModeAvailable(options);
   }
@@ -82,7 +82,7 @@ export class SelectionListView extends FilteredListView {
     return this.getViews().find((view) => view instanceof AssociateListView);
   }
 
-  /** The chosen records, in the order in which they were chosen. */
+  /** The selected records, in the order of selection. */
   getSelectedModels(): TarvoBean[] {
     return this.getCurrentList()?.getSelectedModels() ?? [];
   }
@@ -90,11 +90,11 @@ export class SelectionListView extends FilteredListView {
   override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
     const events = super.getChildViewEvents(child);
     if (!(child instanceof AssociateListView)) return events;
-    // The opener can have put a handler of its own in the place of this one.
+    // Call the method by name, because the opener may have replaced it.
     return { ...events, 'selection:change': (records: TarvoBean[]) => this.onSelectionChange(records) };
   }
 
-  /** Hears every change of the selection. */
+  /** Called on every change of the selection. */
   onSelectionChange(records: TarvoBean[]): void {
     const { multiselect, submitAfterSelect } = this.options;
     this.trigger('selection:change', records);
@@ -103,7 +103,7 @@ export class SelectionListView extends FilteredListView {
     this.changeSaveBtnState();
   }
 
-  /** Whoever has begun to choose finishes first: a search would take the chosen records out of sight. */
+  /** Disables the search while records are selected: it would hide them. */
   #toggleSearch(isAvailable: boolean): void {
     const { searchBox } = this;
     if (!searchBox && !this.filterBar) return;
@@ -114,7 +114,7 @@ export class SelectionListView extends FilteredListView {
       if (!isAvailable) searchBox?.hideSearch(options);
       else if (searchBox?.getPreparedState().searchQuery) searchBox.showSearch(options);
     };
-    // The next tap is meant for what the user sees now.
+    // Apply the next tap to the items that the user sees now.
     const list = this.getCurrentList();
     if (list) keepInPlace(list, () => list.$('.list-item').get(0), toggle);
   }
@@ -141,7 +141,7 @@ export class SelectionListView extends FilteredListView {
     return header instanceof HeaderView ? header : undefined;
   }
 
-  /** "Done" waits until something is chosen, where it has to be. */
+  /** Disables "Done" until something is selected, unless the selection is optional. */
   changeSaveBtnState(): void {
     const enabled = this.options.isOptional || this.getSelectedModels().length > 0;
     this.#header?.setSaveBtnState({ enabled });

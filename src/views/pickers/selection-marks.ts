@@ -2,12 +2,12 @@ import { getIconClass } from '../../ui/template-helpers/module-icon';
 
 export type MarkKind = 'checkbox' | 'radio';
 
-/** How the items of a list show that they are chosen. */
+/** How the items of a list show that they are selected. */
 export interface SelectionMark {
   markClass: string;
   iconOn: string;
   iconOff: string;
-  /** Class of a chosen item. */
+  /** Class of a selected item. */
   selectedClass: string;
 }
 

@@ -16,7 +16,7 @@ const type = (text: string) => page.getByRole('textbox').fill(text);
 const waitForRequests = (count: number) => expect.poll(() => requests.length).toBe(count);
 const getNames = () => [...document.querySelectorAll('.list-item__title')].map((title) => title.textContent);
 
-/** Opens the choice of a tag for a record that has these, and finds others. */
+/** Opens the tag picker for a record with the given tags, and returns the given search results. */
 async function open(present: string[], found: string[]): Promise<{ choice: Promise<TarvoBean[] | null> }> {
   const excludeRecords = present.map(toTag);
   const choice = pick({ screen: 'tag-selection', module: 'Tags', title: 'Add', excludeRecords });
@@ -38,7 +38,7 @@ test.each<[typed: string, present: string[], found: string[], offered: string[]]
   expect(getNames()).toEqual(offered);
 });
 
-test('a new tag is given with its name alone, for the server to store it', async () => {
+test('returns a new tag with only its name, so that the server creates it', async () => {
   const { choice } = await open([], []);
   await type('Big ');
   await waitForRequests(2);
@@ -47,7 +47,7 @@ test('a new tag is given with its name alone, for the server to store it', async
   expect((await choice)?.map(({ attributes }) => attributes)).toEqual([{ name: 'Big', name_lower: 'big' }]);
 });
 
-test('a name that no tag can have is refused, and what was found stays', async () => {
+test('rejects an invalid name, and keeps the earlier results', async () => {
   app.error.getErrorString = (rule) => rule;
   await open([], ['Fair']);
   await type('a,b');

@@ -21,27 +21,27 @@ declare module '../../ui/component-registry' {
 
 declare module '../../ui/pick' {
   interface PickOptions {
-    /** The tags that are not to be offered. */
+    /** Tags that aren't offered. */
     excludeRecords?: KnownTag[];
   }
 }
 
-/** A tag that a record has already. */
+/** A tag that the record already has. */
 export type KnownTag = Pick<SelectedTag, 'id' | 'name' | 'name_lower'>;
 
 export interface TagSelectionOptions extends SelectionListOptions {
-  /** The tags that are not to be offered. */
+  /** Tags that aren't offered. */
   excludeRecords?: KnownTag[];
 }
 
-/** The tags that begin with what the user types, and a new one of that name. */
+/** Shows the tags that start with the typed text, and offers to create a new one. */
 export class TagSelectionView extends SelectionListView {
   declare options: TagSelectionOptions;
   override _stringType = 'tag-selection';
   override template = 'tag-selection';
   override className = 'view__filtered-list view__tag-selection';
   override listItemTpl = 'list-item-picker';
-  /** What a tag's name must not contain. */
+  /** Characters that a tag's name must not contain. */
   restrictedChars = [','];
   #name = '';
   #searchSoon?: DebouncedFunc<() => void>;
@@ -69,7 +69,7 @@ export class TagSelectionView extends SelectionListView {
     this.$('input').trigger('focus');
   }
 
-  /** Finds tags for what is typed now. A name that no tag can have leaves the list as it is. */
+  /** Searches for tags with the typed text. An invalid name leaves the list unchanged. */
   override async search(): Promise<void> {
     const name = String(this.$('input').val()).trim();
     const isValid = !this.restrictedChars.some((character) => name.includes(character));
@@ -80,7 +80,7 @@ export class TagSelectionView extends SelectionListView {
     await this.reloadData();
   }
 
-  /** By name: a tag that is called just like that comes first. */
+  /** Sorts by name, so that an exact match comes first. */
   override updateListViewState(): void {
     const filter = this.#name ? { filter: [buildFilterDef('name_lower', '$starts', this.#name)] } : {};
     this.getCurrentList()?.setCurrentState({ order_by: 'name_lower:asc', ...filter });
@@ -96,7 +96,7 @@ export class TagSelectionView extends SelectionListView {
     return app.api.records(method, 'Tags', {}, params, { ...callbacks, success }, apiOptions);
   };
 
-  /** Leaves out what the record has, and begins with a new tag when there is none of that name. */
+  /** Removes the record's own tags, and puts a new tag first if no tag has this name. */
   #offer(found: Attributes[], name: string): Attributes[] {
     const { excludeRecords = [] } = this.options;
     const name_lower = name.toLowerCase();

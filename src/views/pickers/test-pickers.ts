@@ -10,12 +10,12 @@ import { setUpLists } from '../list/test-list';
 import { SelectionListView } from './selection-list-view';
 import { TagSelectionView } from './tag-selection-view';
 
-/** The screen for which something is chosen. */
+/** The screen that opens the picker. */
 class FormScreen extends StaticView {
   override template = 'form';
 }
 
-/** Opens a form on the page of an app that has pickers. */
+/** Opens a form on the page of an app with pickers. */
 export function setUpPickers(): void {
   setUpLists();
   document.body.innerHTML = `

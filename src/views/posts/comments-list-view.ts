@@ -10,13 +10,13 @@ import { describePost } from './describe-post';
 import { writePost } from './write-post';
 
 export interface CommentsListOptions extends TarvoViewOptions {
-  /** The post with its comments. */
+  /** The post to which the comments belong. */
   parentModel: TarvoBean;
 }
 
 const LINK = 'comments';
 
-/** The comments on a post: the last one at first, the others when the user asks for them. */
+/** The comments on a post. Shows only the last one until the user asks for the others. */
 export class CommentsListView extends StaticView {
   declare options: CommentsListOptions;
   declare collection: BeanCollection;
@@ -39,7 +39,7 @@ export class CommentsListView extends StaticView {
     this.listenTo(this.collection, 'sync', () => this.render());
   }
 
-  /** How many comments aren't loaded. */
+  /** The number of comments that aren't loaded. */
   get _moreCommentsCount(): number {
     const { length } = this.collection;
     return Math.max(0, Number(this.options.parentModel.get('comment_count') ?? 0) - length);
@@ -59,7 +59,7 @@ export class CommentsListView extends StaticView {
       const others = this._moreCommentsCount;
       await saveOnce(comment, { relate: true, fields: ['parent_id', 'data'] });
       this.collection.add(comment, { at: 0 });
-      // The answer may have counted the comment already.
+      // The response may already include the new comment in its count.
       post.set({ comment_count: others + this.collection.length }, { silent: true });
       this.render();
     });

@@ -1,11 +1,11 @@
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getPersonBadge, type RecordBadge } from '../list/item-data/record-badge';
 
-/** What templates show of a post, a comment or an activity. */
+/** The template data of a post, a comment or an activity. */
 interface PostData {
   author: RecordBadge & { name: string };
   date: unknown;
-  /** What was written or done. */
+  /** The text or the activity. */
   data: unknown;
 }
 

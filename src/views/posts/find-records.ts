@@ -8,16 +8,16 @@ import type { FetchOptions } from '../../framework/records/sync-options';
 import type { SearchTerm } from './search-term';
 import type { TaggedRecord } from './tagged-text';
 
-/** A record that can be named in a post. */
+/** A record that the user can mention in a post. */
 export interface Match extends TaggedRecord {
-  /** A colleague who may not see what the post is about. */
+  /** A colleague without access to the record that the post is about. */
   hasNoAccess: boolean;
 }
 
 const LIMIT = 8;
 const NAME_FIELDS = ['name', 'first_name', 'last_name'];
 
-/** Colleagues whose names fit what was typed after "@", or records of any module after "#". */
+/** Finds colleagues by the name typed after "@", or records of any module after "#". */
 export async function findRecords(
   { trigger, term }: SearchTerm,
   subject: { module?: string; id?: string },
@@ -54,7 +54,7 @@ export function buildUserFilter(term: string): FilterClause {
   return { $and: [buildFilterDef('status', '$not_equals', 'Inactive'), { $or: names }] };
 }
 
-/** Asks the server also when some records are kept on the device: those are only a part. */
+/** Always asks the server, because the device only has some of the records. */
 function load(collection: BeanCollection, options: FetchOptions<BeanCollection>): Promise<BeanCollection> {
   collection.offlineReadDisabled = true;
   return new Promise((resolve, reject) => {

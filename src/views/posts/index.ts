@@ -6,7 +6,7 @@ import { TaggableView } from './taggable-view';
 export { showComment, writeComment, writePost } from './write-post';
 export { CommentsListView };
 
-/** What users write to each other: the screen to write on, and the comments on a post. */
+/** Posts between users: the screen for writing them, and the comments on a post. */
 const posts: Area = {
   views: [
     { baseType: 'taggable', cmp: TaggableView },

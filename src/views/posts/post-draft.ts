@@ -5,16 +5,16 @@ import { Drafts } from '../edit/drafts';
 import { TaggedText } from './tagged-text';
 
 /**
- * A post or comment that the server doesn't have yet. It outlives its screen: whoever writes in the same place again goes
- * on with it, unless it was saved or given up.
+ * A post or comment that the server doesn't have yet. It outlives its screen: when the user writes in the same place
+ * again, they continue with it, unless it was saved or discarded.
  */
 export class PostDraft {
-  /** Several at a place when the user has begun another one before the server has refused the first. */
+  /** A place can have several drafts: the user may start another one before the server rejects the first. */
   static readonly #drafts = new Drafts<Set<PostDraft>>();
   text = new TaggedText();
-  /** The id that the post has on the server, however often it is sent. */
+  /** The id of the post on the server. It stays the same when the post is sent again. */
   readonly newId = generateUUID();
-  /** It is being saved after its screen has closed. */
+  /** The draft is being saved after its screen has closed. */
   isOnItsWay = false;
   readonly #samePlace: Set<PostDraft>;
 
@@ -23,7 +23,7 @@ export class PostDraft {
     samePlace.add(this);
   }
 
-  /** The draft of what the user writes there. */
+  /** Returns the draft for the place of this post. */
   static find(post: TarvoBean): PostDraft {
     const userId = app.user.get('id');
     const place = [post.module, post.id, post.link?.bean.id, post.get('parent_id')].join(' ');
@@ -36,7 +36,7 @@ export class PostDraft {
     return !this.text.text.trim();
   }
 
-  /** It was saved or given up. */
+  /** Called when the draft is saved or discarded. */
   end(): void {
     this.text = new TaggedText();
     this.#samePlace.delete(this);

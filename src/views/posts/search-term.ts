@@ -1,6 +1,6 @@
-/** What the user has typed after "@" to mention a colleague, or after "#" to refer to a record. */
+/** The text after "@", which mentions a colleague, or after "#", which refers to a record. */
 export interface SearchTerm {
-  /** Place of the trigger in the text. */
+  /** Position of "@" or "#" in the text. */
   offset: number;
   trigger: string;
   term: string;
@@ -8,10 +8,10 @@ export interface SearchTerm {
 
 const TRIGGERS = '@#';
 const MIN_LENGTH = 2;
-/** So many letters are no name any more. */
+/** A longer text can't be a name. */
 const MAX_LENGTH = 30;
 
-/** The term that ends at the caret, if there is one. It can hold blanks, but no line break. */
+/** Returns the search term that ends at the caret, if there is one. It can contain spaces, but no line break. */
 export function findSearchTerm(text: string, caret: number): SearchTerm | undefined {
   let letters = 0;
   for (let offset = caret - 1; offset >= 0 && letters < MAX_LENGTH; offset--) {

@@ -20,7 +20,7 @@ const users = ['Ann & Co', 'Anouk'].map((last_name, index) => ({
   has_access: index === 0,
 }));
 
-test('a post names those who may see it, and stays open until it is saved', async () => {
+test('a post mentions colleagues with access, and stays open until it is saved', async () => {
   const save = vi.fn().mockRejectedValueOnce(new Error('no network')).mockResolvedValue(undefined);
   writePost(app.data.createBean('Activities', { parent_type: 'Accounts' }), save);
   await userEvent.keyboard('Hi @an');
@@ -39,7 +39,7 @@ test('a post names those who may see it, and stays open until it is saved', asyn
   });
 });
 
-test('a post stays while it is saved, and goes only when the user says so', async () => {
+test('a post stays open while it is saved, and is discarded only when the user says so', async () => {
   let fail = (_error: Error) => {};
   const saving = new Promise<void>((_resolve, reject) => {
     fail = reject;

@@ -23,13 +23,13 @@ export interface TaggableOptions extends TarvoViewOptions {
   data?: ScreenData & { draft?: PostDraft };
 }
 
-/** The user has stopped typing a name. */
+/** Milliseconds after the last key before the search for a name starts. */
 const SEARCH_DELAY = 600;
 
 /**
- * Writes a post or a comment. "@" finds colleagues to mention, "#" records to refer to. Save gives the text to the
- * record of the context as `value` and `tags`, and has the record say "save"; whoever opened the screen does the rest.
- * A record with a `post` only shows that.
+ * The screen for writing a post or a comment. "@" finds colleagues to mention, "#" finds records to refer to. Save
+ * sets the text as `value` and `tags` on the context's record, and triggers "save" on it; the code that opened the
+ * screen does the rest. If the record has a `post`, the screen only shows that.
  */
 export class TaggableView extends StaticView {
   declare options: TaggableOptions;
@@ -41,7 +41,7 @@ export class TaggableView extends StaticView {
   readonly #search = new LatestLoad();
   readonly #searchSoon = debounce((term: SearchTerm) => this.#findMatches(term), SEARCH_DELAY);
   #term?: SearchTerm;
-  /** What the list was filled for. */
+  /** The search term whose results the list shows. */
   #answered?: SearchTerm;
   #matches: Match[] = [];
 
@@ -60,7 +60,7 @@ export class TaggableView extends StaticView {
     toggleKeyboardOverlayFix({ isEnabled: true, inputSelector: '.taggable__input' });
   }
 
-  /** A comment that is only shown. */
+  /** A comment to show without editing. */
   get post(): unknown {
     return this.model?.get('post');
   }
@@ -73,7 +73,7 @@ export class TaggableView extends StaticView {
     return this.el.querySelector('.taggable__input');
   }
 
-  /** What the post is about: a comment belongs to a post, which tells its record. */
+  /** The record that the post is about. A comment gets it from its post. */
   get #subject(): { module?: string; id?: string } {
     const { model } = this;
     const owner = model?.link?.bean;
@@ -112,7 +112,7 @@ export class TaggableView extends StaticView {
     if (!this.#term) this.#closeList();
   }
 
-  /** Shows the text as it is by now, with the caret in its place. */
+  /** Updates the input with the current text, and restores the caret. */
   #write(caret: number): void {
     const input = this.#input;
     if (!input) return;
@@ -120,7 +120,7 @@ export class TaggableView extends StaticView {
     input.setSelectionRange(caret, caret);
   }
 
-  /** The same text lies behind the input, where names can have a colour. */
+  /** Renders the same text behind the input, with colored names. */
   #drawHighlights(): void {
     const nodes = this.#text.pieces.map(({ text, record }) => {
       if (!record) return text;
@@ -129,13 +129,13 @@ export class TaggableView extends StaticView {
       mark.textContent = text;
       return mark;
     });
-    // The last line is seen only when something follows its end.
+    // The browser only shows an empty last line if something follows it.
     this.el.querySelector('.taggable__highlights')?.replaceChildren(...nodes, '\n');
   }
 
   // Finding names
 
-  /** More letters can't help where the first ones have found nothing. */
+  /** If the first letters have no results, more letters won't have any either. */
   #isAnswered({ offset, trigger, term }: SearchTerm): boolean {
     const last = this.#answered;
     if (last?.offset !== offset || last.trigger !== trigger) return false;
@@ -144,7 +144,7 @@ export class TaggableView extends StaticView {
 
   async #findMatches(term: SearchTerm): Promise<void> {
     if (this.disposed || !isOnline()) return;
-    // Who finds nobody writes on.
+    // If there are no results, the user just continues writing.
     const matches = await this.#search.run(() => findRecords(term, this.#subject)).catch(() => undefined);
     if (!matches || this.disposed) return;
     this.#answered = term;
@@ -156,7 +156,7 @@ export class TaggableView extends StaticView {
     const hits = new RegExp(`(${escapeRegExp(term.trim())})`, 'i');
     const matches = this.#matches.map((match) => ({
       ...match,
-      // Every second part is what was typed.
+      // Every second part matches the typed text.
       parts: match.name.split(hits).map((text, index) => ({ text, isHit: index % 2 === 1 })),
     }));
     this.$('.taggable__matches').html(app.template.render('taggable-matches', { matches }));
@@ -210,7 +210,7 @@ export class TaggableView extends StaticView {
     this.#leaveGuard.answer(question);
   }
 
-  /** While the text is being saved, the screen stays. */
+  /** Keeps the screen open while the text is being saved. */
   setBusy(isBusy: boolean): void {
     this.#leaveGuard.setBusy(isBusy);
   }

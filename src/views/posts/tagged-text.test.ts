@@ -15,7 +15,7 @@ test.each([
   expect(findSearchTerm(text, text.length)).toEqual(term);
 });
 
-test('a colleague is found by both names, in either order', () => {
+test('finds a colleague by first and last name, in either order', () => {
   expect(JSON.stringify(buildUserFilter('Lopes, T'))).toContain(
     '{"$and":[{"first_name":{"$starts":"T"}},{"last_name":{"$starts":"Lopes"}}]}',
   );
@@ -23,7 +23,7 @@ test('a colleague is found by both names, in either order', () => {
 
 const ann = { module: 'Users', id: 'u1', name: 'Ann & Co' };
 
-/** "Hi Ann & Co", of which the name was chosen. */
+/** "Hi Ann & Co", with the name inserted from the results. */
 function greet(): TaggedText {
   const text = new TaggedText();
   text.edit('Hi @an');
@@ -42,7 +42,7 @@ test('a name moves with the text, and is saved with its record', () => {
   expect(text.toPost()).toEqual({ value: `Oh, Hi ${MARK}! ${MARK}`, tags: [ann] });
 });
 
-test('a changed name is plain text, and without its last letter goes as a whole', () => {
+test('an edited name becomes plain text; deleting its last letter removes it completely', () => {
   const changed = greet();
   changed.edit('Hi Anna & Co');
   expect(changed.toPost()).toEqual({ value: 'Hi Anna & Co', tags: [] });

@@ -3,40 +3,40 @@ import { stripLastEmptyStrings } from '../../app/utils/plain-text';
 import { escapeHtml } from '../../framework/utils';
 import type { SearchTerm } from './search-term';
 
-/** A record that the text names. */
+/** A record that the text mentions. */
 export interface TaggedRecord {
   module: string;
   id: string;
   name: string;
 }
 
-/** Where a name stands. */
+/** The position of a name. */
 interface Tag {
   offset: number;
   record: TaggedRecord;
 }
 
-/** A piece of the text: a name, or what lies between two names. */
+/** A piece of the text: a name, or the text between two names. */
 interface Piece {
   text: string;
   record?: TaggedRecord;
 }
 
-/** A post as the server keeps it. */
+/** A post in the server's format. */
 export interface Post {
-  /** Every name stands there as "@[Accounts:42:Harbour Bakery]". */
+  /** Names have the form "@[Accounts:42:Harbour Bakery]". */
   value: string;
   tags: TaggedRecord[];
 }
 
-/** The text of a post while it is written. It knows which names in it stand for records. */
+/** The text of a post while the user writes it. Tracks which names in it represent records. */
 export class TaggedText {
   text = '';
   #tags: Tag[] = [];
 
   /**
-   * Takes the text as the user has changed it. A name that was changed is plain text from then on. One that has lost
-   * its last letter goes as a whole: then this gives the place of the caret.
+   * Updates the text after the user has edited it. An edited name becomes plain text. When its last letter is
+   * deleted, the whole name is removed, and the new position of the caret is returned.
    */
   edit(text: string): number | undefined {
     const growth = text.length - this.text.length;
@@ -50,7 +50,7 @@ export class TaggedText {
     return cut?.offset;
   }
 
-  /** Puts the name of a record in the place of what was typed to find it. */
+  /** Replaces the search term with the name of a record. */
   insert({ offset, trigger, term }: SearchTerm, record: TaggedRecord): void {
     const typed = trigger + term;
     const { text } = this;
@@ -61,7 +61,7 @@ export class TaggedText {
     this.#tags = [...this.#tags, { offset, record }].sort((a, b) => a.offset - b.offset);
   }
 
-  /** Keeps the names that still stand there, also when they have moved. */
+  /** Keeps the names that are still in the text, and updates their positions. */
   #take(text: string, growth: number): void {
     this.text = text;
     this.#tags = this.#tags.flatMap(({ offset, record }) => {

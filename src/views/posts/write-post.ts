@@ -10,8 +10,8 @@ const OVERLAY = 'post:save';
 type Save = (post: TarvoBean) => Promise<unknown>;
 
 /**
- * Lets the user write the text of a new post or comment over the whole screen. It stays open until `save` succeeds, or
- * the user leaves it; an empty text is not saved.
+ * Lets the user write a new post or comment on a full screen. It stays open until `save` succeeds or the user leaves.
+ * An empty text isn't saved.
  */
 export function writePost(post: TarvoBean, save: Save): void {
   const draft = PostDraft.find(post);
@@ -27,7 +27,7 @@ export function writePost(post: TarvoBean, save: Save): void {
       try {
         await save(post);
       } catch {
-        // The request itself says what went wrong.
+        // The request itself reports the error.
         return;
       } finally {
         app.overlayManager.hide(OVERLAY);
@@ -35,7 +35,7 @@ export function writePost(post: TarvoBean, save: Save): void {
       }
       draft.end();
     }
-    // The session may have ended meanwhile, and the screen with it.
+    // The session may have ended in the meantime, and closed the screen.
     if (!screen.disposed) app.controller.goBack();
   });
 }
@@ -43,11 +43,11 @@ export function writePost(post: TarvoBean, save: Save): void {
 export interface CommentOptions {
   /** Shows the comment, and saves it. */
   save: Save;
-  /** Says that an empty comment isn't taken. */
+  /** Tells the user that a comment can't be empty. */
   refuseEmpty(): void;
 }
 
-/** Lets the user write a comment. The screen closes at once, and comes back with the text when that can't be saved. */
+/** Lets the user write a comment. The screen closes immediately, and opens again with the text if saving fails. */
 export function writeComment(
   comment: TarvoBean,
   options: CommentOptions,
@@ -71,14 +71,14 @@ export function writeComment(
       await options.save(comment);
       draft.end();
     } catch {
-      // The request itself says what went wrong.
+      // The request itself reports the error.
       draft.isOnItsWay = false;
       if (app.api.isAuthenticated()) writeComment(comment, options, draft);
     }
   });
 }
 
-/** Shows a comment whole. */
+/** Shows the full text of a comment. */
 export function showComment(comment: TarvoBean): void {
   openScreen(comment, { title: app.lang.get('LBL_COMMENT_VIEW'), save: false, cancel: true });
 }

@@ -25,7 +25,7 @@ import {
   runAction,
 } from './process-case';
 
-/** A business process that waits for the user: the record that it is about, and what can be decided. */
+/** A business process that waits for the user: its record, and the available decisions. */
 export class CaseDetailView extends ContainerView {
   declare model: TarvoBean;
   override className = 'process-screen';
@@ -48,10 +48,10 @@ export class CaseDetailView extends ContainerView {
 
   // The record and the panel
 
-  /** The screen of the record knows its own. */
+  /** The screen of the record sets its own data view. */
   override setChildDataView(): void {}
 
-  /** There is nothing to show before the server has told which record the process is about. */
+  /** Empty until the server has sent the record of the process. */
   override getViewDefs(): ViewDefinition[] {
     if (!this.#case || !this.#record) return [];
     const { module, recordId: modelId } = this.#case;
@@ -80,7 +80,7 @@ export class CaseDetailView extends ContainerView {
 
   // Loading
 
-  /** Reads what the process waits for. When that isn't the user, there is nothing to do here. */
+  /** Loads what the process is waiting for. Leaves the screen if it isn't waiting for the user. */
   override async loadData(options: LoadOptions = {}): Promise<unknown> {
     const { backgroundSync } = options;
     const { modelId = '', flowId } = this.context.attributes;
@@ -88,7 +88,7 @@ export class CaseDetailView extends ContainerView {
     try {
       await this.model.fetchAsync({ view: 'detail', backgroundSync, endpoint });
     } catch (error) {
-      // What is on show can stay, and somebody who has left wants nothing any more.
+      // Keep content that is already visible, and ignore the error if the user has left.
       if (error instanceof HttpError && !this.#case && !this.disposed) app.controller.goUp();
       return undefined;
     }
@@ -128,7 +128,7 @@ export class CaseDetailView extends ContainerView {
     return record;
   }
 
-  /** Whoever goes elsewhere gives up the request: its answer must not lead to yet another screen. */
+  /** Aborts the request when the user leaves the screen. A late response must not open yet another screen. */
   override abortActiveRequests(): boolean {
     this.model.abortFetchRequest();
     return super.abortActiveRequests();
@@ -136,13 +136,16 @@ export class CaseDetailView extends ContainerView {
 
   // Actions
 
-  /** Nobody leaves before it is known how an action has ended: that decides where to go. */
+  /** Keeps the user on the screen while an action runs, because its result determines the next screen. */
   override onBeforeLeave(question: LeaveQuestion): void {
     if (this.#isRunning) question.callback({ cancel: true });
     else super.onBeforeLeave(question);
   }
 
-  /** Asks the user, and does it. What the step needs must be in the record before the process can go on. */
+  /**
+   * Runs an action after the user confirms. The record must have all values that the step needs before the process
+   * can continue.
+   */
   async runAction(action: ProcessAction): Promise<void> {
     const processCase = this.#case;
     if (!processCase || this.#isRunning) return;
@@ -153,7 +156,7 @@ export class CaseDetailView extends ContainerView {
     goOn?.();
   }
 
-  /** Gives what comes next, if anything. */
+  /** Returns the next step, if there is one. */
   async #run(processCase: ProcessCase, action: ProcessAction): Promise<(() => unknown) | undefined> {
     if (action.name !== 'Claim' && !(await this.#isRecordComplete())) {
       return (await askToEdit(processCase, action)) ? () => this.openEditScreen() : undefined;
@@ -163,7 +166,8 @@ export class CaseDetailView extends ContainerView {
       await runAction(processCase, action);
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
-      // The user has heard of it. Where the server refuses, the process can have gone on without this screen.
+      // The error has already been reported. If the server refuses, the process may have continued elsewhere, so
+      // reload it.
       return error.status ? () => this.loadData({ backgroundSync: true }) : undefined;
     }
     return () => this.#goOn(processCase, action);
@@ -190,7 +194,7 @@ export class CaseDetailView extends ContainerView {
     });
   }
 
-  /** The fields of the record's form, of which the step can need more than the module does. */
+  /** The fields of the record's form. The step can require more of them than the module does. */
   #getFieldsToCheck(): Record<string, FieldDefinition> {
     const { module = '', required = [] } = this.#case ?? {};
     const fields = Object.entries(app.metadata.getViewFields({ module, view: 'edit' }));
@@ -202,7 +206,7 @@ export class CaseDetailView extends ContainerView {
     return Object.fromEntries(checked);
   }
 
-  /** Has the user change the record within the process. */
+  /** Opens the form for the record within the process. */
   async openEditScreen(data?: Record<string, unknown>): Promise<void> {
     const processCase = this.#case;
     if (!processCase || !hasConnection()) return;
@@ -226,7 +230,7 @@ function describeCase({ process, activity, dueDate, isOverdue, actions }: Proces
   };
 }
 
-/** The server tells a point in time, or has written it as the user does. */
+/** Formats a time. The server sends either a timestamp or a text in the user's format. */
 function formatTime(text: string): string {
   return /^\d{4}-\d\d-\d\dT/.test(text) ? app.date(text).formatUser() : text;
 }
@@ -236,7 +240,7 @@ function askToEdit({ module }: ProcessCase, { label: actionLabel }: ProcessActio
   return app.dialogs.showConfirm(app.lang.get('ERR_PA_RECORD_INVALID', INBOX, { moduleName, actionLabel }));
 }
 
-/** Says why there is nothing to decide any more, or not yet. */
+/** Tells the user why there is nothing to decide, and leaves the screen. */
 function leave({ status }: ProcessCase): void {
   const label = status === 'CLOSED' ? 'LBL_PA_PROCESS_CLOSED' : 'LBL_PA_PROCESS_UNAVAILABLE';
   const messages = app.lang.get(label, INBOX);

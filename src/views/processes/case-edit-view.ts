@@ -18,11 +18,11 @@ import {
 } from './process-case';
 
 interface CaseEditOptions extends ContainerViewOptions {
-  /** What the screen of the process says that opens this one. */
+  /** Passed by the screen of the process, which opens this one. */
   data?: ContainerViewOptions['data'] & { case?: ProcessCase };
 }
 
-/** The form of the record that a process is about. It is saved by what the user decides on the process. */
+/** The form for the record of a process. It is saved with the user's decision on the process. */
 export class CaseEditView extends ContainerView {
   declare options: CaseEditOptions;
   declare model: TarvoBean;
@@ -43,7 +43,7 @@ export class CaseEditView extends ContainerView {
     super.initialize(options);
   }
 
-  /** The form knows its own. */
+  /** The form sets its own data view. */
   override setChildDataView(): void {}
 
   override getViewDefs({ data }: CaseEditOptions): ViewDefinition[] {
@@ -51,7 +51,7 @@ export class CaseEditView extends ContainerView {
     if (!processCase) return [];
     const { module, recordId: modelId } = processCase;
     const model = createCaseRecord(processCase);
-    // The process needs it.
+    // The process needs the record, so it can't be deleted.
     model.hasDeleteAccess = () => false;
     // From now on the header follows the record.
     this.listenToOnce(model, 'sync', () => this.context.set({ recordModel: model }));
@@ -67,7 +67,10 @@ export class CaseEditView extends ContainerView {
     ];
   }
 
-  /** The process tells what can be done with the record: who comes by the address alone is led there first. */
+  /**
+   * The process determines what the user can do with the record. When this screen is opened by its address, open the
+   * process first.
+   */
   override onAfterShow(): void {
     super.onAfterShow();
     if (this.#case) return;
@@ -90,7 +93,7 @@ export class CaseEditView extends ContainerView {
     });
   }
 
-  /** Saves what belongs to the record; its own values go to the server with the decision. */
+  /** Saves the record's related data. The record's own values are sent with the decision. */
   async #run(action: ProcessAction): Promise<void> {
     const processCase = this.#case;
     const form = getEditForm(this.viewRefs.edit);
@@ -112,7 +115,7 @@ export class CaseEditView extends ContainerView {
   }
 }
 
-/** A field as the process wants it. Only what it needs can be changed although it is to stay as it is. */
+/** Applies the rules of the process to a field. A read-only field can only be edited if the process requires it. */
 export function applyRules(field: ViewField, processCase: ProcessCase): ViewField {
   const { name = '', fields } = field;
   const { required, readonly, reclaim } = processCase;

@@ -6,10 +6,10 @@ import { formatNameModel } from '../../framework/utils/names';
 import { baseProvider } from '../list/item-data/base-provider';
 import type { ProviderDefinition } from '../list/item-data/list-item-data-provider';
 
-/** Days from now, either way, for which a time is told as "in 5 hours". */
+/** Due dates within this many days, past or future, are shown relative to now: "in 5 hours". */
 const NEAR = 2;
 
-/** What an item says of a task besides its name. */
+/** The fields that an item shows in addition to its name. */
 export const INBOX_FIELDS = [
   'name',
   'full_name',
@@ -20,12 +20,12 @@ export const INBOX_FIELDS = [
   'id2',
 ];
 
-/** A process is opened at the step that waits, which has an address of its own. */
+/** Each waiting step of a process has its own address. */
 export function buildProcessRoute({ model }: { model: TarvoBean }): string {
   return app.router.buildRoute(model.module, String(model.get('id2')), String(model.id));
 }
 
-/** Shows a task of a business process: the record that it is about, the process, and when it is due. */
+/** Shows a task of a business process: its record, the process, and the due date. */
 export const inboxItemProvider: ProviderDefinition & { name: string } = {
   name: 'dashlet-inbox-list-item',
   prepareItemData(record, view) {

@@ -15,7 +15,7 @@ const waiting = {
   flow: { cas_flow_status: 'form', cas_id: 7, cas_index: 2, cas_korvel_module: 'Quotes' },
 };
 
-test('offers what the app can do, in the order of the server, while the process waits', () => {
+test("offers the actions that the app supports, in the server's order, while the process waits", () => {
   const { actions, status } = readCase(waiting);
   expect([status, ...actions.map(({ name, label }) => `${name}: ${label}`)]).toEqual([
     'FORM',
@@ -25,7 +25,7 @@ test('offers what the app can do, in the order of the server, while the process 
   expect(readCase(undefined)).toMatchObject({ status: '', actions: [], required: [] });
 });
 
-test('values of the record leave alone what the server goes by, and only routing goes on', () => {
+test("values of the record can't override the server's keys, and only routing continues the process", () => {
   const processCase = readCase(waiting);
   const [reject, route] = processCase.actions.map((action) =>
     describeAction(processCase, action, {

@@ -7,43 +7,43 @@ import type { Endpoint } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 
-/** The module of everything that processes want from the user. */
+/** The module of all tasks that processes have for the user. */
 export const INBOX = 'zulo_Inbox';
 
-/** A business process that waits for the user, as the server tells of it. */
+/** A business process that waits for the user, based on the server's response. */
 export interface ProcessCase {
   flowId: string;
   inboxId: string;
   process: string;
-  /** The step that the process has come to. */
+  /** The current step of the process. */
   activity: string;
   /** "FORM" when the step waits for the user. */
   status: string;
-  /** When the step is due, where it has a time. */
+  /** When the step is due, if it has a deadline. */
   dueDate?: string;
   isOverdue: boolean;
-  /** The record that the process is about. */
+  /** The record of the process. */
   module: string;
   recordId: string;
-  /** Fields of the record that the step needs ... */
+  /** Fields that the step requires ... */
   required: string[];
-  /** ... and those that it leaves as they are. */
+  /** ... and fields that it doesn't allow to change. */
   readonly: string[];
-  /** Somebody has to take the step first: until then the record stays as it is. */
+  /** A user has to claim the step first. Until then the record is read-only. */
   reclaim: boolean;
   actions: ProcessAction[];
-  /** What the server wants to hear again with an action. */
+  /** Values that the server expects back with an action. */
   engineKeys: Attributes;
 }
 
-/** What the user can decide. */
+/** A decision that the user can make. */
 export interface ProcessAction {
   name: 'Approve' | 'Reject' | 'Route' | 'Claim';
   label: string;
-  /** Labels of the question before, and of what is said after. */
+  /** Labels of the confirmation dialog, and of the message afterwards. */
   confirm: string;
   success: string;
-  /** Stands out among the others. */
+  /** The button is highlighted. */
   isPrimary: boolean;
 }
 
@@ -75,7 +75,7 @@ const ACTIONS: Record<string, Omit<ProcessAction, 'label'>> = {
   },
 };
 
-/** Reads the server's answer. Buttons that the app doesn't know are left out. */
+/** Reads the server's response. Skips buttons that the app doesn't know. */
 export function readCase(answer: unknown): ProcessCase {
   const { flowId, inboxId, taskContinue, required, readonly, reclaim, buttons, ...rest } = membersOf(answer);
   const { process, activity, time } = membersOf(rest.title);
@@ -119,7 +119,7 @@ const toText = (value: unknown) => String(value ?? '');
 
 const toNames = (value: unknown) => (Array.isArray(value) ? value.map(toText) : []);
 
-/** What the server is told of an action. Values of the record can't replace what it goes by. */
+/** Builds the request for an action. Values of the record can't override the server's keys. */
 export function describeAction(
   { engineKeys }: ProcessCase,
   { name }: ProcessAction,
@@ -130,15 +130,15 @@ export function describeAction(
   return { ...values, ...keys, frm_action: name, ...(goesOn ? { taskContinue: true } : {}) };
 }
 
-/** Processes are on the server alone. */
+/** Processes exist only on the server. */
 export const hasConnection = (): boolean => checkConnection('process-action');
 
-/** Asks whether the user means it. */
+/** Asks the user to confirm an action. */
 export async function confirmAction({ confirm, label }: ProcessAction): Promise<boolean> {
   return hasConnection() && app.dialogs.showConfirm(app.lang.get(confirm, INBOX), { action: label });
 }
 
-/** Tells the server what the user has decided, with the values that the record is to get. */
+/** Sends the user's decision to the server, with the new values of the record. */
 export async function runAction(
   processCase: ProcessCase,
   action: ProcessAction,
@@ -154,7 +154,7 @@ export async function runAction(
         app.api.call('update', url, body, callbacks, apiOptions),
     });
   } catch (error) {
-    // The process can have gone on all the same. Its screen asks when it is shown next.
+    // The process may have continued anyway. Its screen reloads when it is next shown.
     app.controller.layoutManager.invalidateLayouts({ detail: [{ module: INBOX }] });
     throw error;
   }
@@ -164,14 +164,14 @@ export function getSuccessText({ success }: ProcessAction): string {
   return app.lang.get(success, INBOX);
 }
 
-/** The record that a process is about. The server gives it to whoever has the task. */
+/** Creates the record of a process. The server sends it to the user who has the task. */
 export function createCaseRecord({ module, recordId }: ProcessCase): TarvoBean {
   return app.data
     .createBean(module, { id: recordId })
     .setOption({ endpoint: readFrom('caseRecord', module, recordId) });
 }
 
-/** Has a record load from an address of the inbox. */
+/** Returns an endpoint that loads a record from an address of the inbox. */
 export function readFrom(...path: string[]): Endpoint {
   const action = path.map(encodeURIComponent).join('/');
   return (_method, _record, { params, apiOptions }, callbacks) => {

@@ -62,13 +62,13 @@ test.each([
   expect(getRoute()).toBe('#Contacts');
 });
 
-test('the form of a process that is opened by its address leads to the process', async () => {
+test('opening the form by its address opens the process first', async () => {
   app.controller.navigate('zulo_Inbox/i1/f1/edit');
   await network.answer('zulo_Inbox/case/i1/f1', { case: CASE });
   expect(getRoute()).toBe('#zulo_Inbox/i1/f1');
 });
 
-test('whoever takes a process over sees what is to be decided then', async () => {
+test('claiming a process shows its decisions', async () => {
   await open({ buttons: [{ event: 'case:claim', label: 'Claim' }] });
   await network.answer('caseRecord/Contacts/c1', CONTACT);
   press('Claim');
@@ -77,7 +77,7 @@ test('whoever takes a process over sees what is to be decided then', async () =>
   expect(find('.popup-action-panel__button')?.textContent).toBe('Approve');
 });
 
-test('what a process needs of its record is entered, and sent with the decision until the server takes it', async () => {
+test('asks for the values that the process requires, and keeps them until the server accepts the decision', async () => {
   await open();
   await network.answer('caseRecord/Contacts/c1', CONTACT);
   expect(find('.popup-action-panel__text--error')?.textContent).toBe('Overdue yesterday');
@@ -89,7 +89,7 @@ test('what a process needs of its record is entered, and sent with the decision 
   expect(find('.field__error-message')?.textContent).toBe('This field is required.');
 
   type('description', 'Bakes');
-  // The sign-in runs out.
+  // The session expires.
   app.controller.clean({ disposeAll: true });
   app.navigation.manager.refresh();
   await network.answer('caseRecord/Contacts/c1', CONTACT);

@@ -6,7 +6,7 @@ import { enterArea } from '../../ui/areas/area-loader';
 import { getEditForm } from '../edit/edit-view';
 import purchasedItemForm from '.';
 
-test('the end of a service follows what is entered, and can be entered itself', async () => {
+test('calculates the end of a service from the entered values, but the user can also enter it', async () => {
   const network = startScreens();
   enterArea(purchasedItemForm);
   app.controller.navigate('PurchasedLineItems/p1/edit');
@@ -32,7 +32,7 @@ test('the end of a service follows what is entered, and can be entered itself', 
   expect(getEnd()).toBe('2026-06-15');
 });
 
-test('what is entered stays when the product comes, and a save waits for the rest', async () => {
+test('keeps entered values when the product arrives, and a save waits for the rest', async () => {
   const network = startScreens();
   enterArea(purchasedItemForm);
   app.controller.navigate('Purchases/p1/link/purchasedlineitems/create');

@@ -8,11 +8,11 @@ import { membersOf } from '../../framework/utils/members';
 import { EditView } from '../edit/edit-view';
 import { getDuration, getPeriod, takeProduct } from './service-period';
 
-/** When a service ends follows from these. A product has only the day on which it was bought. */
+/** The end of a service depends on these fields. A product without a service only has its purchase date. */
 const SERVICE_TERMS = ['service_start_date', 'service_duration_value', 'service_duration_unit'];
 const PRODUCT_TERMS = ['date_closed'];
 
-/** The form for something that was bought: it knows what the product is, and how long a service runs. */
+/** The form for a purchased item. Fills in the values of its product, and calculates how long a service runs. */
 export class PurchasedLineItemsEditView extends EditView {
   override className = 'view__edit pli-edit';
 
@@ -24,7 +24,7 @@ export class PurchasedLineItemsEditView extends EditView {
     this.listenTo(this.model, 'change:purchase_name', this.handlePurchaseChange);
   }
 
-  /** What belongs to a purchase is of the same product. */
+  /** Items of a purchase have the same product. */
   override _populateParentInfo(parent: Attributes, module: string, link: string): void {
     super._populateParentInfo(parent, module, link);
     if (module !== 'Purchases' || !this.model) return;
@@ -35,14 +35,14 @@ export class PurchasedLineItemsEditView extends EditView {
     this.handlePurchaseChange(this.model);
   }
 
-  /** What was read is as the server wants it. */
+  /** Recalculates only after changes by the user. Values from the server are already correct. */
   handleServiceChange(item: TarvoBean): void {
     if (item.inSync) return;
     item.set(getDuration(item.attributes));
     item.set(getPeriod(item.attributes));
   }
 
-  /** The end that the user has entered stays, until its terms change again. */
+  /** Keeps an end date that the user entered until the other terms change again. */
   #onTermsChange(item: TarvoBean, { isDraft }: SetOptions = {}): void {
     if (item.inSync || isDraft || item.hasChanged('service_end_date')) return;
     const terms = item.get('service') ? SERVICE_TERMS : PRODUCT_TERMS;
@@ -57,8 +57,8 @@ export class PurchasedLineItemsEditView extends EditView {
   }
 
   /**
-   * Copies values of the product, and has a save wait for them. What the user has entered meanwhile stays. Without the
-   * product they enter all, and have heard why.
+   * Copies values from the product, and makes a save wait for them. Keeps what the user has entered in the meantime.
+   * If the product can't be loaded, the error is reported, and the user enters all values.
    */
   setProductAutoPopulateFields(id: string, names: string[]): void {
     const { model } = this;

@@ -36,7 +36,7 @@ test('a service runs for years, unless another unit was chosen', () => {
   ]);
 });
 
-test('an item takes over what its product says, but keeps a name that it has', () => {
+test('an item takes the values of its product, but keeps an existing name', () => {
   const item = app.data.createBean('PurchasedLineItems', { name: 'Big oven', date_closed: '2024-05-05' });
   takeProduct(item, { name: 'Oven', discount_price: 90, cost: 1 }, ['name', 'discount_price']);
   expect(item.attributes).toMatchObject({

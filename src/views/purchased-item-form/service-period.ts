@@ -3,18 +3,18 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { toDecimal } from '../../framework/utils/decimals';
 
-/** What a service that is bought runs for by default, and what stands there for a product. */
+/** The default duration of a purchased service, and the fixed value for a product. */
 export function getDuration({ service, service_duration_unit: unit }: Attributes): Attributes {
   if (!service) return { service_duration_unit: 'day', service_duration_value: 1 };
   return unit ? {} : { service_duration_unit: 'year' };
 }
 
-/** A service ends a day before the next one would begin. A product has only the day on which it was bought. */
+/** A service ends one day before the next one would start. A product only has its purchase date. */
 export function getPeriod(item: Attributes): Attributes {
   const { date_closed: closed, service_start_date: start } = item;
   if (!item.service) return { service_start_date: closed, service_end_date: closed };
   const { service_duration_value: value, service_duration_unit: unit, add_on_to_id: addOnTo } = item;
-  // The number that somebody has typed is a text.
+  // A number that the user typed is a string.
   const length = toDecimal(value)?.toNumber();
   if (addOnTo || !start || !unit || length === undefined) return {};
   const end = app.date(String(start)).add(length, toUnit(unit)).subtract(1, 'day');
@@ -25,7 +25,7 @@ function toUnit(unit: unknown): 'day' | 'week' | 'month' | 'year' {
   return (['week', 'month', 'year'] as const).find((each) => each === unit) ?? 'day';
 }
 
-/** Fills in what a product says of itself. A name that the user has given stays. */
+/** Fills in the values of a product. Keeps a name that the user has entered. */
 export function takeProduct(item: TarvoBean, product: Attributes, names: string[]): void {
   const taken = names.filter((name) => name in product && !(name === 'name' && item.get('name')));
   item.set(Object.fromEntries(taken.map((name) => [name, product[name]])));

@@ -33,7 +33,7 @@ test.each<[what: string, source: Attributes, product: Attributes]>([
   for (const name of ['id', 'quote_id', 'date_entered']) expect(values).not.toHaveProperty(name);
 });
 
-test('what was entered in a new quote is there once when the same quote is begun again', () => {
+test('restores the data of a new quote once when the user starts the same quote again', () => {
   const begin = () => {
     const lineItems = new QuoteLineItems(app.data.createBean('Quotes'), new SaveProgress({ syncAlert() {} }));
     lineItems.addItem(lineItems.ensureDefaultGroup(), 'products').set('name', 'Oven');

@@ -10,7 +10,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { deepCopy } from '../../framework/utils';
 import type { QuoteLineItems } from './quote-line-items';
 
-/** Fields of a quote, with those of the revenue line item that they are filled from. */
+/** Fields of a quote, mapped to the fields of the revenue line item that fill them. */
 const QUOTE_FIELDS = {
   name: 'name',
   opportunity_id: 'opportunity_id',
@@ -25,7 +25,7 @@ const ADDRESS_FIELDS = ['billing_address', 'shipping_address'].flatMap((address)
   ['city', 'country', 'postalcode', 'state', 'street'].map((part) => `${address}_${part}`),
 );
 
-/** The line items of a copied quote belong to the copy, and are called after their products. */
+/** Links the line items of a copied quote to the copy, and names them after their products. */
 export function alignCopiedItems(lineItems: QuoteLineItems): void {
   const records = lineItems.groups.flatMap((group) => [group, ...lineItems.getItems(group)]);
   for (const record of records) record.set({ quote_id: undefined, bundle_id: undefined }, { unset: true });
@@ -36,7 +36,7 @@ export function alignCopiedItems(lineItems: QuoteLineItems): void {
   }
 }
 
-/** Has a new quote begin with a revenue line item. */
+/** Starts a new quote with a revenue line item. */
 export function convertLineItem(lineItems: QuoteLineItems, source: TarvoBean): void {
   const { quote } = lineItems;
   for (const [name, from] of Object.entries(QUOTE_FIELDS)) quote.set(name, source.get(from));
@@ -54,7 +54,7 @@ export function convertLineItem(lineItems: QuoteLineItems, source: TarvoBean): v
   );
 }
 
-/** What a quoted product takes from a revenue line item. */
+/** The values that a quoted product takes from a revenue line item. */
 export function describeProduct(source: TarvoBean): Attributes {
   const fields = app.metadata.getModule('Products', 'fields') ?? {};
   const values: Attributes = deepCopy(
@@ -75,12 +75,12 @@ export function describeProduct(source: TarvoBean): Attributes {
     product_template_name: title,
     discount_price: isBlank(values.discount_price) ? likely_case : values.discount_price,
     discount_amount: hasDiscount ? values.discount_amount : 0,
-    // Ten per cent must not become ten euros.
+    // Make sure that ten percent doesn't become ten euros.
     discount_select: !hasDiscount || isOn(values.discount_select),
   };
 }
 
-/** What belongs to the line item itself, and to the quote in which it stands already. */
+/** Fields that belong only to the original line item, or to the quote that already contains it. */
 function isOwn(name: string): boolean {
   return ['id', 'following', 'quote_id', 'quotes'].includes(name) || isNeverCopied('Products', name);
 }
@@ -90,8 +90,8 @@ function isBlank(value: unknown): boolean {
 }
 
 /**
- * Gives a quote the addresses of its customer, and has a save wait for them. What the user has entered or chosen when the
- * answer comes stays.
+ * Copies the addresses of the customer to a quote, and makes a save wait for them. Keeps what the user has entered or
+ * chosen before the response arrives.
  */
 export function takeAddresses(quote: TarvoBean): void {
   const id = String(quote.get('billing_account_id') ?? '');

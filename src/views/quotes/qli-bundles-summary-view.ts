@@ -38,7 +38,7 @@ interface ShownValue extends Cell {
 interface ShownItem {
   id?: string;
   name: unknown;
-  /** Comments have none. */
+  /** Comments have no number. */
   lineNumber?: number;
   total?: ShownValue;
   values: ShownValue[];
@@ -53,7 +53,7 @@ interface ShownGroup {
 const TITLES = ['product_template_name', 'name'];
 const TOTAL = 'total_amount';
 
-/** The line items of a quote in their groups, to be read. */
+/** Shows the line items of a quote in their groups, read-only. */
 export class QliBundlesSummaryView extends StaticView {
   override _stringType = 'qli-bundles-summary';
   override template = 'qli_bundles_summary';
@@ -79,7 +79,7 @@ export class QliBundlesSummaryView extends StaticView {
     super.initialize(options);
   }
 
-  /** The line items come with the quote, also from another screen on which it was changed. */
+  /** The line items are loaded with the quote. They can also change on another screen. */
   override bindDataChange(): void {
     if (this.model) this.listenTo(this.model, 'sync change', () => this.#renderSoon());
   }
@@ -93,7 +93,7 @@ export class QliBundlesSummaryView extends StaticView {
     });
   }
 
-  /** As long as the quote is on its way, an empty list says nothing. */
+  /** An empty list only means "no line items" after the quote has loaded. */
   get isLoaded(): boolean {
     return this.groups.length > 0 || Boolean(this.model?.dataFetched);
   }
@@ -162,14 +162,14 @@ export class QliBundlesSummaryView extends StaticView {
   };
 }
 
-/** The kind of a discount shows in the amount. */
+/** Shows the type of a discount in the amount. */
 function showDiscount(field: ViewField): ViewField {
   if (!isDiscountFieldSet(field)) return field;
   const amount = field.fields?.map(toViewField).find(({ name }) => name === 'discount_amount');
   return { label: field.label, ...amount };
 }
 
-/** The columns stand in a view of another module, which can't say how their values are written. */
+/** The columns are defined in a view of another module, so the types of their values are missing. */
 function nameType(column: ViewField): ViewField {
   const { type = '' } = app.metadata.getField({ module: 'Products', name: column.name ?? '' }) ?? {};
   return { type: app.metadata.fieldTypeMap[type] ?? type, ...column };

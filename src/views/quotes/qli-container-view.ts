@@ -13,11 +13,11 @@ import type { QuoteLineItems } from './quote-line-items';
 
 interface LineItemsViewOptions extends ContainerViewOptions {
   lineItems: QuoteLineItems;
-  /** The line item to begin with. */
+  /** The line item to show first. */
   activeModelId?: unknown;
 }
 
-/** The line items of a quote in their groups, with the sums below. */
+/** The line items of a quote in their groups, with the totals below. */
 export class QliContainerView extends ContainerView {
   declare options: LineItemsViewOptions;
   override template = 'qli-container';
@@ -36,7 +36,7 @@ export class QliContainerView extends ContainerView {
   }
 
   override initialize(options: LineItemsViewOptions): void {
-    // By this name the rules know that the values are being changed.
+    // The server's rules recognize an edit view by this name.
     options.name = 'edit';
     options.meta = { ...app.metadata.getView('Quotes', 'record'), panels: [] };
     const fields = getQuotesQLIFooterFields();
@@ -54,7 +54,7 @@ export class QliContainerView extends ContainerView {
     return ['bundles', ...[...this.summaryFields, this.totalField].flatMap((field) => field?.name ?? [])];
   }
 
-  /** The quote comes with the form of the screen. */
+  /** The form of the screen loads the quote. */
   override bindDataChange(): void {
     const { model } = this;
     if (!model) return;
@@ -65,7 +65,7 @@ export class QliContainerView extends ContainerView {
     });
   }
 
-  /** Until the form has read the quote, nobody knows what stands in it. */
+  /** The line items are unknown until the form has loaded the quote. */
   get isLoaded(): boolean {
     return this.context.isCreate() || this.context.has('_modelBackup');
   }
@@ -103,7 +103,7 @@ export class QliContainerView extends ContainerView {
     this.#showActiveItem();
   }
 
-  /** The server, which has worked out the totals, may not know what was changed on the device since. */
+  /** Calculates the totals. Those of the server may not include changes made on the device. */
   #workOutTotals(): void {
     this.#isWorkedOut = true;
     if (isOnline()) return;
@@ -117,11 +117,11 @@ export class QliContainerView extends ContainerView {
     const item = items.find(({ dataset }) => dataset.modelId && dataset.modelId === this.#activeModelId);
     if (!item) return;
     this.#activeModelId = undefined;
-    // The tab may be about to be shown.
+    // The tab may still be hidden. Wait until it is shown.
     requestAnimationFrame(() => item.scrollIntoView({ block: 'center' }));
   }
 
-  /** The user stays at the same place. */
+  /** Renders again, and keeps the scroll position. */
   #redraw(): void {
     if (!this._rendered) return;
     const { scrollTop } = this.el;

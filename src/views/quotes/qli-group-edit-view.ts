@@ -12,11 +12,11 @@ interface GroupViewOptions extends TarvoViewOptions {
   onDelete(): void;
 }
 
-/** A line item or comment as it is drawn. */
+/** The template data of a line item or comment. */
 interface ShownItem {
   model: TarvoBean;
   fields: ViewField[];
-  /** Comments have none. */
+  /** Comments have no number. */
   lineNumber?: number;
 }
 
@@ -29,7 +29,7 @@ export class QliGroupEditView extends TarvoView implements RelatedRecordsView {
   override fallbackFieldTemplate = 'edit';
   override plugins = ['KorvelLogic'];
   items: ShownItem[] = [];
-  /** The group without a title has none of its own, and no sum. */
+  /** Undefined for the default group, which has no title and no total. */
   titleField?: ViewField;
   totalField?: ViewField;
 
@@ -44,7 +44,7 @@ export class QliGroupEditView extends TarvoView implements RelatedRecordsView {
   }
 
   override initialize(options: GroupViewOptions): void {
-    // By this name the rules know that the values are being changed.
+    // The server's rules recognize an edit view by this name.
     options.name = 'edit';
     options.meta = { ...app.metadata.getView('ProductBundles', 'record'), panels: [] };
     super.initialize(options);
@@ -55,7 +55,7 @@ export class QliGroupEditView extends TarvoView implements RelatedRecordsView {
     return true;
   }
 
-  /** The items come with the quote. */
+  /** The items are loaded with the quote. */
   override async loadData(): Promise<void> {}
 
   override onBeforeRender(): void {

@@ -17,13 +17,13 @@ const ITEMS = 'product_bundle_items';
 const GROUPS_LINK = 'product_bundles';
 const PRODUCT = 'product_template_name';
 
-/** The links from a group to what stands in it. */
+/** The links from a group to its items. */
 export type ItemLink = 'products' | 'product_bundle_notes';
 
-/** A group, line item or comment as it was entered: what the server doesn't have of it. */
+/** The entered data of a group, line item or comment that the server doesn't have yet. */
 interface RecordDraft {
   id?: string;
-  /** The id under which the server may have a new one already. */
+  /** The id that a new record has if the server already stored it. */
   newId?: string;
   values: Attributes;
 }
@@ -33,14 +33,14 @@ interface LineItemsDraft {
   removed: string[];
 }
 
-/** The groups of a quote with their line items and comments, as they are being edited. */
+/** The groups of a quote with their line items and comments, while the user edits them. */
 export class QuoteLineItems implements FormParts<LineItemsDraft> {
   readonly separateFields = [GROUPS];
   readonly quote: TarvoBean;
   readonly #progress: SaveProgress;
   readonly #removedItems = new Set<TarvoBean>();
   readonly #removedGroups = new Set<TarvoBean>();
-  /** What a new quote begins with, as a copy or from a revenue line item. */
+  /** The initial content of a new quote: that of the copied quote, or a revenue line item. */
   #beginning?: LineItemsDraft;
 
   constructor(quote: TarvoBean, progress: SaveProgress) {
@@ -48,13 +48,13 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     this.#progress = progress;
   }
 
-  // What there is
+  // Content
 
   get #bundles(): MixedBeanCollection | undefined {
     return getRecords(this.quote, GROUPS);
   }
 
-  /** In the order of the quote. */
+  /** The groups in the order of the quote. */
   get groups(): TarvoBean[] {
     return sortBy(this.#bundles?.models, getQuotesCollectionComparator());
   }
@@ -73,7 +73,9 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
 
   // Changes
 
-  /** Every quote has one group without a title. In a stored one it is no change of the user's. */
+  /**
+   * Every quote has one group without a title. Adding it to an existing quote doesn't count as a change by the user.
+   */
   ensureDefaultGroup(): TarvoBean {
     const present = this.groups.find((group) => group.get('default_group'));
     const options = this.quote.isNew() ? {} : { method: 'read' as const };
@@ -100,7 +102,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     return group;
   }
 
-  /** Its items go to the end of the group without a title. */
+  /** Removes a group, and moves its items to the end of the default group. */
   removeGroup(group: TarvoBean): void {
     const home = this.ensureDefaultGroup();
     for (const item of this.getItems(group)) this.#moveItem(item, group, home);
@@ -126,7 +128,10 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     return item;
   }
 
-  /** Behind the last item: one from the middle can have gone. */
+  /**
+   * The position after the last item. The number of items isn't enough, because one from the middle may have been
+   * removed.
+   */
   #findEnd(group: TarvoBean): number {
     const last = this.getItems(group).at(-1);
     return last ? Number(last.get('position') ?? 0) + 1 : 0;
@@ -139,7 +144,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
 
   // Saving them with the quote
 
-  /** A new quote counts as changed when something else stands in it than at the beginning. */
+  /** Remembers the initial content. A new quote counts as changed when its content differs from that. */
   noteBeginning(): void {
     this.#beginning = this.getDraft();
   }
@@ -151,7 +156,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     if (beginning && this.quote.isNew()) return beginning !== JSON.stringify(this.getDraft());
     return this.groups.some((group) => {
       const items = this.getItems(group);
-      // The group without a title comes by itself.
+      // The default group is created automatically.
       const isOwn = !group.isNew() || !group.get('default_group') || items.length > 0;
       return (isOwn && isUnsaved(group)) || items.some(isUnsaved);
     });
@@ -161,7 +166,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     this.#removedItems.clear();
     this.#removedGroups.clear();
     const stored = this.quote.getSynced(GROUPS) ?? [];
-    // With a method the records count as the server's.
+    // With a method the records count as loaded from the server.
     this.quote.set({ [GROUPS]: stored }, { method: 'read' });
     this.noteBeginning();
   }
@@ -178,7 +183,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     return results.every(Boolean);
   }
 
-  /** Has a new quote bring all of them along. */
+  /** Sends all of them together with a new quote. */
   sendAlong(): void {
     for (const group of this.groups) {
       assignId(group);
@@ -188,7 +193,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     this.#bundles?.linkAll();
   }
 
-  /** The server has all of them with the new quote. */
+  /** Called when the server has stored all of them with the new quote. */
   noteStored(): void {
     for (const group of this.groups) {
       noteStored(group);
@@ -205,14 +210,14 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
       await this.#progress.save(group);
       for (const item of this.getItems(group)) await this.#progress.save(item);
     }
-    // By now the items that stood in them stand elsewhere on the server too.
+    // The server has already moved their items to other groups.
     for (const group of this.#removedGroups) {
       await this.#progress.delete(group);
       this.#removedGroups.delete(group);
     }
   }
 
-  // Keeping them when the screen is taken away
+  // Keeping them when the screen is closed
 
   getDraft(): LineItemsDraft {
     return {
@@ -225,9 +230,9 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     };
   }
 
-  /** What somebody else has added since stays, and what somebody else has removed stays away. */
+  /** Restores a draft. Keeps what other users have added since, and doesn't restore what they have removed. */
   enterDraft({ groups, removed }: LineItemsDraft): void {
-    // A new quote is in it as a whole, with what this one begins with too.
+    // The draft contains a new quote completely, including its initial content.
     if (this.quote.isNew()) this.#bundles?.reset();
     for (const { items, isDefault, id, newId, values } of groups) {
       const known = this.groups.find((group) => id && group.id === id);
@@ -267,8 +272,8 @@ export function isProduct({ module }: TarvoBean): boolean {
 }
 
 /**
- * A line item without a product from the list shows its own name in the place of that. What the app fills in here is no
- * change of the line item.
+ * Shows the line item's own name in the product field when it has no product from the catalog. This doesn't count as
+ * a change of the line item.
  */
 export function callAfterItself(item: TarvoBean): void {
   const name = item.get('name');
@@ -286,11 +291,11 @@ export function getItemColumns(): Record<'Products' | 'ProductBundleNotes', View
   };
 }
 
-/** The columns stand in a view of another module, which can't say what they are. */
+/** The columns are defined in a view of another module, which doesn't include their definitions. */
 function describeColumns(columns: ViewField[], module: string): ViewField[] {
   return getShowableFields(columns, module).map(({ fields, ...column }) => ({
     ...app.metadata.getField({ module, name: column.name ?? '' }),
-    // A line item is called after its product.
+    // A line item is named after its product.
     ...(column.name === PRODUCT &&
       app.metadata.getField({ module, name: 'name' })?.required && { required: true }),
     ...column,
@@ -298,7 +303,7 @@ function describeColumns(columns: ViewField[], module: string): ViewField[] {
   }));
 }
 
-/** The fields to check, with the members of a group of fields in its place. */
+/** The fields to validate. A group of fields is replaced with its members. */
 function getFields(columns: ViewField[]): FieldDefinition[] {
   return columns.flatMap(({ name = '', fields, ...column }) =>
     fields?.length ? getFields(fields.map(toViewField)) : [{ ...column, label: column.label || '', name }],

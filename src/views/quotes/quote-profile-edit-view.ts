@@ -19,7 +19,7 @@ interface QuoteProfileOptions extends EditViewOptions {
   progress: SaveProgress;
 }
 
-/** The form of a quote's own fields. It saves the line items too. */
+/** The form for the quote's own fields. It also saves the line items. */
 export class QuoteProfileEditView extends EditView {
   declare options: QuoteProfileOptions;
   declare parts?: QuoteLineItems;
@@ -37,7 +37,7 @@ export class QuoteProfileEditView extends EditView {
 
   override getDisplayFields(): ViewField[] {
     const fields = super.getDisplayFields();
-    // A new quote gets its number from the server.
+    // The server assigns the number of a new quote.
     const shown = this.context.isCreate() ? fields.filter(({ name }) => name !== 'quote_num') : fields;
     const place = shown.findIndex(({ name }) => name === CUSTOMER);
     const choice = { name: AUTO_POPULATE, type: 'bool', label: 'LBL_QUOTES_POPULATE_ADDRESS' };
@@ -53,14 +53,14 @@ export class QuoteProfileEditView extends EditView {
     super.onAfterRender();
   }
 
-  /** Whoever lets the address follow the customer isn't asked each time. */
+  /** If the user lets one address follow the customer, don't ask again for the other. */
   #passOnChoice(): void {
     const field = this.getField(CUSTOMER);
     const shouldPopulate = Boolean(this.model?.get(AUTO_POPULATE));
     if (field instanceof RelateField) field.setAutoPopulate({ shouldPopulate });
   }
 
-  /** The first rate of the list, unless the user has chosen one meanwhile. A save waits for it. */
+  /** Selects the first tax rate, unless the user has chosen one in the meantime. A save waits for it. */
   #takeTaxRate(): void {
     const { model } = this;
     if (!model || model.get('taxrate_id')) return;
@@ -88,7 +88,7 @@ export class QuoteProfileEditView extends EditView {
     });
   }
 
-  /** What is offered for a deal goes to its customer. */
+  /** A quote for an opportunity uses that opportunity's customer. */
   override _populateParentInfo(parent: Attributes, module: string, link: string): void {
     super._populateParentInfo(parent, module, link);
     if (this.model?.get(AUTO_POPULATE)) takeAddresses(this.model);
@@ -96,7 +96,7 @@ export class QuoteProfileEditView extends EditView {
 
   // Saving
 
-  /** Only a new quote brings its line items along; those of a stored one are saved by themselves. */
+  /** Only a new quote is sent with its line items. Those of an existing quote are saved separately. */
   override _getChangedFields(): string[] {
     const omitted = this._modelBackup ? (this.parts?.separateFields ?? []) : [];
     return without(super._getChangedFields(), AUTO_POPULATE, ...omitted);
@@ -115,11 +115,11 @@ export class QuoteProfileEditView extends EditView {
     const isNew = Boolean(model?.isNew());
     if (isNew) parts?.sendAlong();
     await super._saveRecord(fields);
-    // Where the server had the quote already, nobody knows which of the line items it has.
+    // If the server already had the quote, it's unknown which line items it has.
     if (isNew && this.serverSync && !this._modelBackup) parts?.noteStored();
   }
 
-  /** A revenue line item knows in which quote it has ended. A copy of that quote is another one. */
+  /** Links a revenue line item to the quote that was created from it. Copies of that quote aren't linked. */
   async #linkConvertedItems(): Promise<undefined> {
     const { id } = this.model ?? {};
     if (!id || !this.serverSync || this.context.get('duplicate')) return;

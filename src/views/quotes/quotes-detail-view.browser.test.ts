@@ -28,7 +28,7 @@ const readRows = () =>
     ),
   ]);
 
-/** Opens the menu of a line item and chooses an entry. */
+/** Opens the menu of a line item and selects an entry. */
 function choose(id: string, index: number): void {
   app.dialogs.showActionSheet = async (_labels, options) => {
     options?.onSelectCb?.(index);
@@ -37,7 +37,7 @@ function choose(id: string, index: number): void {
   document.querySelector<HTMLElement>(`[data-model-id="${id}"] .qli-item__menu`)?.click();
 }
 
-test('line items are numbered within their groups, comments are not', () => {
+test('numbers line items within their groups, but not comments', () => {
   expect(readRows()).toEqual([
     ['', '1 Oven', ' Oak', '2 Chair'],
     ['Extras', '1 Table'],
@@ -45,7 +45,7 @@ test('line items are numbered within their groups, comments are not', () => {
   expect(document.querySelector('.qli-row__values')?.textContent).toContain('1.00');
 });
 
-test('a deleted line item brings the quote with its new totals', async () => {
+test('deleting a line item loads the quote with its new totals', async () => {
   choose('Table', 1);
   await network.answer('Products/Table', {});
   await network.answer('Quotes/q1', { ...quote, total: 100, bundles: { records: [] } });
@@ -54,7 +54,7 @@ test('a deleted line item brings the quote with its new totals', async () => {
   expect(document.querySelector('.qli-sum--total')?.textContent).toContain('100.00');
 });
 
-test('a line item is edited in the form of the quote', async () => {
+test('opens the form of the quote to edit a line item', async () => {
   choose('Table', 0);
   await network.answer('Quotes/q1', quote);
   expect(document.querySelector('.tab--active')?.textContent).toContain('Line items');

@@ -28,7 +28,7 @@ export class QuotesDetailView extends DetailView {
     );
   }
 
-  /** The tab with the line items is made when it is first shown, and what it shows comes with the quote. */
+  /** The tab with the line items is created when it is first shown, but its data is loaded with the quote. */
   override getContextFields(): string[] {
     return [
       ...super.getContextFields(),
@@ -54,12 +54,12 @@ export class QuotesDetailView extends DetailView {
     return this.tabs?.currentView?.options.viewId === LINE_ITEMS;
   }
 
-  /** The totals follow from everything that can have been changed elsewhere: there is no loading a part of it. */
+  /** Always loads the whole quote, because the totals depend on everything that may have changed elsewhere. */
   override loadData({ partialLoad, ...options }: ReloadOptions = {}): Promise<unknown> {
     return super.loadData({ ...options, forceFetch: true });
   }
 
-  /** Only the first tab says that the quote could not be loaded, and offers to try again. */
+  /** Only the first tab reports that the quote couldn't be loaded, and offers to try again. */
   override bindDataChange(): void {
     super.bindDataChange();
     if (!this.model) return;
@@ -70,9 +70,9 @@ export class QuotesDetailView extends DetailView {
     });
   }
 
-  // What can be done with a line item
+  // Actions of a line item
 
-  /** The tab with the line items leaves to the screen what needs more than that. */
+  /** The tab with the line items passes actions to the screen when it can't handle them alone. */
   override propagateComponentAction(action: ComponentAction): void {
     if (action.name !== 'quote:item:action' || !action.options) {
       super.propagateComponentAction(action);

@@ -41,7 +41,7 @@ function enter(name: string, value: string): void {
 
 const getTotal = () => document.querySelector('.qli-totals__total')?.textContent;
 
-test('the totals follow each entry', async () => {
+test('the totals are updated after each entry', async () => {
   await open();
   expect(getTotal()).toContain('300.00');
   enter('quantity', '3');
@@ -50,7 +50,7 @@ test('the totals follow each entry', async () => {
   expect(getTotal()).toContain('350.00');
 });
 
-test('line items that the device did not have are there when the server has sent them', async () => {
+test("shows line items that weren't on the device when the server has sent them", async () => {
   const { bundles, ...known } = quote;
   app.controller.navigate('Quotes/q1/edit');
   await network.answer('Quotes/q1', known);
@@ -62,7 +62,7 @@ test('line items that the device did not have are there when the server has sent
   expect(getInput('quantity')?.value).toBe('1.00');
 });
 
-test('what was entered in line items is given up by the user only, and is there again after a new sign-in', async () => {
+test('entered line items are only discarded by the user, and are restored after a new sign-in', async () => {
   await open();
   app.controller.navigate('Quotes');
   const lineItems = await open();
@@ -92,7 +92,7 @@ test('what was entered in line items is given up by the user only, and is there 
   expect(again.hasChanges()).toBe(true);
 });
 
-test('a copy brings the line items along, and leaves to the original what that was made of', async () => {
+test("a copy includes the line items, but not the link to the original's revenue line item", async () => {
   app.controller.navigate('Quotes');
   const sourceModel = app.data.createBean('Quotes', deepCopy(quote));
   const items = new QuoteLineItems(sourceModel, new SaveProgress({ syncAlert() {} }));
@@ -111,11 +111,11 @@ test('a copy brings the line items along, and leaves to the original what that w
   await network.answer('/bulk', []);
   expect((await saving)?.result).toBe('saved');
   expect(network.log.join()).not.toContain('RevenueLineItems');
-  // The copy comes up.
+  // The copy opens.
   await network.next('Quotes/q2');
 });
 
-test('what is wrong on the other tab is shown there', async () => {
+test('errors on the other tab are shown there', async () => {
   await open();
   enter('discount_price', '');
   document.querySelector<HTMLElement>('.tab[data-tab-index="0"]')?.click();
@@ -124,7 +124,7 @@ test('what is wrong on the other tab is shown there', async () => {
   await expect.poll(() => document.activeElement).toBe(getInput('discount_price'));
 });
 
-test('what is offered for a deal goes to its customer, unless the user has chosen another one', async () => {
+test('a quote for an opportunity goes to its customer, unless the user has chosen another one', async () => {
   const begin = async () => {
     app.controller.navigate('Opportunities/o1/link/quotes/create');
     const deal = { id: 'o1', name: 'Ovens', account_id: 'a1', account_name: 'Bakery' };
@@ -146,7 +146,7 @@ test('what is offered for a deal goes to its customer, unless the user has chose
   expect(other?.get('billing_address_city')).toBeUndefined();
 });
 
-test('a new quote that is saved at once takes along its tax rate and the addresses of its customer', async () => {
+test("a new quote that is saved immediately includes its tax rate and the customer's addresses", async () => {
   app.controller.navigate('Opportunities/o1/link/quotes/create');
   const deal = { id: 'o1', name: 'Ovens', account_id: 'a1', account_name: 'Bakery' };
   await network.answer('Opportunities/o1', deal);

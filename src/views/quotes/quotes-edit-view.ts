@@ -13,7 +13,7 @@ import { QuoteLineItems } from './quote-line-items';
 import { QuoteProfileEditView } from './quote-profile-edit-view';
 
 interface QuoteFormOptions extends ContainerViewOptions {
-  /** False: what is entered is checked, but sent by somebody else. */
+  /** If false, the form checks the entered data, but other code sends it. */
   serverSync?: boolean;
 }
 
@@ -70,7 +70,7 @@ export class QuotesEditView extends EditTabsView {
   }
 }
 
-/** Older servers know only one view of a quote. */
+/** Older servers have only one view for quotes. */
 export function getQuoteDataView(name: 'edit' | 'detail'): string {
   return versionCompare(getServerVersion(), '10.3', '<') ? 'record' : name;
 }

@@ -8,7 +8,10 @@ import type { QuoteLineItems } from './quote-line-items';
 
 const MODULE = 'Quotes';
 
-/** Has the server add up a quote again, now that all of its line items are there, and keeps the result on the device. */
+/**
+ * Makes the server recalculate the totals of a quote after all line items are saved, and stores the result on the
+ * device.
+ */
 export async function refreshTotals(quote: TarvoBean, { products }: QuoteLineItems): Promise<void> {
   const requests = products.map(({ id }) =>
     buildBulkRequest({

@@ -19,7 +19,7 @@ const comment = {
   position: 1,
   description: 'Oak',
 };
-/** A quote with a group without a title, and another one. */
+/** A quote with the default group and a second one. */
 export const quote = {
   ...{ id: 'q1', name: 'Ovens', date_modified: '2026-12-01T10:00:00Z', ...money, shipping: 0 },
   ...{ subtotal: 300, deal_tot: 0, new_sub: 300, tax: 0, total: 300, taxrate_value: 0 },

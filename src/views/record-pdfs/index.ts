@@ -2,6 +2,6 @@ import type { Area } from '../../ui/areas/area';
 
 export { downloadPdf, mailPdf } from './record-pdf';
 
-/** Records, printed by the server. */
+/** PDFs of records, created by the server. */
 const recordPdfs: Area = {};
 export default recordPdfs;

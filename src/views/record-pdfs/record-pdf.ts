@@ -9,7 +9,7 @@ import { hasNativeBridge } from '../../plugins/native-bridge';
 const COVER = 'email-pdf-overlay';
 const BILLED = 'billing_account_id';
 
-/** Saves a record as the server prints it by a template. */
+/** Downloads a record as a PDF that the server creates from a template. */
 export async function downloadPdf(record: TarvoBean, templateId: string): Promise<void> {
   const getUrl = () => getAddress(record, templateId);
   if (hasNativeBridge()) {
@@ -22,11 +22,11 @@ export async function downloadPdf(record: TarvoBean, templateId: string): Promis
   link.href = URL.createObjectURL(file);
   link.download = file.name;
   link.click();
-  // The download has to find the content first.
+  // Keep the content until the download has started.
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
-/** Opens a mail to the company that the record bills, with the record's PDF. */
+/** Opens an email to the company that the record bills, with the record's PDF attached. */
 export async function mailPdf(record: TarvoBean, templateId: string): Promise<void> {
   app.overlayManager.show(COVER);
   app.alert.show(COVER, { level: 'load', messages: app.lang.get('LBL_LOADING'), closeable: false });
@@ -42,7 +42,7 @@ export async function mailPdf(record: TarvoBean, templateId: string): Promise<vo
       attachmentsCollection: app.data.createBeanCollection('Notes', [attachment]),
     });
   } catch (error) {
-    // The user has heard that the account can't be read.
+    // The user has already seen that the account can't be loaded.
     if (!(error instanceof HttpError)) throw error;
   } finally {
     app.alert.dismiss(COVER);
@@ -54,7 +54,7 @@ async function readBilledAccount(record: TarvoBean): Promise<Attributes[]> {
   const params = { skipOfflineRead: true };
   let whole = record;
   if (!record.has(BILLED)) {
-    // It is still loading, or a list shows only some of it.
+    // The record is still loading, or a list has loaded only some of its fields.
     whole = app.data.createBean(record.module, { id: record.id });
     await whole.fetchAsync({ fields: [BILLED], params });
   }
@@ -73,12 +73,12 @@ function getAddress({ module, id }: TarvoBean, templateId: string): string {
     korvelpdf: 'pdfmanager',
     download_token: app.api.getDownloadToken(),
   });
-  // On an iPhone requests take a way to the server that its downloads don't know.
+  // On an iPhone, requests go through a different path to the server than downloads.
   const { siteUrl } = app.config;
   return app.platform.ios && siteUrl ? url.slice(Math.max(url.indexOf(siteUrl), 0)) : url;
 }
 
-/** Gives nothing when the server has no PDF for the user, who hears of it. */
+/** Returns nothing when the server has no PDF for the user. The user sees the error. */
 async function fetchPdf(getUrl: () => string): Promise<File | undefined> {
   if (!(await prepareTokens())) return undefined;
   try {
@@ -98,10 +98,10 @@ function reportFailure(error: unknown): void {
   app.alert.show('download_doc', { level: 'warning', messages, autoClose: true, closeable: true });
 }
 
-/** The name that the server suggests for a download. */
+/** The file name that the server suggests for a download. */
 export function readFileName(disposition: string | null): string {
   const [, mark, value = ''] = disposition?.match(/filename(\*?)=("[^"]*"|[^;]*)/i) ?? [];
-  // With the mark the name is encoded, behind the name of its character set.
+  // With the asterisk the name is encoded, and follows the name of its character set.
   const name = mark ? decodeURIComponent(value.replace(/^.*'/, '')) : value.replaceAll('"', '').trim();
   return name || 'download.pdf';
 }

@@ -57,7 +57,7 @@ test.each<[status: number, link: string | undefined, notice: string]>([
   expect(view.$('.box__overlay-record')).toHaveLength(0);
 });
 
-test('a record that is gone is reported again when its screen is opened again', () => {
+test('reports a missing record again when its screen is opened again', () => {
   for (const _visit of [1, 2]) {
     const view = open();
     view.model?.fetch();
@@ -67,7 +67,7 @@ test('a record that is gone is reported again when its screen is opened again', 
   }
 });
 
-test('each view of a record that is gone has its own notice', () => {
+test('each view of a missing record has its own notice', () => {
   const [first, second] = [open(), open()];
   for (const view of [first, second]) {
     view.model?.fetch();
@@ -88,14 +88,14 @@ test.each<[what: string, data: Attributes | Attributes[], options: SyncSettings,
     { module_list: ['Accounts'] },
     { name: 'Mill' },
   ],
-])('other views tell of %s', (_what, data, options, changes) => {
+])('other views report %s', (_what, data, options, changes) => {
   const view = open();
   view.receiveSyncData(data, null, options);
   expect(view.model?.attributes).toEqual({ ...VALUES, ...changes });
   expect(view._isModelUpdated).toBe(Object.keys(changes).length > 0);
 });
 
-test('two views of a record have related records of their own', () => {
+test('two views of a record have separate related records', () => {
   const [form, card] = [open(), open()];
   const people = { records: [{ id: 'c1', _module: 'Contacts', _link: 'contacts' }] };
   form.model?.fetch();

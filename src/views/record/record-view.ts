@@ -17,24 +17,24 @@ import { SyncView } from '../../ui/sync-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 
 export interface RecordViewOptions extends TarvoViewOptions {
-  /** What the notice covers that there is no such record: an element, or the selector of one in the view. */
+  /** The element, or its selector in the view, that the "record not found" notice covers. */
   overlayTarget?: HTMLElement | string;
 }
 
-/** How far a file has come that the user has chosen for a field. */
+/** The state of a file that the user has chosen for a field. */
 export type FileFieldState = 'preparing' | 'prepared' | 'error';
 
 const FILE_TYPES = ['file', 'image'];
 
-/** A view of one record, which it keeps in step with the other views that show it. */
+/** A view of one record. Keeps the record in sync with the other views that show it. */
 export class RecordView extends SyncView {
   declare options: RecordViewOptions;
   override _stringType = 'record';
-  /** The shown fields that hold a file. */
+  /** The visible fields that contain a file. */
   fileFields: ViewField[] = [];
   overlayTarget?: HTMLElement;
   overlayIsShown = false;
-  /** What another view told last has changed the record. */
+  /** The last update from another view has changed the record. */
   _isModelUpdated = false;
 
   override initialize(options: RecordViewOptions): void {
@@ -74,15 +74,15 @@ export class RecordView extends SyncView {
     }
   }
 
-  /** The user has chosen a file for a field. */
+  /** Called when the user chooses a file for a field. */
   _onFileFieldChange(_field: ViewField, _data: unknown, _state: FileFieldState): void {}
 
-  /** The user has removed the file of a field. */
+  /** Called when the user removes the file of a field. */
   _onFileFieldClear(_field: ViewField): void {}
 
-  // The notice that there is no such record
+  // The "record not found" notice
 
-  /** Each view has its own: a kept screen may show the notice for the same record. */
+  /** Each view has its own key, because a cached screen may show the notice for the same record. */
   getOverlayKey(): string {
     return `${this.action}-${this.model?.id}-${this.cid}`;
   }
@@ -91,13 +91,16 @@ export class RecordView extends SyncView {
     return $(this.overlayTarget ?? this.el);
   }
 
-  /** Covers the view where the record is gone or not for this user; other failures leave it as it is. */
+  /**
+   * Covers the view when the record no longer exists or the user has no access. Other errors leave the view
+   * unchanged.
+   */
   showRecordOverlay(record: TarvoBean, error: HttpError): void {
-    // The keyboard closes.
+    // Close the keyboard.
     closeKeyboard();
     const label = getMissingLabel(record, error);
     if (!label) return;
-    // The notice says it in the place where the record would be.
+    // The notice appears in place of the record, so no alert is needed.
     takeFailureText();
     this.overlayIsShown = true;
     app.overlayManager.show(this.getOverlayKey(), {
@@ -113,7 +116,7 @@ export class RecordView extends SyncView {
     app.overlayManager.hide(this.getOverlayKey());
   }
 
-  // News of the record
+  // Syncing the record
 
   override bindViewSyncListener(): void {
     if (this.model) this.listenTo(this.model, 'sync', this.publishModelSyncData);
@@ -123,12 +126,12 @@ export class RecordView extends SyncView {
     if (this.model) this.stopListening(this.model, 'sync', this.publishModelSyncData);
   }
 
-  /** Hands what has arrived to the other views. */
+  /** Sends loaded data to the other views. */
   publishModelSyncData(record: Model, responseData: unknown, options?: SyncSettings): void {
     this.publishSyncData(copyAttributes(record.attributes), null, { ...options, responseData });
   }
 
-  /** Takes what another view has of the record: alone, or in a list. */
+  /** Receives another view's data of the record, which can be part of a list. */
   override receiveSyncData(
     data: Attributes | Attributes[],
     _error?: unknown,
@@ -138,10 +141,10 @@ export class RecordView extends SyncView {
     const { model } = this;
     const found = [data].flat().find(({ id }) => id && id === model?.id);
     if (!model || !found) return;
-    // A search over several modules returns only some fields of each record.
+    // A search across several modules returns only some fields of each record.
     const values = options.module_list?.length ? omitBy(found, isEmpty) : found;
     if (isModelSynchronized({ attributes: copyAttributes(model.attributes) }, values)) return;
-    // With a method the related records count as the server's, not as links to be saved.
+    // With a method the related records count as loaded from the server, not as links to save.
     model.set(values, { method: 'read' });
     this._isModelUpdated = true;
   }
@@ -150,7 +153,7 @@ export class RecordView extends SyncView {
     if (this.overlayIsShown) this.hideRecordOverlay();
   }
 
-  /** Nobody else may go on showing a record that is gone. Failed saves are for whoever saves. */
+  /** Makes all views stop showing a missing record. The code that saves a record handles failed saves. */
   onDataSyncError(method: RequestMethod, _options: SyncSettings, error: unknown): void {
     if (method !== 'read' || !this.model || !(error instanceof HttpError)) return;
     this.showRecordOverlay(this.model, error);
@@ -174,15 +177,15 @@ export class RecordView extends SyncView {
     } else this.readStoredRecord(change);
   };
 
-  /** The device has stored another version of the record. */
+  /** Called when the device has stored another version of the record. */
   readStoredRecord(_change: OfflineChange): unknown {
     return this.model?.fetch({ params: { skipServerSync: true } });
   }
 
-  /** Empties the record, except for its id. */
+  /** Clears the record, except for its id. */
   _clearModel(): void {
     const { id, ...values } = this.model?.attributes ?? {};
-    // A value is only told of as gone when it differs from the one that is given.
+    // A change event only fires for values that differ from the given ones.
     this.model?.set(
       mapValues(values, () => undefined),
       { unset: true },
@@ -195,11 +198,11 @@ export class RecordView extends SyncView {
   }
 }
 
-/** What the user reads in place of the record; nothing when its request failed in another way. */
+/** The text shown in place of the record. Undefined when its request failed for another reason. */
 function getMissingLabel(record: TarvoBean, error: HttpError): string | undefined {
   if (error.isNotStored) return 'ERR_MOBILE_RECORD_NOT_STORED';
   if (error.isGone && record.link) return 'LBL_RELATED_RECORD_NOT_FOUND';
-  // A save that is refused says the same.
+  // A rejected save shows the same text.
   if (error.isForbidden) return 'ERR_MOBILE_NOT_FOUND';
   return error.isGone ? 'LBL_RECORD_NOT_FOUND' : undefined;
 }

@@ -3,27 +3,27 @@ import { cleanHtml } from './clean-html';
 
 const HEAD = '<!doctype html><meta charset="utf-8"><meta name="referrer" content="no-referrer">';
 
-/** Texts come with sizes of their own: a frame grows as a whole with the letters of the app. */
+/** The text has its own font sizes, so the whole frame scales with the font size of the app. */
 function writeStyles(css: string): string {
   const size = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
   const { fontSizes } = app.config.ui;
   return `<style>${css} html { zoom: ${size / fontSizes.normal} }</style>`;
 }
 
-/** A document for a frame that shows foreign HTML. A link in it opens outside of the frame. */
+/** Builds a document for a frame that shows foreign HTML. Its links open outside the frame. */
 export function buildDocument(html: string, css: string, policy = ''): string {
   const { styles, body } = cleanHtml(html);
   return `${HEAD}${writePolicy(policy)}<base target="_blank">${writeStyles(css)}${styles}<body>${body}`;
 }
 
-/** The same for a text in a form. */
+/** Builds the document for a text in a form. */
 export function buildFormDocument(html: string, css: string): string {
   return buildDocument(html, css, getQuotePolicy(html));
 }
 
 /**
- * Whoever answers a mail hasn't asked for its pictures, and loading them would tell the sender. They stay in the text:
- * only the form leaves them out.
+ * Blocks the pictures of a quoted email, because loading them would notify its sender. They stay in the text; only
+ * the form doesn't show them.
  */
 function getQuotePolicy(html: string): string {
   const { origin } = new URL(app.api.serverUrl, document.baseURI);
@@ -34,7 +34,7 @@ function writePolicy(policy: string): string {
   return policy && `<meta http-equiv="Content-Security-Policy" content="${policy}">`;
 }
 
-/** An empty document for the editor, whose script is the only one that runs in it. */
+/** Builds an empty document for the editor. Only the editor's own script can run in it. */
 export function buildEditorDocument(html: string, css: string, scriptUrl: string): string {
   const nonce = crypto.randomUUID();
   const policy = `${getQuotePolicy(html)}script-src 'nonce-${nonce}'; frame-src 'none'; object-src 'none'; form-action 'none'`;

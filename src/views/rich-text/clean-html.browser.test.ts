@@ -12,11 +12,11 @@ test.each([
     '<meta http-equiv="refresh" content="0;url=//x"><base href="//x"><link rel="stylesheet" href="//x">a',
     'a',
   ],
-])('leaves out %s', (_what, html, body) => {
+])('removes %s', (_what, html, body) => {
   expect(cleanHtml(html).body.trim()).toBe(body);
 });
 
-test('keeps the blocks, ids and classes of mails', () => {
+test('keeps the blocks, ids and classes of emails', () => {
   const mail =
     '<div id="new_message" class="mail"><table border="1"><tbody><tr><td>a</td></tr></tbody></table></div>';
   expect(cleanHtml(mail)).toEqual({ styles: '', body: mail });
@@ -30,6 +30,6 @@ test.each([
   ['@import "//x";@font-face{font-family:a;src:url(//x)}', ''],
   ['@media print{img{background-image:image-set("//x" 1x)}}', ''],
   ['a::after{content:"\\3c/style>"}', 'a::after { content: "<\\/style>"; }'],
-])('of the style sheet %s the rules stay that load nothing', (css, kept) => {
+])('keeps only rules that load nothing from the style sheet %s', (css, kept) => {
   expect(cleanHtml(`<style>${css}</style>a`).styles).toBe(kept && `<style>${kept}</style>`);
 });

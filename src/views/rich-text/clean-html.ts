@@ -1,17 +1,17 @@
 import DOMPurify from 'dompurify';
 
-/** HTML that can't do anything, with its style sheets apart from its content. */
+/** Safe HTML, with its style sheets separate from its content. */
 export interface CleanHtml {
   styles: string;
   body: string;
 }
 
-/** Nobody fills in a form inside of a text, except by mistake. */
+/** Users would only fill in a form inside a text by mistake. */
 const FORBIDDEN = ['form', 'input', 'button', 'select', 'option', 'textarea'];
 
 /**
- * Leaves of foreign HTML what is there to be read: no scripts, handlers, frames and forms. Everything that is shown,
- * edited or pasted goes through here.
+ * Reduces foreign HTML to readable content, without scripts, event handlers, frames and forms. All HTML that is
+ * shown, edited or pasted goes through this function.
  */
 export function cleanHtml(html: string): CleanHtml {
   const page = DOMPurify.sanitize(html, {
@@ -27,15 +27,18 @@ export function cleanHtml(html: string): CleanHtml {
   return { styles: styles && `<style>${styles}</style>`, body: page?.querySelector('body')?.innerHTML ?? '' };
 }
 
-/** What loads something. An escaped name could be any of these. */
+/** CSS that loads something. An escaped name could be any of these. */
 const LOADS = /url\(|image(-set)?\(|src\(|\\/i;
 
-/** A rule can tell what stands in an attribute, such as the token of a picture, by what it loads. */
+/**
+ * Removes rules that load something. A rule could use that to leak the value of an attribute, such as the token of a
+ * picture.
+ */
 function dropLoadingRules(css: string): string {
   const sheet = new CSSStyleSheet();
-  // Rules that import other sheets are left out by the browser.
+  // The browser itself ignores rules that import other sheets.
   sheet.replaceSync(css);
   const rules = [...sheet.cssRules].map(({ cssText }) => cssText).filter((rule) => !LOADS.test(rule));
-  // A text in a rule could end the sheet.
+  // A string in a rule could close the style element.
   return rules.join('\n').replaceAll('</', '<\\/');
 }

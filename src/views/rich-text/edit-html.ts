@@ -4,12 +4,12 @@ import { HtmlEditorView } from './html-editor-view';
 
 export interface EditedText {
   html: string;
-  /** The styles in front of the text's own ones. */
+  /** The styles that come before the text's own styles. */
   resetCSS: string;
   title: string;
 }
 
-/** Has the user edit formatted text on a screen of its own. Gives null when nothing is changed in the end. */
+/** Lets the user edit formatted text on a separate screen. Returns null when the text hasn't changed. */
 export function editHtml({ title, ...text }: EditedText): Promise<string | null> {
   const [editor] = app.controller.loadScreen({
     view: app.componentRegistry.getViewClass('html-editor') ?? HtmlEditorView,

@@ -3,9 +3,9 @@ import type Squire from 'squire-rte';
 /** A button above the text. */
 export interface EditorTool {
   name: string;
-  /** A label's key. */
+  /** Label key. */
   label: string;
-  /** The element that the button's format is made of: where there is one, a tap takes it away. */
+  /** The element that the button's format creates. If the selection is already inside one, a tap removes it. */
   tag?: string;
   add: (editor: Squire) => unknown;
   remove?: (editor: Squire) => unknown;

@@ -20,8 +20,8 @@ interface EditorWindow extends Window {
 }
 
 /**
- * Edits formatted text. The text stands in a document of its own, together with the editor: its styles don't reach
- * the app, and the editor finds nothing else to change.
+ * Edits formatted text. The text and the editor are in a separate document, so that the text's styles don't affect
+ * the app, and the editor can't change anything else.
  */
 export class HtmlEditorView extends StaticView {
   override _stringType = 'html-editor';
@@ -29,14 +29,14 @@ export class HtmlEditorView extends StaticView {
   readonly tools = editorTools;
   readonly #leaveGuard = new LeaveGuard(this);
   #editor?: Squire;
-  /** The text's own style sheets, which the editor would leave out. */
+  /** The text's own style sheets. The editor would remove them. */
   #styles = '';
-  /** The text as the editor writes it when nothing is changed. */
+  /** The editor's output for the unchanged text. */
   #unchanged = '';
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
-      // The text keeps the focus, and with it what is selected.
+      // Keep the focus and the selection in the text.
       'pointerdown .html-editor__tools': (event) => event.preventDefault(),
       'click .html-editor__tools > button': this.onToolClick,
       ...own,
@@ -63,7 +63,7 @@ export class HtmlEditorView extends StaticView {
     const { Squire: Editor }: EditorWindow = contentWindow ?? window;
     if (!Editor || !contentDocument) return;
     const { styles, body } = cleanHtml(this.#givenHtml);
-    // Foreign markup can exempt a link from being edited: a tap would open it in place of the text.
+    // Foreign markup can make a link non-editable. A tap would then open it and replace the text.
     $(contentDocument).on('click', 'a, area', (event) => event.preventDefault());
     contentDocument.head.insertAdjacentHTML('beforeend', styles);
     this.#styles = styles;
@@ -92,10 +92,10 @@ export class HtmlEditorView extends StaticView {
     }
   }
 
-  /** Set by whoever has opened the editor. */
+  /** Set by the code that opens the editor. */
   onHeaderSaveClick?(): boolean;
 
-  /** The text as it is now. */
+  /** The current text. */
   getHtml(): string {
     return this.#styles + (this.#editor?.getHTML() ?? '');
   }

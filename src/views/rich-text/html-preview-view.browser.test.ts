@@ -6,7 +6,7 @@ import { enterArea } from '../../ui/areas/area-loader';
 import richText from '.';
 import { HtmlPreviewView } from './html-preview-view';
 
-test('a hostile mail is shown, and its scripts never run', async () => {
+test('shows a malicious email, and never runs its scripts', async () => {
   startScreens();
   enterArea(richText);
   const html = `"><b>Hello</b><img src=x onerror="parent.postMessage('ran', '*')">

@@ -10,8 +10,8 @@ declare module '../../ui/component-registry' {
 const STYLES = 'body { font-family: sans-serif; margin: 16px } img { height: auto; max-width: 100% }';
 
 /**
- * Shows the HTML of a record over the whole screen. Some of it was written by strangers, as in received mails: it stands
- * in a frame in which no script runs, and from which the app is out of reach.
+ * Shows the HTML of a record on a full screen. It can come from strangers, as in received emails, so it is in a frame
+ * that runs no scripts and can't access the app.
  */
 export class HtmlPreviewView extends StaticView {
   override _stringType = 'html-edit';

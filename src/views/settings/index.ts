@@ -3,7 +3,7 @@ import { NotificationSettingsView } from './notification-settings-view';
 import { SettingsView } from './settings-view';
 import './settings.css';
 
-/** What users choose for themselves. */
+/** The user's settings. */
 const settings: Area = {
   views: [
     { baseType: 'settings', cmp: SettingsView },

@@ -13,7 +13,7 @@ declare module '../../ui/component-registry' {
 
 const ALERT = 'notification-settings';
 
-/** What the server can tell the phone of, in the order in which it is offered. */
+/** The types of notifications that the server can send, in the order of the screen. */
 const KINDS = [
   {
     name: 'assignments',
@@ -29,7 +29,7 @@ const KINDS = [
   },
 ];
 
-/** What the user wants to be told of. */
+/** Lets the user choose the notifications to receive. */
 export class NotificationSettingsView extends StaticView {
   override _stringType = 'notification-settings';
   override template = 'notification-settings';

@@ -37,7 +37,7 @@ test.each([
   expect(localSecurityManager.resetCredentials).toHaveBeenCalledTimes(forgotten);
 });
 
-test('the secure mode stays off when the phone refuses it, and the user hears of that', async () => {
+test('secure mode stays off when the phone refuses it, and the user sees an error', async () => {
   vi.stubGlobal('window', {});
   await save({ values: { secureMode: true }, before: { secureMode: false } });
   expect(settings.isSecureModeEnabled).toBe(false);

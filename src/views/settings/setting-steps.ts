@@ -10,25 +10,25 @@ import { callNative } from '../../plugins/native-bridge';
 import { composeStartScreen, isStartScreenPart, parseStartScreen, type StartScreen } from './start-screen';
 import { switchOfflineMode } from './switch-offline-mode';
 
-/** What stands on the screen, and what stood there when it was opened. */
+/** The current values on the screen, and the values when it was opened. */
 export interface SettingsForm {
   values: Attributes;
   before: Attributes;
 }
 
 interface SettingStep {
-  /** The values that it stores. */
+  /** Names of the settings that this step stores. */
   names: string[] | ((name: string) => boolean);
-  /** Those values as they are now. */
+  /** Returns the current values of these settings. */
   read(): Attributes;
-  /** There is more to store than the values tell. */
+  /** Whether there is something to store even though the values haven't changed. */
   isPending?: (form: SettingsForm) => boolean;
-  /** The user sees the progress panel meanwhile. */
+  /** Whether to show the progress panel while storing. */
   isSlow?: (form: SettingsForm) => boolean;
   apply(form: SettingsForm): unknown;
 }
 
-/** Reads what the screen shows, and stores the settings that have changed, one after the other. A failure ends the list. */
+/** Reads the values on the screen, and stores the changed settings one after the other. Stops at the first error. */
 export const settingSteps: SettingStep[] = [
   {
     names: ['fontSize'],
@@ -64,7 +64,7 @@ export const settingSteps: SettingStep[] = [
   {
     names: ['touchId'],
     read: () => ({ touchId: app.localSecurityManager.isTouchIdForLoginSetup() }),
-    // Switched off and on again, it has a new password.
+    // Turning it off and on again sets a new password.
     isPending: ({ values }) =>
       Boolean(values.touchId) && app.localSecurityManager.getTempCredential() !== undefined,
     apply: ({ values }) => keepTouchId(Boolean(values.touchId)),
@@ -102,7 +102,7 @@ function store(settings: Partial<GeneralSettings>): void {
   app.settingsStore.setSetting({ store: Stores.SETTINGS, name: settings });
 }
 
-/** Who wants more than errors in the log also finds the requests there. */
+/** With any level above errors, the log also includes the requests. */
 function setLogLevel(level: string): void {
   app.config.logger.logLevel = level;
   TarvoLogger.configure({ logLevel: level });
@@ -117,7 +117,7 @@ function changeLanguage(language: string): Promise<void> {
   });
 }
 
-/** The password was asked for when the switch was turned on. */
+/** The user entered the password when turning on the switch. */
 function keepTouchId(isOn: boolean): void {
   if (isOn) app.localSecurityManager.moveTempCredentialsToStorage();
   else app.localSecurityManager.resetCredentials();
@@ -128,18 +128,18 @@ async function changeTheme(theme: ColorThemeNumber): Promise<void> {
   await showTheme(theme);
 }
 
-/** Anything unknown follows the phone. */
+/** Unknown values follow the phone's theme. */
 export function toTheme(value: unknown): ColorThemeNumber {
   return Object.values(ColorTheme).find((theme) => String(theme) === String(value)) ?? ColorTheme.SYSTEM;
 }
 
-/** The phone's own dialogs follow the app. */
+/** The phone's own dialogs use the app's theme, too. */
 export async function showTheme(theme: ColorThemeNumber): Promise<void> {
   if (app.isNative) await callNative('DeviceInfo', 'forceColorScheme', theme).catch(() => {});
   await syncTheme(theme);
 }
 
-/** A phone that refuses leaves it as it was. */
+/** The mode stays unchanged when the phone refuses. */
 async function changeSecureMode(isOn: boolean): Promise<void> {
   app.loginManager.setSetting({ isSecureModeEnabled: isOn });
   await setSecureModeState().catch((error) => {

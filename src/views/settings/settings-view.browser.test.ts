@@ -5,7 +5,7 @@ import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
 import { switchOfflineMode } from './switch-offline-mode';
 
-test('the maps apps are those that the phone has when the user comes back to the settings', async () => {
+test('updates the list of map apps when the user returns to the settings', async () => {
   startScreens();
   app.augment('mapsApps', new MapsApps());
   const security = {
@@ -29,7 +29,7 @@ test('the maps apps are those that the phone has when the user comes back to the
   await expect.element(choice).toHaveTextContent('MapsCompass');
 });
 
-test('the user sees that the records on the device are being deleted', async () => {
+test('shows the user that the records on the device are being deleted', async () => {
   startScreens();
   let finish = () => {};
   const stop = () =>

@@ -27,7 +27,10 @@ declare module '../../ui/component-registry' {
 
 const PANEL = 'app:sync';
 
-/** How the app looks and behaves for this user. Nothing is stored before Save; Cancel takes back what was tried. */
+/**
+ * The user's settings for the look and behavior of the app. Nothing is stored before Save. Cancel reverts the
+ * preview.
+ */
 export class SettingsView extends StaticView {
   declare model: TarvoBean;
   override _stringType = 'settings';
@@ -67,7 +70,7 @@ export class SettingsView extends StaticView {
       .map((field) => (field.name === 'mapsApp' ? { ...field, options: mapsApps } : field));
   }
 
-  /** The user may have added or removed apps that show maps. */
+  /** The user may have installed or removed map apps. */
   override onAppResume(): void {
     super.onAppResume();
     const { mapsApp } = this.model.attributes;
@@ -101,7 +104,7 @@ export class SettingsView extends StaticView {
     return app.platform.ios ? 'LBL_SECURE_MODE_IOS_TEXT' : 'LBL_SECURE_MODE_ANDROID_TEXT';
   }
 
-  // What the user tries
+  // Preview
 
   get #startScreen(): StartScreen {
     return pick(this.model.attributes, Object.keys(this.model.attributes).filter(isStartScreenPart));
@@ -113,7 +116,7 @@ export class SettingsView extends StaticView {
     if (changed.some(isStartScreenPart)) this.#followStartScreen();
   }
 
-  /** The parts that belong to another choice give way to those of the new one. */
+  /** Replaces the fields that depend on the changed choice. */
   #followStartScreen(): void {
     const chosen = this.#startScreen;
     const next = completeStartScreen(chosen);
@@ -147,7 +150,7 @@ export class SettingsView extends StaticView {
     this.cancel();
   }
 
-  /** Stores what has changed, one setting after the other. After a failure the screen stays. */
+  /** Stores the changed settings one after the other. Stays on the screen after an error. */
   async save(): Promise<void> {
     const form: SettingsForm = { values: { ...this.model.attributes }, before: this.#before };
     const isOfflineChanged = form.values.offline !== form.before.offline;
@@ -170,14 +173,14 @@ export class SettingsView extends StaticView {
     const isOfflineOn = app.offlineEnabled && form.values.offline !== form.before.offline;
     const leave = () => {
       app.tarvo.mainMenu?.render();
-      // Storing can take a while, and the user may have gone on.
+      // Storing can take a while, and the user may have left.
       if (!this.disposed) app.controller.goUp();
     };
     if (isOfflineOn && app.bulkLoader) app.bulkLoader.setupBulkLoad(leave);
     else leave();
   }
 
-  /** Takes back what the user has tried. */
+  /** Reverts the preview. */
   cancel(): void {
     this.#isLeft = true;
     setFontSize(app.loginManager.getSetting('fontSize'));
@@ -187,7 +190,7 @@ export class SettingsView extends StaticView {
     }
   }
 
-  /** Back and the menu leave the screen without a button. */
+  /** Back and the menu leave the screen without Save or Cancel, so revert the preview here, too. */
   protected override _dispose(): void {
     if (!this.#isLeft) this.cancel();
     super._dispose();

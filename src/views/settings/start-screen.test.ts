@@ -24,7 +24,7 @@ test.each([
   expect(composeStartScreen(parseStartScreen(stored))).toBe(expected);
 });
 
-test('all dashlets are offered before single ones', () => {
+test('offers all dashlets before single ones', () => {
   const dashlets = getStartScreenFields(parseStartScreen('Dashboards:d1')).at(-1);
   expect(dashlets?.options).toEqual([
     ['-1', 'LBL_ALL_DASHLETS'],

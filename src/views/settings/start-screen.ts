@@ -1,14 +1,14 @@
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 
-/** What the parts of the stored start screen stand for: "Dashboards:<id>:<dashlet>" has one of each. */
+/** The parts of the stored start screen. "Dashboards:<id>:<dashlet>" has one of each. */
 const PARTS = ['default_view', 'default_module', 'default_dashboard', 'default_dashlet'] as const;
 
 type Part = (typeof PARTS)[number];
 
 export type StartScreen = Partial<Record<Part, string>>;
 
-/** Stands for all dashlets of a dashboard, and is not stored. */
+/** Represents all dashlets of a dashboard. It isn't stored. */
 const ALL_DASHLETS = '-1';
 
 const LABELS: Record<Part, string> = {
@@ -18,10 +18,10 @@ const LABELS: Record<Part, string> = {
   default_dashlet: 'LBL_MOBILE_DEFAULT_DASHLET',
 };
 
-/** Ids and names in the order in which they are offered: an object would put ids that are numbers first. */
+/** Names by id, in the order of the list. An object would put numeric ids first. */
 type Options = Map<string, string>;
 
-/** What can be chosen for a part once those before it are; nothing when it has no place there. */
+/** The options for a part, based on the parts before it. Undefined when the part doesn't apply. */
 function getOptions(part: Part, chosen: StartScreen): Options | undefined {
   switch (part) {
     case 'default_view':
@@ -67,7 +67,7 @@ function getDashlets(dashboardId = ''): Options {
   ]);
 }
 
-/** Completes a choice: what doesn't fit goes, and what is missing gets the first of its options. */
+/** Completes a choice: removes parts that don't fit, and fills missing parts with their first option. */
 export function completeStartScreen(chosen: StartScreen): StartScreen {
   const complete: StartScreen = {};
   for (const part of PARTS) {
@@ -78,7 +78,7 @@ export function completeStartScreen(chosen: StartScreen): StartScreen {
   return complete;
 }
 
-/** Reads a stored start screen. One that no longer exists gives way to the app's own. */
+/** Reads a stored start screen. Returns the app's default when the stored one no longer exists. */
 export function parseStartScreen(stored = app.config.ui.defaultViewScheme): StartScreen {
   const parts = stored.split(':');
   const read: StartScreen = {};
@@ -95,13 +95,13 @@ export function parseStartScreen(stored = app.config.ui.defaultViewScheme): Star
   return completeStartScreen(read);
 }
 
-/** The text that is stored: the chosen parts in their order. */
+/** The text to store: the selected parts in order. */
 export function composeStartScreen(chosen: StartScreen): string {
   const values = PARTS.map((part) => chosen[part]);
   return values.filter((value) => value && value !== ALL_DASHLETS).join(':');
 }
 
-/** A field for every part that has a place now. */
+/** Returns a field for every part that currently applies. */
 export function getStartScreenFields(chosen: StartScreen): ViewField[] {
   return PARTS.flatMap((name) => {
     const options = getOptions(name, chosen);

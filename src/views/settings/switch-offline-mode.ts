@@ -7,8 +7,8 @@ import { app } from '../../framework/app';
 const ALERT = 'offline_enable_error';
 
 /**
- * Turns offline mode on or off. Turning it on needs a connection; off, everything that it has stored goes, and with it
- * the changes that can't be sent, as the user has agreed.
+ * Turns offline mode on or off. Turning it on needs a connection. Turning it off deletes everything that it has
+ * stored, including changes that can't be sent, which the user has confirmed.
  */
 export async function switchOfflineMode(isOn: boolean): Promise<void> {
   if (isOn && !isOnline()) {
@@ -16,13 +16,13 @@ export async function switchOfflineMode(isOn: boolean): Promise<void> {
     throw new Error(ALERT);
   }
   rememberSwitch(isOn);
-  // Kept screens show the records that the device had.
+  // Cached screens show the device's records.
   app.controller.clean();
   if (isOn) {
     await start();
     return;
   }
-  // Thousands of records take the phone a while.
+  // Deleting thousands of records takes the phone a while.
   app.syncAlertManager.showSyncAlert('delete');
   await stop().finally(() => app.syncAlertManager.hideSyncAlert());
 }

@@ -6,7 +6,7 @@ import { enterArea } from '../../ui/areas/area-loader';
 import textareaEdit from '.';
 import { TextareaEditView } from './textarea-edit-view';
 
-test('a long text goes into its record with Save, without the empty lines below it, and not with Cancel', async () => {
+test('Save stores a long text without trailing empty lines, Cancel discards it', async () => {
   startScreens();
   enterArea(textareaEdit);
   app.controller.navigate('Accounts');

@@ -10,7 +10,10 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A screen for one long text of a record. Forms have their texts in place; extensions open it. */
+/**
+ * A screen for editing one long text of a record. The app's own forms edit texts in place; extensions open this
+ * screen.
+ */
 export class TextareaEditView extends StaticView {
   override _stringType = 'textarea-edit';
   override className = 'view__textarea-edit';

@@ -5,7 +5,7 @@ interface Size {
   height: number;
 }
 
-/** Where a mark begins; its edges are those of the window. */
+/** Returns the position of a mark. Its edges are relative to the window. */
 export function placeMark(
   { fromRight, horizAdj = 0, vertAdj = 0 }: TutorialMark,
   control: { left: number; top: number; width: number },
@@ -18,7 +18,10 @@ export function placeMark(
   return { left: control.left + across + (isAtRight ? room : 0), top: control.top + vertAdj };
 }
 
-/** Where the text stands: before the mark, else behind it, else in the middle; below it as long as there is room. */
+/**
+ * Returns the position of the text: before the mark, else after it, else in the middle. It goes below the mark if
+ * there is room.
+ */
 export function placeText(
   mark: { left: number; top: number } & Size,
   text: Size,

@@ -15,7 +15,7 @@ const FADE = 300;
 const GLOW_RADIUS = 20;
 const SVG = 'http://www.w3.org/2000/svg';
 
-/** Marks over the screen that say what its controls are for. A tap or a swipe anywhere ends them. */
+/** Marks over the screen that explain its controls. A tap or a swipe anywhere closes them. */
 export class TutorialOverlayView extends StaticView {
   declare options: TutorialOverlayOptions;
   override _stringType = 'tutorial';
@@ -27,7 +27,7 @@ export class TutorialOverlayView extends StaticView {
     document.body.append(this.el);
     this.listenTo(app.events, 'app:orientation:changed', () => this.#draw());
     this.#draw();
-    // Reading the size lets the layer fade in from where it is.
+    // Reading the size forces a layout, so that the layer fades in from its current state.
     this.el.offsetWidth;
     this.el.classList.add('on');
     app.activeComponents.add(this);

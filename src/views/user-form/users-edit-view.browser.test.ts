@@ -21,7 +21,7 @@ async function openForm(): Promise<UsersEditView> {
   return form;
 }
 
-test('a new picture of one’s own is shown in the main menu too', async () => {
+test("shows the user's new picture in the main menu, too", async () => {
   const form = await openForm();
   app.user.set('id', 'u1');
   const tell = vi.spyOn(form, 'propagateComponentAction');
@@ -35,10 +35,10 @@ test('a new picture of one’s own is shown in the main menu too', async () => {
   form.discardChanges();
 });
 
-test('after a save the app goes on with the user as the server has them', async () => {
+test("after a save the app uses the user's data from the server", async () => {
   const load = vi.spyOn(app.user, 'load').mockImplementation(() => {});
   const form = await openForm();
-  // Where an identity service keeps the users, it has a say here.
+  // If an identity service manages the users, it limits what can be edited here.
   form.isIdmInstance = true;
   form.onAfterShow();
   expect(document.querySelector('#alerts')?.textContent).toContain('contact Administrator');

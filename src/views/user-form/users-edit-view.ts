@@ -1,9 +1,9 @@
 import { app } from '../../framework/app';
 import { EditView, type EditViewOptions } from '../edit/edit-view';
 
-/** The form for users: most of all one's own profile. */
+/** The form for users, mostly for the user's own profile. */
 export class UsersEditView extends EditView {
-  /** Users are kept by an identity service, which has a say in what can be changed here. */
+  /** An identity service manages the users, and limits what can be edited here. */
   isIdmInstance = false;
 
   override initialize(options: EditViewOptions): void {
@@ -23,7 +23,7 @@ export class UsersEditView extends EditView {
     });
   }
 
-  /** The main menu shows the picture as well. */
+  /** The main menu shows the picture, too. */
   _onChangeAttachmentList(): void {
     const pictureId = this.model?.get('picture');
     const isOwn = this.model?.id === app.user.get('id');
@@ -34,7 +34,7 @@ export class UsersEditView extends EditView {
     });
   }
 
-  /** The app goes on with the user as the server has them now. What can't be read has been reported, and is saved. */
+  /** Reloads the current user's data after a save. If that fails, the error is reported, but the save still counts. */
   override async _saveModel(fields: string[]): Promise<undefined> {
     await super._saveModel(fields);
     await new Promise((resolve) => app.user.load(resolve));

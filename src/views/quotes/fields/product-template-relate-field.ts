@@ -1,7 +1,10 @@
 import { RelateField } from '../../../fields/relate/relate-field';
 import { callAfterItself } from '../quote-line-items';
 
-/** A record that a line item names, above all the product. One without a product from the list shows its own name. */
+/**
+ * A record that a line item refers to, usually its product. A line item without a product from the catalog shows its
+ * own name.
+ */
 export class ProductTemplateRelateField extends RelateField {
   static override listText = RelateField.listText;
 

@@ -1,6 +1,6 @@
 import { CurrencyField } from '../../../fields/currency/currency-field';
 
-/** An amount of a line item. It says its currency where nobody chooses one. */
+/** An amount of a line item. Shows its currency where the user can't choose one. */
 export class ProductsCurrencyField extends CurrencyField {
   static override listText = CurrencyField.listText;
 

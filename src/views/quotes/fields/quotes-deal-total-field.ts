@@ -4,7 +4,7 @@ import { formatNumberLocale } from '../../../framework/utils/number-format';
 
 const PERCENTAGE = 'deal_tot_discount_percentage';
 
-/** An amount of a quote. The sum of all discounts is also told in per cent. */
+/** An amount of a quote. The total discount is also shown as a percentage. */
 export class QuotesDealTotalField extends CurrencyField {
   static override listText = CurrencyField.listText;
   discountPercent: unknown = '';

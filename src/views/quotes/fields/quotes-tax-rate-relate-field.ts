@@ -2,7 +2,7 @@ import { isNil } from 'lodash-es';
 import { RelateField } from '../../../fields/relate/relate-field';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 
-/** A record that a quote names. The tax is worked out with the value of the chosen rate. */
+/** A record that a quote refers to. The tax is calculated with the value of the selected rate. */
 export class QuotesTaxRateRelateField extends RelateField {
   static override listText = RelateField.listText;
 
