@@ -11,13 +11,13 @@ import { SearchBoxView } from '../filters/search-box-view';
 type ActionName = 'toggleUp' | 'toggleDown' | 'day' | 'list' | 'search' | 'add';
 
 /**
- * The bar above the calendar: the month, and what can be done. It says "toggle:date:picker", "toggle:view:mode",
+ * The bar above the calendar with the month and the actions. It fires "toggle:date:picker", "toggle:view:mode",
  * "action:create" with a module, and "search" with a text.
  */
 export class CalendarToolbarView extends ContainerView {
   override template = 'calendar-toolbar';
   override className = 'calendar-toolbar';
-  /** The days are below each other; otherwise there is one. */
+  /** True for the agenda, false for a single day. */
   isListMode = true;
   isDatePickerVisible = false;
   #date = dayjs();
@@ -53,7 +53,7 @@ export class CalendarToolbarView extends ContainerView {
     this.updateActionsVisibility();
   }
 
-  /** Shows the month of a day. */
+  /** Shows the month of the given day. */
   setDate(day: number): void {
     this.#date = dayjs(day);
     this.#showDate();
@@ -72,7 +72,7 @@ export class CalendarToolbarView extends ContainerView {
     this.#searchBox?.hideProgress();
   }
 
-  /** The modules of which the user can make new records. */
+  /** The modules in which the user can create records. */
   get #creatableModules(): string[] {
     return app.calendarDataProvider?.listModules.filter(canCreateModule) ?? [];
   }

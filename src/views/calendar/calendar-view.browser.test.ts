@@ -11,7 +11,7 @@ import calendar from '.';
 let network: FakeNetwork;
 
 beforeEach(() => {
-  // On a day with little below it the agenda would go on to the next month by itself.
+  // If there were little below a day, the agenda would load the next month by itself.
   network = startScreens({ config: { infiniteScrollEnabled: false } });
   enterArea(calendar);
 });
@@ -31,7 +31,7 @@ async function openCalendar(): Promise<void> {
   for (const calendars of [[own], { c1: own }]) await network.answer('Calendar/calendars', { calendars });
 }
 
-/** Shows today hour by hour. */
+/** Opens today in the day view. */
 async function openDay(data: object[]): Promise<void> {
   await openCalendar();
   await network.answer('getEvents', { data: [] });
@@ -39,7 +39,7 @@ async function openDay(data: object[]): Promise<void> {
   await network.answer('getEvents', { data });
 }
 
-test('activities stand at their time, and beside those at the same time', async () => {
+test('shows activities at their time, side by side when they overlap', async () => {
   const night = [event('late', 23, 25), event('early', -1, 1), event('half past nine', 9.5, 10.5)];
   const rush = ['a', 'b', 'c'].map((id, index) => event(id, 14, 17 - index));
   await openDay([...night, ...rush]);
@@ -58,7 +58,7 @@ test('activities stand at their time, and beside those at the same time', async 
   ]);
 });
 
-test('texts and colours of the server are no markup, and hundreds of activities are no trouble', async () => {
+test('escapes texts and colors of the server, and copes with hundreds of activities', async () => {
   const many = Array.from({ length: 200 }, (_, index) => event(`e${index}`, 8 + (index % 20) / 4, 14));
   const title = '<img src=x onerror=alert(1)>';
   const odd = { title, timeline_event_template: '<b>Bring</b> bread', color: 'red; position: fixed' };
@@ -70,9 +70,9 @@ test('texts and colours of the server are no markup, and hundreds of activities 
   expect(find('.timeline .calendar-activity-bar')).toHaveLength(202);
 });
 
-test('of many days picked one after the other the last one counts, however late the others come', async () => {
+test('shows the last of several days picked in a row, even if the others load later', async () => {
   await openDay([]);
-  // The strip is drawn once it has a size.
+  // The strip is rendered once it has a size.
   await expect.poll(() => find('.calendar-scroller__today')).toHaveLength(1);
   const all = find('.calendar-week-scroller .snap-scroller__item');
   const sunday = all.indexOf(find('.calendar-scroller__today')[0] ?? document.body) - today.day();
@@ -89,7 +89,7 @@ test('of many days picked one after the other the last one counts, however late 
   expect(find('.calendar-datepicker__footer')[0]?.textContent).toBe(last.format('dddd MMMM D, YYYY'));
 });
 
-test('the agenda brings what is new, and asks once for a day that it cannot load', async () => {
+test('refreshes the agenda, and asks only once for a day that fails to load', async () => {
   await openCalendar();
   const getActivities = () => find('.calendar-list .calendar-activity-bar').map(({ dataset }) => dataset.id);
   await network.answer('getEvents', { data: [event('old', 9, 10)] });
@@ -107,7 +107,7 @@ test('the agenda brings what is new, and asks once for a day that it cannot load
 
 test.each([
   [
-    'gives up a search',
+    'clears a search',
     async () => {
       const input = find('.calendar .search-query')[0] as HTMLInputElement;
       for (const text of ['oven', '']) {
@@ -119,14 +119,14 @@ test.each([
     },
   ],
   [
-    'is still scrolling',
+    'scrolls the agenda',
     () => {
       const list = find('.calendar-list .items')[0];
       for (const type of ['wheel', 'scroll', 'scroll'])
         list?.dispatchEvent(new Event(type, { bubbles: true }));
     },
   ],
-])('whoever %s and goes to a day finds the one that was at the top', async (_what, act) => {
+])('shows the previous top day in the day view after the user %s', async (_what, act) => {
   await openCalendar();
   await network.answer('getEvents', { data: [event('tomorrow', 33, 34)] });
   await act();
@@ -137,7 +137,7 @@ test.each([
   expect([day, getDay()]).toEqual([today.format('dddd MMMM D, YYYY'), day]);
 });
 
-test('without a connection the days that were read stay, and others say that they need one', async () => {
+test('keeps loaded days without a connection, and says that other days need one', async () => {
   app.offlineEnabled = true;
   app.tarvo.stores.dashlets = createStoredBucket();
   await openCalendar();
@@ -147,7 +147,7 @@ test('without a connection the days that were read stay, and others say that the
     app.events.trigger('network:changed');
   };
   connect('none');
-  // As after a restart of the app.
+  // Simulates a restart of the app.
   app.calendarDataProvider?.reset();
   app.controller.navigate('Accounts');
   app.controller.clean({ disposeAll: true });
@@ -167,7 +167,7 @@ test('without a connection the days that were read stay, and others say that the
   ).toEqual([]);
 });
 
-test('an older server sends each kind by itself, and says which is missing', async () => {
+test('loads each module separately from an older server, and says which one is missing', async () => {
   vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');
   app.settingsStore.setSetting({ store: 'calendar', name: 'module:Tasks', value: false });
   app.controller.navigate('Calendar');
@@ -182,13 +182,13 @@ test('an older server sends each kind by itself, and says which is missing', asy
   expect(find('#alerts')[0]?.textContent).toContain('Meetings');
 });
 
-test('a calendar that is switched off while another one is added stays off', async () => {
+test('keeps a calendar switched off when another one is added', async () => {
   const [lin, max] = ['lin', 'max'].map((userId) => ({ ...own, userId, userName: userId }));
   const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
   await openCalendar();
   await network.answer('getEvents', { data: [] });
   await press('Calendar Settings');
-  // Of the user's own calendars and of others.
+  // One response for the user's own calendars, one for those of others.
   for (const calendars of [[lin], [lin]]) await network.answer('Calendar/calendars', { calendars });
   await press('Add Calendar');
   await network.answer('usersAndTeams', { records: [{ id: 'max', _module: 'Users', name: 'Max' }] });
@@ -208,7 +208,7 @@ test('a calendar that is switched off while another one is added stays off', asy
   ]);
 });
 
-test('what comes after the user has signed out is for nobody', async () => {
+test('ignores responses that arrive after the user has signed out', async () => {
   vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_14');
   app.controller.navigate('Calendar');
   const request = await network.next('Calendar/calendars');

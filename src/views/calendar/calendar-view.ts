@@ -25,13 +25,13 @@ interface IntervalChange {
 
 const ALERT = 'calendar_init';
 
-/** The calendar: all days below each other, or one day hour by hour, with a bar and a date picker above. */
+/** The calendar: the agenda or a single day, with a toolbar and a date picker above. */
 export class CalendarView extends ContainerView {
   override _stringType = 'calendar';
   override template = 'calendar';
   override className = 'calendar';
   readonly menuType = 'calendar';
-  /** The agenda is on show; otherwise one day is. */
+  /** True for the agenda, false for a single day. */
   isListVisible = true;
   isDatePickerExpanded = false;
   hasFailed = false;
@@ -56,7 +56,7 @@ export class CalendarView extends ContainerView {
     };
   }
 
-  /** With the connection, what is new comes by itself. */
+  /** Refresh when the connection returns. */
   #onNetworkChange(): void {
     if (!isOnline()) return;
     if (this.isReady) this.loadData();
@@ -65,12 +65,12 @@ export class CalendarView extends ContainerView {
 
   // Its parts
 
-  /** There is a server whose activities can be shown. */
+  /** The server's calendar configuration is loaded. */
   get isReady(): boolean {
     return Boolean(app.calendarDataProvider?.isInitialized);
   }
 
-  /** Without a server's word on the calendars there is only a notice that says so. */
+  /** If the configuration can't be loaded, only a notice is shown. */
   async #prepare(): Promise<void> {
     app.alert.show(ALERT, {
       level: 'load',
@@ -189,14 +189,14 @@ export class CalendarView extends ContainerView {
 
   // Loading
 
-  /** Loads what is on show. */
+  /** Loads the visible view. */
   override async loadData(): Promise<void> {
     if (!this.isReady) return;
     this.#wasLoaded = true;
     await this._loadView(this.isListVisible ? this.#agenda : this.#dayView);
   }
 
-  /** Whoever comes back has often just changed something. */
+  /** The user has often just changed something when they come back. */
   override onAfterShow(): void {
     super.onAfterShow();
     if (this.#wasLoaded) this.loadData();
@@ -213,7 +213,7 @@ export class CalendarView extends ContainerView {
 
   // Days
 
-  /** The day that the user looks at. */
+  /** The day that the user is looking at. */
   get #focusedDate(): number {
     const day = this.isListVisible ? this.#agenda?.getFocusedListItem() : this.#picker?.selectedDate;
     return day ?? dayjs().startOf('day').valueOf();
@@ -230,7 +230,7 @@ export class CalendarView extends ContainerView {
     else this.#dayView?.openDay(day);
   }
 
-  /** Whoever scrolls the picker goes to the first day of the week or month. */
+  /** When the user scrolls the picker, go to the first day of the week or month. */
   #onPickerScroll({ first, active, isManualScroll }: IntervalChange): void {
     if (!isManualScroll) return;
     this.#picker?.setSelectedDate(first, true);
@@ -238,7 +238,7 @@ export class CalendarView extends ContainerView {
   }
 
   #followAgenda(day: number): void {
-    // It can still be on its way when the user has gone to a day.
+    // The agenda may still be scrolling after the user has switched to the day view.
     if (!this.isListVisible) return;
     this.#toolbar?.setDate(day);
     if (this.#isPickerVisible) this.#picker?.setSelectedDate(day);
@@ -251,7 +251,7 @@ export class CalendarView extends ContainerView {
     this.#picker?.setSelectedDate(day);
   }
 
-  /** The other view shows the day that this one has shown. */
+  /** Switches between agenda and day view, and keeps the day. */
   #switchMode(isListMode: boolean): void {
     const day = this.#focusedDate;
     this.isListVisible = isListMode;
@@ -277,7 +277,7 @@ export class CalendarView extends ContainerView {
     this.listenTo(settings, 'calendar:settings:change', this.#applySettings);
   }
 
-  /** The calendar loads anew as soon as it is back in sight. */
+  /** The calendar reloads when it is shown again. */
   #applySettings(changes: CalendarSettingChanges): void {
     app.calendarDataProvider?.applyUserConfiguration();
     if ('weekStart' in changes) {
@@ -292,10 +292,10 @@ export class CalendarView extends ContainerView {
 
   // New activities
 
-  /** A new activity takes place on the day that the user looks at, at this time of day; never in the past. */
+  /** Starts a new activity on the visible day at the current time of day, but never in the past. */
   #create(module: string): void {
     const now = dayjs().second(0).millisecond(0);
-    // Forms round up to the next half hour, which is not to be midnight.
+    // Forms round up to the next half hour. Avoid rounding up to midnight.
     const minute = now.hour() === 23 ? Math.min(now.minute(), 30) : now.minute();
     const focused = dayjs(this.#focusedDate).hour(now.hour()).minute(minute);
     const start = focused.isAfter(now) ? focused : now;

@@ -6,7 +6,7 @@ import { setUpApp } from '../../framework/records/test-app';
 import { configurableListFields as layouts } from './configurable-list-fields';
 import type { ListLayout } from './list-layout';
 
-/** Gives accounts a list of these fields. A star marks those that are shown at first, a slash the type. */
+/** Defines the list view of accounts. A star marks fields that are shown by default, a slash precedes the type. */
 function setList(fields: string, hash: string): void {
   const toField = (text: string): ViewField => {
     const [name, type = 'text'] = text.replace('*', '').split('/');
@@ -19,7 +19,7 @@ function setList(fields: string, hash: string): void {
   layouts.onSyncComplete();
 }
 
-/** "name city phone | date" stands for rows of the main panel, "," between them, and of the sidebar. */
+/** Formats a layout: "name city phone | date" is the main panel and the sidebar, with "," between rows. */
 function read({ panels, fields }: Partial<ListLayout> = {}): string {
   const toText = (row: ViewField[]) => row.map(({ name }) => name).join(' ');
   const shown = panels?.map((panel) => panel.fields.map(toText).join(', ')).join(' | ');
@@ -46,7 +46,7 @@ it.each([
   );
 });
 
-test('new metadata changes the layouts that the app has made, and takes missing fields out of those of the user', () => {
+test("regenerates default layouts when the metadata changes, and removes missing fields from the user's layouts", () => {
   setList('name* city*', '1');
   setList('name* phone*', '1');
   expect(read(layouts.getListConfig('Accounts', 'list'))).toBe('name | city (name city)');
@@ -69,7 +69,7 @@ test('new metadata changes the layouts that the app has made, and takes missing 
   expect(read(layouts.getListConfig('Accounts', 'list'))).toBe('phone, name |  (phone name)');
 });
 
-test('a caller can name the rows of a list that the user has not arranged', () => {
+test('lets a caller define the rows of a list that the user has not arranged', () => {
   setList('name* city* status', '1');
   const rows = { panel_sidebar: [['status'], ['unknown']] };
   expect(read(layouts.getListConfigPopulated('Accounts', rows))).toBe('name | status,  (name city status)');
@@ -80,7 +80,7 @@ test('a caller can name the rows of a list that the user has not arranged', () =
   expect(layouts.getListConfigPopulated('Contacts', rows)).toBeUndefined();
 });
 
-test('a list without a layout shows as many fields as its owner or the configuration says', () => {
+test('limits a list without a layout to the number of fields in its options or the configuration', () => {
   expect(layouts.getDefaultListFieldNumber('Accounts')).toBe(2);
   expect(layouts.getDefaultListFieldNumber('Accounts', { type: 'dashablelist' })).toBe(2);
   expect(layouts.getDefaultListFieldNumber('Accounts', { numberOfAdditionalListFields: 4 })).toBe(4);

@@ -18,13 +18,13 @@ import {
 
 export { PANELS_KEYS };
 
-/** Field types that no list item shows. */
+/** Field types that list items never show. */
 export const unsupportedFieldTypes = ['encrypt', 'image', 'htmleditable'];
 
 /** The layouts of a module by list view. */
 type ModuleLayouts = Record<string, ListLayout | undefined>;
 
-/** What a list says of its size when nobody can arrange its items. */
+/** The size of a list whose items the user can't arrange. */
 export interface ListParams {
   type?: string;
   numberOfAdditionalListFields?: number;
@@ -32,7 +32,7 @@ export interface ListParams {
 
 declare module '../../app/stores/settings-store' {
   interface GeneralSettings {
-    /** The metadata that all list layouts fit. */
+    /** The metadata that the stored layouts were built for. */
     'lists-meta-hash'?: string;
   }
 }
@@ -48,8 +48,8 @@ const HASH = { store: Stores.SETTINGS, name: 'lists-meta-hash' } as const;
 const KEY = /^listFields:(\w+)/i;
 
 /**
- * Keeps the layouts of list items: those that the user has arranged, and for all other lists one that is made
- * from the server's list view.
+ * Stores the layouts of list items: those that the user has arranged, and default ones generated from the server's list
+ * views.
  */
 export const configurableListFields = {
   getPanelRules,
@@ -64,7 +64,7 @@ export const configurableListFields = {
 
   getListConfigs(module: string): ModuleLayouts | undefined {
     const entry = app.settingsStore.getSetting({ store: STORE, name: this.getCacheKey(module) });
-    // Written here alone.
+    // The cast is safe: only this file writes the setting.
     return entry as ModuleLayouts | undefined;
   },
 
@@ -73,8 +73,8 @@ export const configurableListFields = {
   },
 
   /**
-   * The layout with the definitions of its fields, ready to be drawn. The given rows, by panel, stand in as long
-   * as the user hasn't arranged the fields.
+   * The layout with its field definitions, ready for rendering. The given rows, by panel, are used until the user
+   * arranges the fields.
    */
   getListConfigPopulated(
     module: string,
@@ -105,7 +105,7 @@ export const configurableListFields = {
     });
   },
 
-  /** The layouts that a module has when nobody has arranged its fields. */
+  /** The default layouts of a module. */
   generateListConfig(module: string): { module: string; layouts: ModuleLayouts } {
     const listViews = getModuleListViews(module);
     const layouts = listViews.map((listView) => [listView, generateLayout(module, listView)]);
@@ -113,8 +113,8 @@ export const configurableListFields = {
   },
 
   /**
-   * Brings the layouts in line with new metadata: makes them anew, except those of the user, which only lose the
-   * fields that are gone. Modules without a complete list keep theirs.
+   * Updates the layouts after a metadata change. Regenerates the default layouts, and removes missing fields from the
+   * user's. Modules with incomplete list metadata keep their layouts.
    */
   onSyncComplete(): void {
     const hash = app.metadata.getHash();
@@ -134,7 +134,7 @@ export const configurableListFields = {
     app.settingsStore.setSetting({ ...HASH, value: hash });
   },
 
-  /** How many fields an item shows when the list has no layout. */
+  /** Number of fields that an item shows when the list has no layout. */
   getDefaultListFieldNumber(module: string, listParams: ListParams = {}): number {
     const { type, numberOfAdditionalListFields } = listParams;
     if (numberOfAdditionalListFields) return numberOfAdditionalListFields;
@@ -142,7 +142,7 @@ export const configurableListFields = {
     return 1 + getAdditionalFieldsAmount(module);
   },
 
-  /** The fields that the items of a list can show to this user, and the names of those that they show at first. */
+  /** The fields that this user can see in the items of a list, and the names of those shown by default. */
   getFields(module: string, listView = 'list') {
     const fieldsOrdered = getListViewFields(module, listView).filter(
       ({ name, type = '' }) =>

@@ -33,7 +33,7 @@ afterEach(() => {
   list.dispose();
 });
 
-/** Opens a list of accounts whose items nobody has arranged, and starts to load it. */
+/** Opens a list of accounts with the default layout and starts loading it. */
 function open(listParams: ConfigurableListParams = {}): Promise<void> {
   list = app.view.createView({
     name: ConfigurableListView,
@@ -49,7 +49,7 @@ function open(listParams: ConfigurableListParams = {}): Promise<void> {
 const waitForRequests = (count: number) => expect.poll(() => requests.length).toBe(count);
 const isShown = (selector: string) => list.$(selector).get(0)?.checkVisibility();
 
-test('shows the fields that were chosen for it, as many as it has room for', async () => {
+test('shows its configured fields, as many as fit', async () => {
   open({ display_columns: ['name', 'gone', 'employees', 'city'], fields: ['status'], limit: 5 });
   await waitForRequests(1);
   const { fields, ...params } = lastRequest().params ?? {};
@@ -66,9 +66,9 @@ test('shows the fields that were chosen for it, as many as it has room for', asy
 
 test.each<[what: string, ConfigurableListParams, filter: unknown]>([
   ['the records of the user', {}, [{ $owner: '' }]],
-  ['what a filter of the module lets through', { filter_id: 'new' }, [{ status: 'New' }]],
-  ['what fits conditions', { filter: [{ city: 'Porto' }] }, [{ city: 'Porto' }]],
-  ['what fits those of a filter', { filter: { filter_definition: [{ city: 'Faro' }] } }, [{ city: 'Faro' }]],
+  ['the matches of a module filter', { filter_id: 'new' }, [{ status: 'New' }]],
+  ['the matches of given conditions', { filter: [{ city: 'Porto' }] }, [{ city: 'Porto' }]],
+  ['the matches of a filter', { filter: { filter_definition: [{ city: 'Faro' }] } }, [{ city: 'Faro' }]],
   ['all records of a module without owners', { module: 'Contacts' }, undefined],
 ])('lists %s', async (_what, listParams, filter) => {
   open(listParams);
@@ -77,7 +77,7 @@ test.each<[what: string, ConfigurableListParams, filter: unknown]>([
 });
 
 describe('a filter that the user has saved', () => {
-  test('is read once, however often the list loads', async () => {
+  test('is loaded once, even if the list loads several times', async () => {
     open({ filter_id: 'f1' });
     list.loadData({ forceFetch: true });
     expect(requests.map(({ line }) => line)).toEqual(['read Filters/f1']);
@@ -89,7 +89,7 @@ describe('a filter that the user has saved', () => {
     expect(lastRequest()).toMatchObject({ line: 'read Accounts', params: { filter: [{ city: 'Porto' }] } });
   });
 
-  test('keeps the list empty when it can not be read, until the user tries again', async () => {
+  test('keeps the list empty when it can not be loaded, until the user tries again', async () => {
     const loading = open({ filter_id: 'f1' });
     lastRequest().fail(500);
     await expect(loading).rejects.toThrow();
@@ -103,15 +103,15 @@ describe('a filter that the user has saved', () => {
 });
 
 test.each([
-  ['the records at the other end of a link', 'contacts', 'read Accounts/a1/link/contacts'],
-  ['all of them when the record has no such link', 'friends', 'read Contacts'],
+  ['the related records of a link', 'contacts', 'read Accounts/a1/link/contacts'],
+  ['all records when the parent has no such link', 'friends', 'read Contacts'],
 ])('lists %s', async (_what, link, line) => {
   open({ module: 'Contacts', link, parentModel: app.data.createBean('Accounts', { id: 'a1' }) });
   await waitForRequests(1);
   expect(lastRequest().line).toBe(line);
 });
 
-test('an item opens its record, but not by a link in it, nor when taps are switched off', async () => {
+test('opens the record when an item is tapped, but not when a link in it is tapped or taps are turned off', async () => {
   app.template.add('item', compile('<article class="list-item" data-id="{{itemId}}"><a>More</a></article>'));
   open({ listItemTpl: 'item' });
   await waitForRequests(1);
@@ -124,7 +124,7 @@ test('an item opens its record, but not by a link in it, nor when taps are switc
   expect(app.controller.navigate).toHaveBeenCalledOnce();
 });
 
-test('says how long ago something was, and keeps it true while nothing loads', async () => {
+test('shows how long ago something happened, and updates the text without loading', async () => {
   vi.useFakeTimers({ now: new Date('2026-03-05T10:30:00Z'), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   Object.assign(app, { date: createDateHelper() });
   const item =

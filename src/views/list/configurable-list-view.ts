@@ -18,20 +18,20 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** What a list is to show. */
+/** Describes what a list shows. */
 export interface ConfigurableListParams extends ListParams {
   module?: string;
-  /** The record whose related records are listed, and the link that leads to them. */
+  /** The parent record, and the link to the records to list. */
   parentModel?: TarvoBean;
   link?: string;
-  /** The fields of the items, unless the user has arranged them. */
+  /** The fields of the items, used until the user arranges them. */
   display_columns?: string[];
-  /** Further fields to load. */
+  /** Additional fields to load. */
   fields?: string[];
-  /** How many records make a page. */
+  /** Number of records per page. */
   limit?: number;
   filter?: FilterDefinition | Pick<SavedFilter, 'filter_definition'>;
-  /** A filter of the module or one that the user has saved; without any, the list has the user's own records. */
+  /** A filter of the module or a saved filter of the user. Without one, the list shows the user's own records. */
   filter_id?: string;
   template?: Template | string;
   listItemTpl?: string;
@@ -42,21 +42,21 @@ export interface ConfigurableListOptions extends InnerListOptions {
   listParams?: ConfigurableListParams;
 }
 
-/** Parameters that are options of every list. */
+/** Parameters that every list accepts as options. */
 const OPTIONS = ['module', 'template', 'listItemTpl', 'listItemDataProvider'] as const;
 
 const OWN_RECORDS = 'assigned_to_me';
 
-/** A list that is described by parameters, as dashlets have them, and not by the screen around it. */
+/** A list that is configured by parameters, for example in a dashlet, and not by the surrounding screen. */
 export class ConfigurableListView extends InnerListView {
   declare options: ConfigurableListOptions;
   override listParams: ConfigurableListParams = {};
   /** Taps on the items do nothing. */
   disableItemClick = false;
-  /** Texts such as "5 minutes ago" stay true. */
+  /** Keeps texts such as "5 minutes ago" up to date. */
   isLiveRelativeDateEnabled = true;
   #liveDates: HTMLElement[] = [];
-  /** The filter that is read before the first records are. */
+  /** Loads the filter before the first records. */
   #savedFilterId?: string;
   #filterRequest?: Promise<void>;
 
@@ -77,7 +77,7 @@ export class ConfigurableListView extends InnerListView {
     return fields.map((field) => ({ label: field.vname, ...field }));
   }
 
-  /** The records have nothing to do with those of the screen. */
+  /** The records are independent of those on the screen. */
   override initViewContext({ module }: ConfigurableListOptions): Context {
     const { limit, link, parentModel } = this.listParams;
     const isLinked = link && parentModel && app.metadata.getField({ module: parentModel.module, name: link });
@@ -94,11 +94,11 @@ export class ConfigurableListView extends InnerListView {
     const { filter, filter_id = OWN_RECORDS } = this.listParams;
     const ready = find(getFilterGroups(this.module ?? '').basic?.filters, { id: filter_id });
     this.collection.filterDef = filter ? getDefinition(filter) : ready?.filter_definition;
-    // A module whose records belong to nobody shows them all.
+    // A module without assigned users shows all records.
     if (!filter && !ready) this.#savedFilterId = this.listParams.filter_id;
   }
 
-  /** Fails when the user's filter can't be read: all records would be the wrong ones. */
+  /** Rejects if the user's filter can't be loaded: showing all records would be wrong. */
   override async loadData(options?: ListLoadOptions): Promise<void> {
     if (this.#savedFilterId && !this.collection.filterDef) {
       this.#filterRequest ??= this.#readFilter(this.#savedFilterId);

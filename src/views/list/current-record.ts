@@ -2,7 +2,7 @@ import type { ScreenOptions } from '../../app/screens/screen-options';
 import { app } from '../../framework/app';
 import type { InnerListView } from './inner-list-view';
 
-/** On a tablet, shows in the list which record is open beside it. */
+/** On a tablet, highlights the record in the list that is open next to it. */
 export class CurrentRecord {
   readonly #list: InnerListView;
   #id?: string;
@@ -17,13 +17,13 @@ export class CurrentRecord {
     if (!screen.isDynamic) this.select(screen);
   };
 
-  /** A process stands in the list with the step that waits, which has an id of its own. */
+  /** The list shows a process by its waiting step, which has its own id. */
   select({ flowId, modelId, parentModelId }: ScreenOptions): void {
     this.#id = flowId ?? modelId ?? parentModelId;
     this.mark();
   }
 
-  /** While records are being selected, the colour stands for the selected ones. */
+  /** In selection mode, the color marks the selected records instead. */
   mark(): void {
     this.#list.$('.current').removeClass('current');
     const isBesideRecord = app.isTablet && this.#list.options.isRootScreen;

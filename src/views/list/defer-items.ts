@@ -1,12 +1,13 @@
 import { membersOf } from '../../framework/utils/members';
 
 const DEFERRED = 'list-item--deferred';
-/** So many items are laid out at once without anybody noticing. */
+/** Up to this number, laying out all items at once isn't noticeable. */
 const FEW = 40;
 
 /**
- * Has the browser lay out the items of a list that returns to the page only as they come into sight: all at once take
- * long. Until then each keeps its height, and so the list its place.
+ * Makes the browser lay out the items of a list only when they become visible, because laying out all of them takes
+ * long when the list returns to the page. Until then, each item keeps its height, so the list keeps its scroll
+ * position.
  */
 export function deferItems(list: HTMLElement): void {
   const items = [...list.querySelectorAll<HTMLElement>('.list-item')];
@@ -18,13 +19,13 @@ export function deferItems(list: HTMLElement): void {
   });
 }
 
-/** An item in sight is one like any other again: a deferred one would cut off its menu. */
+/** Visible items are laid out normally again: a deferred item would clip its menu. */
 export function showDeferredItem({ originalEvent, target }: JQuery.TriggeredEvent): void {
   const { skipped } = membersOf(originalEvent);
   if (!skipped) showItem(target);
 }
 
-/** Has the browser lay the item out, in sight or not. */
+/** Makes the browser lay out the item even if it isn't visible. */
 export function showItem(item: Element): void {
   item.classList.remove(DEFERRED);
 }

@@ -32,7 +32,7 @@ const FILTERS: SavedFilter[] = [
   { id: 'near', name: 'Near', filter_definition: [NEARBY], requiresCurrentLocation: true },
 ];
 
-/** Opens the list of accounts as a screen, with its first page. */
+/** Opens the list of accounts as a screen and loads its first page. */
 async function open(records = makeAccounts(3)): Promise<void> {
   await openUnanswered();
   answerPage(records);
@@ -76,7 +76,7 @@ async function type(text: string): Promise<void> {
 }
 
 describe('a search', () => {
-  test('has its answer also when the server adds to the page before only now', async () => {
+  test('shows its results even when the server completes the previous page only now', async () => {
     await openUnanswered();
     const tell = answerFromDevice(makeAccounts(1));
     await type('ac');
@@ -86,7 +86,7 @@ describe('a search', () => {
     expect(getNames()).toHaveLength(5);
   });
 
-  test('shows what was typed last, however late the answer to an earlier text comes', async () => {
+  test('shows the results for the latest text, even when an earlier response arrives late', async () => {
     await open();
     await type('ha');
     await waitForRequests(2);
@@ -101,7 +101,7 @@ describe('a search', () => {
     await expect.poll(() => screen.$('.in-progress').length).toBe(0);
   });
 
-  test('that is cleared brings all records back', async () => {
+  test('shows all records again when the text is cleared', async () => {
     await open();
     await type('x');
     await waitForRequests(2);
@@ -117,7 +117,7 @@ describe('a search', () => {
   test.each([
     ['records fade', makeAccounts(3), '.items[aria-busy="true"]'],
     ['notice goes', [], '.list-loading'],
-  ])('that is being typed: the %s, and it is back when the text is gone', async (_what, records, mark) => {
+  ])('while typing: the %s, and returns without text', async (_what, records, mark) => {
     await open(records);
     const isNoticeExpected = !records.length;
     app.config.ui.searchDelay = 60_000;
@@ -127,7 +127,7 @@ describe('a search', () => {
     expect([isShown(mark), isShown('.no-records-found')]).toEqual([false, isNoticeExpected]);
   });
 
-  test('that fails shows nothing else in its place, and can be tried again', async () => {
+  test('shows no other records when it fails, and can be repeated', async () => {
     await open();
     await type('har');
     await waitForRequests(2);
@@ -141,7 +141,7 @@ describe('a search', () => {
 });
 
 describe('filter and order', () => {
-  test('join what is searched, and each change starts from the first page', async () => {
+  test('are combined with the search, and each change loads the first page', async () => {
     await open();
     await type('har');
     await waitForRequests(2);
@@ -157,7 +157,7 @@ describe('filter and order', () => {
     expect(lastRequest().params).not.toHaveProperty('offset');
   });
 
-  test('another order shows its first record, however far the user had scrolled', async () => {
+  test('scroll to the first record when the order changes', async () => {
     await open(makeAccounts(20));
     const list = screen.getCurrentList();
     list?.scrollTo(0, 300);
@@ -172,7 +172,7 @@ describe('filter and order', () => {
     expect(screen.$('.items').attr('aria-busy')).toBe('false');
   });
 
-  test('a filter that the list can not be loaded with makes way for the one before', async () => {
+  test('return to the previous filter when the list can not be loaded with the new one', async () => {
     await open();
     choose('Mine');
     await waitForRequests(2);
@@ -184,7 +184,7 @@ describe('filter and order', () => {
     answerPage(makeAccounts(3));
   });
 
-  test('a filter that nothing fits is named', async () => {
+  test('name the filter when no record matches it', async () => {
     await open([]);
     expect(screen.$('.no-records-found').text()).not.toContain('Everything');
     choose('Mine');
@@ -193,7 +193,7 @@ describe('filter and order', () => {
     expect(screen.$('.no-records-found').text()).toContain('“Mine”');
   });
 
-  test('a filter stays when a later load fails', async () => {
+  test('keep the filter when a later load fails', async () => {
     await open();
     choose('Mine');
     await waitForRequests(2);
@@ -204,7 +204,7 @@ describe('filter and order', () => {
     expect(getActiveFilter()).toBe('Mine');
   });
 
-  test('a filter by distance waits for the position of the device, unless something else is chosen', async () => {
+  test('wait for the position of the device when filtering by distance, unless the user selects another filter', async () => {
     const answers: ((position: object) => void)[] = [];
     const getCurrentLocation = () => new Promise((resolve) => answers.push(resolve));
     Object.assign(app, { mapsApps: { getCurrentLocation } });
@@ -233,7 +233,7 @@ describe('selecting several records', () => {
     screen.$('.list-item').eq(1).trigger('longTap');
   });
 
-  test('counts them, and offers what can be done with them', () => {
+  test('shows their number and the available actions', () => {
     expect(getTitle()).toBe('1 selected');
     tap(2);
     expect(getTitle()).toBe('2 selected');
@@ -248,7 +248,7 @@ describe('selecting several records', () => {
     ['the last one is deselected', () => tap(1)],
     ['it is cancelled', () => press('.multiselect-panel__btn--cancel')],
     ['Back is pressed', () => expect(screen.handleBackButtonAction()).toBe(true)],
-    ['the list loads anew', () => screen.reloadData()],
+    ['the list reloads', () => screen.reloadData()],
     ['the screen is left', () => screen.onDetachFromDom()],
   ])('ends when %s', (_what, end) => {
     end();
@@ -259,15 +259,15 @@ describe('selecting several records', () => {
 
 test.each<[what: string, module: string, parts: string[], FilteredListOptions?]>([
   ['a module', 'Accounts', ['search', 'filter', 'list']],
-  ['what belongs to a record', 'Accounts', ['filter', 'list'], { subType: 'relationships' }],
+  ['related records', 'Accounts', ['filter', 'list'], { subType: 'relationships' }],
   [
-    'an opener with wishes',
+    'a caller with its own options',
     'Accounts',
     ['search', 'tags', 'list'],
     { isFilterEnabled: () => false, isTagsFilterEnabled: true },
   ],
-  ['a module that can only be read', 'Manufacturers', ['search', 'list']],
-  ['changes that wait to be sent', 'TxLog', ['list']],
+  ['a read-only module', 'Manufacturers', ['search', 'list']],
+  ['waiting changes', 'TxLog', ['list']],
 ])('the list of %s', (_what, module, parts, options) => {
   Object.assign(app.metadata, { getView: () => ({}) });
   screen = app.view.createView({ ...options, name: FilteredListView, module });

@@ -27,16 +27,16 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** What the opener of a list can decide, for the screen and for the views it consists of. */
+/** Options of a list screen and of the views it contains. */
 export interface FilteredListOptions extends ContainerViewOptions, FiltersOptions, InnerListOptions {
   isSearchEnabled?: boolean;
   isTagsFilterEnabled?: boolean;
-  /** False shows the order of the records alone. */
+  /** If false, the bar only offers the sort order. */
   isFilterSelectorEnabled?: boolean;
   initOptions?: FiltersOptions['initOptions'];
 }
 
-/** Options of the screen that are meant for the bar with filter and order. */
+/** Options passed on to the bar with the filter and sort order. */
 const BAR_OPTIONS = [
   'subType',
   'initOptions',
@@ -49,7 +49,7 @@ const BAR_OPTIONS = [
   'listViewMetaRef',
 ] as const;
 
-/** Options of the screen that are meant for the list. */
+/** Options passed on to the list. */
 const LIST_OPTIONS = [
   'collection',
   'korvelLogicEnabled',
@@ -70,7 +70,7 @@ const LIST_OPTIONS = [
 const WITHOUT_SEARCH = ['Dashboards', 'TxLog'];
 const WITHOUT_FILTERS = ['Activities', 'Teams', 'TxLog'];
 
-/** The list of a module's records with search box, tags, filter and order above it. */
+/** A list of a module's records, with a search box, tags, filter and sort order above it. */
 export class FilteredListView extends ContainerView {
   declare options: FilteredListOptions;
   declare collection: BeanCollection;
@@ -85,11 +85,11 @@ export class FilteredListView extends ContainerView {
   /** The search box is open. */
   searchActivated = false;
   isTagPanelVisible = false;
-  /** The search box has been opened since the tags were closed. */
+  /** The user has opened the search box since the tags were closed. */
   _canShowTagPanel = false;
   readonly #selection = new MultiSelection(this);
   readonly #reloads = new LatestLoad();
-  /** The list hasn't been loaded yet with the filter that the user has chosen. */
+  /** The list hasn't loaded with the selected filter yet. */
   #isFilterNew = false;
 
   override initialize(options: FilteredListOptions): void {
@@ -100,7 +100,7 @@ export class FilteredListView extends ContainerView {
     super.initialize(options);
   }
 
-  // What the screen consists of: decided by the options, before anything else is there
+  // Layout of the screen: runs before anything else exists, so it only depends on the options
 
   isSearchAvailable(options: FilteredListOptions): boolean {
     const { isSearchEnabled = this.isSearchEnabled, subType, module = '' } = options;
@@ -118,7 +118,7 @@ export class FilteredListView extends ContainerView {
     return isTagsFilterEnabled ?? this.isTagsFilterEnabled;
   }
 
-  /** There must be something that can be done with the selected records. */
+  /** Selection mode needs at least one action for the selected records. */
   isMultiSelectModeAvailable({ isMultiSelectAvailable }: FilteredListOptions): boolean {
     return (isMultiSelectAvailable ?? this.isMultiSelectAvailable) && Boolean(app.multiSelectActions);
   }
@@ -136,7 +136,7 @@ export class FilteredListView extends ContainerView {
     return [...above, ...[this.getListViewDef(options)].flat()].map((each) => ({ def, module, ...each }));
   }
 
-  /** Describes the list, or several of them. */
+  /** Defines the list, or several lists. */
   getListViewDef(options: FilteredListOptions): ViewDefinition | ViewDefinition[] {
     const { extendLoadOptions, listItemDataProvider, listItemTpl } = options;
     const definition: ViewDefinition & InnerListOptions = {
@@ -147,7 +147,7 @@ export class FilteredListView extends ContainerView {
       listItemDataProvider: listItemDataProvider ?? this.listItemDataProvider,
       listItemTpl: listItemTpl ?? this.listItemTpl,
       extendLoadOptions: async (loadOptions, list) => {
-        // Writes into the conditions that the options already hold.
+        // Changes the conditions in the options.
         await this.handleCurrentLocationFilters();
         const hasOwnFilter = this.filterBar?.getActiveFilter()?.custom;
         const settings = hasOwnFilter ? { ...loadOptions, hasOwnFilter } : loadOptions;
@@ -157,7 +157,7 @@ export class FilteredListView extends ContainerView {
     return definition;
   }
 
-  /** A filter that asks for records near the device waits for its position. */
+  /** Waits for the device's position if a filter asks for records nearby. */
   async handleCurrentLocationFilters(): Promise<void> {
     const filter = this.filterBar?.getActiveFilter();
     if (filter) await setCurrentLocation(filter);
@@ -193,7 +193,7 @@ export class FilteredListView extends ContainerView {
     return this.getViews().filter((view) => view instanceof InnerListView);
   }
 
-  /** The list that is on show. */
+  /** The visible list. */
   getCurrentList(): InnerListView | undefined {
     return this.getListViews()[0];
   }
@@ -232,25 +232,25 @@ export class FilteredListView extends ContainerView {
 
   // Loading
 
-  /** Loads the list as search box, filter, order and tags want it now. Ends well in any case. */
+  /** Loads the list with the current search, filter, order and tags. Never rejects. */
   override async loadData(options: ListLoadOptions = {}): Promise<void> {
     this.updateListViewState();
     this.#watchFilter();
     await this.getCurrentList()?.loadData(options);
   }
 
-  /** Loads the list anew, from its first page. */
+  /** Reloads the list from the first page. */
   async reloadData(options?: ListLoadOptions): Promise<void> {
     this.disableMultiSelectMode();
     const isDone = await this.#reloads.run(async () => {
       await this.loadData({ forceFetch: true, ...options });
       return true;
     });
-    // One that was given up doesn't end the progress of the next.
+    // A canceled load must not hide the progress of the next one.
     if (isDone) this.searchBox?.hideProgress();
   }
 
-  /** Tells the list what is asked for. Where two views speak of the same, the later one counts. */
+  /** Passes the current conditions to the list. If two views set the same condition, the later one wins. */
   updateListViewState(): void {
     const parts = [this.searchBox, this.filterBar, this.tagPanel];
     this.#tellList(Object.assign({}, ...parts.map((part) => part?.getPreparedState())));
@@ -294,13 +294,13 @@ export class FilteredListView extends ContainerView {
     this.searchBox?.setPlaceholder(this.filterBar?.getActiveFilter()?.name ?? this.modulePlural);
   }
 
-  /** The list no longer answers what stands in the search box. */
+  /** The list no longer matches the text in the search box. */
   onSearchTyping(): void {
     this.getCurrentList()?.loads.expectSearch(Boolean(this.searchBox?.isSearchNear));
   }
 
   async onSearch(text: string): Promise<void> {
-    // Tags are a help: the records don't wait for them, and can do without.
+    // Tags are optional: the records don't wait for them, and an error doesn't matter.
     await Promise.allSettled([this.search(), this.searchTags(text)]);
   }
 
@@ -312,7 +312,7 @@ export class FilteredListView extends ContainerView {
     if (!this._canShowTagPanel || !this.searchActivated) return;
     await this.tagPanel?.loadData({ query: text });
     if (!this.searchActivated) return;
-    // That there are no such tags matters to those only who have seen some.
+    // Only say that there are no matching tags if the user has seen tags before.
     const isNews = this.isTagPanelVisible && text !== '';
     this.toggleTagsView(isNews || Boolean(this.tagPanel?.tags.length));
   }
@@ -355,7 +355,7 @@ export class FilteredListView extends ContainerView {
     this.reloadData();
   }
 
-  /** A filter that the list can't be loaded with makes way for the one before. */
+  /** If the list can't be loaded with a new filter, restores the previous filter. */
   #watchFilter(isNew = this.#isFilterNew): void {
     this.#stopWatchingFilter();
     this.#isFilterNew = isNew;
@@ -363,7 +363,7 @@ export class FilteredListView extends ContainerView {
     this.listenTo(this.collection, 'data:sync:error', this._onFilterListFailed);
   }
 
-  /** The collection also tells what happens to its single records. */
+  /** The collection also fires this event for single records. */
   #onFilterLoaded(target: unknown): void {
     if (target === this.collection) this.#stopWatchingFilter();
   }
@@ -375,7 +375,7 @@ export class FilteredListView extends ContainerView {
   }
 
   _onFilterListFailed(method: string, options: SyncOptions, { status }: HttpError): void {
-    // One that has worked before can have become useless on the server.
+    // The server may reject a filter that used to work.
     const isRefused = status === 400 && options.hasOwnFilter;
     if (method !== 'read' || !(this.#isFilterNew || isRefused)) return;
     this.#stopWatchingFilter();
@@ -383,7 +383,7 @@ export class FilteredListView extends ContainerView {
     if (app.offlineEnabled && !isFromServer && !isRefused) return;
     if (app.offlineEnabled && !isRefused) this.#explainMissingFilter(options);
     this.filterBar?.resetToPreviousFilter();
-    // Its records are still there, unless they were never loaded.
+    // The list still has the records of the previous filter, unless they were never loaded.
     this.loadData({ forceFetch: !this.collection.dataFetched });
   }
 
@@ -402,7 +402,7 @@ export class FilteredListView extends ContainerView {
     this.reloadData();
   }
 
-  /** Shows or hides the bar with filter and order. */
+  /** Shows or hides the bar with the filter and sort order. */
   toggleFiltersView(isShown: boolean): void {
     this.filterBar?.toggle(isShown);
     this.$el.toggleClass('filters-hidden', !isShown);

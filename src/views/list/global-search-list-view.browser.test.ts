@@ -83,7 +83,7 @@ async function search(text: string): Promise<void> {
   await userEvent.fill(screen.$('.search-query').get(0) ?? screen.el, text);
 }
 
-test('shows what the user has seen lately, then what is found in all modules, with marks', async () => {
+test('shows recently viewed records, then the matches from all modules with highlights', async () => {
   await open();
   expect(lastRequest()).toMatchObject({ line: 'read Recents', params: { recents: true, max_num: 20 } });
   answerPage(SEEN);
@@ -103,7 +103,7 @@ test('shows what the user has seen lately, then what is found in all modules, wi
   expect(screen.context.get('module')).toBe('Search');
 });
 
-test('a phone that keeps nothing yet is not the last word: the server is asked next', async () => {
+test('asks the server when the device does not store any records yet', async () => {
   await open();
   const isShown = (notice: string) =>
     screen.$(`.view__list-ptr-container:not(.hide) .${notice}:not(.hide)`).length > 0;
@@ -117,7 +117,7 @@ test('a phone that keeps nothing yet is not the last word: the server is asked n
   await expect.poll(() => [isShown('no-records-found'), isShown('list-error')]).toEqual([false, true]);
 });
 
-test('without a text, what has changed last comes first', async () => {
+test('sorts by the last change when the search has no text', async () => {
   await open();
   choose('favorites');
   await waitForRequest(2);
@@ -126,11 +126,11 @@ test('without a text, what has changed last comes first', async () => {
     params: { favorites: true, order_by: 'date_modified:desc' },
   });
   expect(lastRequest().params).not.toHaveProperty('q');
-  // What was on its way to the other list is given up.
+  // The request of the other list is canceled.
   expect(requests[0]?.aborted).toBe(true);
 });
 
-test('a filter that can not be used leads back to what was seen lately', async () => {
+test('returns to the recently viewed records when a filter can not be used', async () => {
   await open();
   answerPage(SEEN);
   choose('favorites');
@@ -140,7 +140,7 @@ test('a filter that can not be used leads back to what was seen lately', async (
   expect(screen.filterBar?.getActiveFilter()?.id).toBe('recently_viewed');
 });
 
-test('each new visit reads again what was seen lately, but not the way back from a record', async () => {
+test('reloads the recently viewed records on each visit, but not when returning from a record', async () => {
   await open();
   answerPage(SEEN);
   expect(screen.context.isDataFetched()).toBe(false);
@@ -148,7 +148,7 @@ test('each new visit reads again what was seen lately, but not the way back from
   expect(screen.context.isDataFetched()).toBe(true);
 });
 
-test('a tag finds records of all modules; without a connection it stays as it is', async () => {
+test('finds records of all modules by tag, and keeps the list when there is no connection', async () => {
   await open();
   answerPage(SEEN);
   await search('v');
@@ -167,7 +167,7 @@ test('a tag finds records of all modules; without a connection it stays as it is
   expect(screen.$('.search-query').val()).toBe('');
 });
 
-test('only somebody who has seen tags hears that there are none any more', async () => {
+test('says that no tags match only if the user has seen tags before', async () => {
   await open();
   screen.onHeaderSearchClick();
   const isToldAfter = async (text: string, ...records: object[]) => {
@@ -181,7 +181,7 @@ test('only somebody who has seen tags hears that there are none any more', async
   expect(await isToldAfter('vx')).toBe(true);
 });
 
-test('a tag that the screen was opened with finds more than what was seen lately', async () => {
+test('searches all records when the screen is opened with a tag', async () => {
   const tagFilter = [{ id: 't1', name: 'VIP' }];
   Object.assign(app.controller, { getScreenContext: () => ({ data: { tagFilter } }) });
   await open();
@@ -189,7 +189,7 @@ test('a tag that the screen was opened with finds more than what was seen lately
   expect(lastRequest().params).not.toHaveProperty('recents');
 });
 
-test('a server that keeps no record of visits is searched from the start', async () => {
+test('starts with a search when the server does not track viewed records', async () => {
   app.supportedFeatures.recents = false;
   await open();
   expect(lastRequest()).toMatchObject({ line: 'search', params: { order_by: 'date_modified:desc' } });

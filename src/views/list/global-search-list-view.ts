@@ -7,8 +7,8 @@ import type { InnerListView } from './inner-list-view';
 import { getSearchEnabledModules } from './search-modules';
 
 /**
- * Finds records of all modules. Before anything is typed it shows those that the user has seen lately, which are a
- * list of their own. The screen is always about the list that is on show.
+ * Searches the records of all modules. Before the user types a text, it shows the recently viewed records, which are a
+ * separate list. The screen always works with the visible list.
  */
 export class GlobalSearchListView extends FilteredListView {
   override _stringType = 'global-search';
@@ -19,16 +19,16 @@ export class GlobalSearchListView extends FilteredListView {
   override initialize(options: FilteredListOptions): void {
     super.initialize(options);
     this.context.set({ module_list: this.getSearchEnabledModules() });
-    // Only as long as no text is typed: then the best hits come first.
+    // Only used without a search text. With a text, the best matches come first.
     this.collection.orderBy = { field: 'date_modified', direction: 'desc' };
   }
 
-  /** The modules that a search goes through. */
+  /** The modules to search. */
   getSearchEnabledModules(): string[] {
     return getSearchEnabledModules();
   }
 
-  /** The server knows by itself what to say of records of several modules. */
+  /** The server chooses the fields for records of several modules. */
   override getDataView(): null {
     return null;
   }
@@ -43,7 +43,7 @@ export class GlobalSearchListView extends FilteredListView {
 
   // Two lists in one place
 
-  /** What is found stands in the screen's own context. */
+  /** The search results have the screen's own context. */
   override getListViewDef(options: FilteredListOptions): ViewDefinition[] {
     const list = { ...super.getListViewDef(options), itemsConfig: { isModuleVisible: true } };
     const found = { ...list, viewId: 'searchList' };
@@ -56,7 +56,7 @@ export class GlobalSearchListView extends FilteredListView {
     return this.#activeList ?? this.getListViews()[0];
   }
 
-  /** Shows what is found, or the records seen lately. */
+  /** Shows the search results or the recently viewed records. */
   toggleSearchList(showSearch: boolean): void {
     const target = this.getViewById(showSearch ? 'searchList' : 'recentsList');
     const lists = this.getListViews();
@@ -74,14 +74,14 @@ export class GlobalSearchListView extends FilteredListView {
     if (this.layout) Object.assign(this.layout, { context, collection });
   }
 
-  /** What the user asks for can only be found by a search. */
+  /** These conditions need a search. */
   get #isSearchNeeded(): boolean {
     const hasText = Boolean(this.searchBox?.getPreparedState().searchQuery);
     const hasTags = Boolean(this.tagPanel?.getSelectedTags().length);
     return hasText || hasTags || this.filterBar?.getActiveFilter()?.id !== RECENTLY_VIEWED;
   }
 
-  /** What is asked for also decides which list is on show. */
+  /** The conditions also determine which list is visible. */
   override updateListViewState(): void {
     this.toggleSearchList(this.#isSearchNeeded);
     super.updateListViewState();
@@ -98,14 +98,14 @@ export class GlobalSearchListView extends FilteredListView {
   }
 
   protected override _dispose(): void {
-    // The screen ends with the context that it was made with.
+    // Switch back to the screen's original context, so that it is disposed with the screen.
     this.toggleSearchList(true);
     super._dispose();
     this.#recents?.clear();
   }
 }
 
-/** What the user has seen lately changes with every record, except those just opened from this list. */
+/** The recently viewed records change whenever the user opens a record, except when they open it from this list. */
 class RecentsContext extends Context {
   override isDataFetched(): boolean {
     const former = app.navigation.history.getPrevStep({ includeSkipped: true });

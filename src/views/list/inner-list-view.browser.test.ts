@@ -10,7 +10,7 @@ let list: InnerListView;
 
 beforeEach(setUpLists);
 
-/** Opens a list of so many accounts. */
+/** Opens a list with the given number of accounts. */
 async function open(count: number, next = -1, options = {}): Promise<void> {
   list = await openList(options);
   answerPage(makeAccounts(count), next);
@@ -20,7 +20,7 @@ function getNames(): string[] {
   return [...document.querySelectorAll('.list-item__title')].map((title) => title.textContent ?? '');
 }
 
-/** What the first item shows, by place. */
+/** The texts of the first item, by position. */
 function getTexts(): string[] {
   const places = document.querySelectorAll(
     '.list-item:first-child :is(.list-item__badge, .list-item__title, .list-item__line, .list-item__side)',
@@ -48,12 +48,12 @@ function find(selector: string): HTMLElement {
 }
 
 describe('an item', () => {
-  it('shows the fields of the record where the layout has them, in the formats of the user', async () => {
+  it('shows the fields of the layout, formatted as the user prefers', async () => {
     await open(1);
     expect(getTexts()).toEqual(['A0', 'Account 0', 'Porto 1,200', '2026-03-05 Just met']);
   });
 
-  it('shows names as they are, whatever they hold', async () => {
+  it('shows names literally, even if they contain markup', async () => {
     list = await openList();
     const names = ['<img src=x onerror="window.hacked = true">', 'مخبز الميناء', ''];
     answerPage(names.map((name, index) => ({ id: `"]${index}`, name })));
@@ -63,7 +63,7 @@ describe('an item', () => {
     expect(app.controller.navigate).toHaveBeenCalledOnce();
   });
 
-  it('tells a choice in words also where only the server knows them', async () => {
+  it('shows the label of a dropdown value that only the server knows', async () => {
     Object.assign(app.metadata.getField({ module: 'Accounts', name: 'status' }) ?? {}, {
       options: undefined,
     });
@@ -74,7 +74,7 @@ describe('an item', () => {
     await expect.poll(() => getTexts().at(-1)).toBe('Just met');
   });
 
-  it('lets the fields of extensions draw themselves, in its title too', async () => {
+  it('lets fields of extensions render themselves, even in the title', async () => {
     class StarredField extends app.view.TarvoField {
       override format(value: unknown): string {
         return `${value} *`;
@@ -86,7 +86,7 @@ describe('an item', () => {
     expect(find('.list-item .grip').ariaLabel).toContain('Account 0');
   });
 
-  it('opens its record, for those who may see it', async () => {
+  it('opens its record if the user may see it', async () => {
     await open(2);
     app.controller.getScreenContextRoot = () => 'Search';
     click('.list-item:nth-child(2) .list-item__title');
@@ -99,7 +99,7 @@ describe('an item', () => {
     expect(app.controller.navigate).toHaveBeenCalledOnce();
   });
 
-  it('can do something else instead', async () => {
+  it('can run another action instead', async () => {
     const onItemClick = vi.fn();
     await open(1, -1, { onItemClick });
     click('.list-item');
@@ -109,7 +109,7 @@ describe('an item', () => {
 });
 
 describe('pages', () => {
-  it('join the list without drawing its items anew', async () => {
+  it('are added without redrawing the existing items', async () => {
     await open(20, 20);
     const first = find('.list-item');
     click('.show-more-bottom-btn button');
@@ -120,7 +120,7 @@ describe('pages', () => {
     expect(isShown('.show-more-bottom-btn')).toBe(false);
   });
 
-  it('load by themselves near the end, one at a time, and after a failure only when the user asks', async () => {
+  it('load one at a time near the end, and after an error only when the user asks', async () => {
     app.config.infiniteScrollEnabled = true;
     await open(20, 20);
     expect(requests).toHaveLength(1);
@@ -140,7 +140,7 @@ describe('pages', () => {
     expect(getNames()).toHaveLength(40);
   });
 
-  it('skip nothing after a record has been deleted', async () => {
+  it('skip no record after one was deleted', async () => {
     await open(20, 20);
     await list._deleteRecord(list.collection.models[3] ?? app.data.createBean('Accounts'));
     lastRequest().answer({ id: 'a3' });
@@ -148,7 +148,7 @@ describe('pages', () => {
     expect(lastRequest().params).toMatchObject({ offset: 19 });
   });
 
-  it('make room for each other, and the item at the end keeps its place', async () => {
+  it('drop old records, and the last item keeps its position', async () => {
     await open(60, 60);
     const scroller = find('.easy-scroller-holder');
     scroller.scrollTop = 100_000;
@@ -167,13 +167,13 @@ describe('pages', () => {
     expect(isShown('.show-more-top-btn')).toBe(false);
   });
 
-  it('that have made way come back when the list is scrolled up to them, not when the keyboard gets there', async () => {
+  it('load dropped records when the user scrolls up, but not when the keyboard focus moves there', async () => {
     app.config.infiniteScrollEnabled = true;
     app.config.fetchLimit.maxInfinitePageSize = 60;
     await open(60, 80);
     const scroller = find('.easy-scroller-holder');
     const button = find('.show-more-top-btn button');
-    // The scroller hears of it with the next frame, and then of the sizes of the items that have come into view.
+    // The scroll event fires in the next frame. After that, the newly visible items report their sizes.
     const settle = async () => {
       for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
     };
@@ -192,7 +192,7 @@ describe('pages', () => {
     expect(requests).toHaveLength(2);
   });
 
-  it('grow to 500 records and cost the last time what they cost the first', async () => {
+  it('grow to 500 records, and the last page costs no more than the first', async () => {
     app.config.infiniteScrollEnabled = true;
     await open(480, 480);
     const drawn = vi.spyOn(list, 'getListItemTpl');
@@ -204,7 +204,7 @@ describe('pages', () => {
 });
 
 describe('a list without records', () => {
-  it('shows what is about to come, then that there is nothing', async () => {
+  it('shows placeholders, then that there are no records', async () => {
     list = await openList();
     expect(isShown('.list-loading')).toBe(true);
     answerPage([]);
@@ -212,7 +212,7 @@ describe('a list without records', () => {
     expect(isShown('.no-records-found')).toBe(true);
   });
 
-  it('knows when a filter is the reason', async () => {
+  it('says when a filter is the reason', async () => {
     list = await openList();
     answerPage([]);
     expect(find('.no-records-found').textContent).not.toContain('LBL_MOBILE_NOTHING_FITS_HINT');
@@ -223,7 +223,7 @@ describe('a list without records', () => {
     expect(find('.no-records-found').textContent).toContain('LBL_MOBILE_NOTHING_FITS_HINT');
   });
 
-  it('says that the load has failed and tries again', async () => {
+  it('says that loading failed, and tries again', async () => {
     list = await openList();
     lastRequest().fail(500);
     expect(isShown('.list-error')).toBe(true);
@@ -245,7 +245,7 @@ describe('a list without records', () => {
     expect(getNames()).toEqual(['Account 0']);
   });
 
-  it('asks by name before a record is deleted, and says so when it was the last one', async () => {
+  it('asks by name before deleting a record, and says when it was the last one', async () => {
     await open(1);
     await list._deleteRecord(list.collection.at(0) ?? app.data.createBean('Accounts'));
     expect(vi.mocked(app.dialogs.showConfirm).mock.lastCall?.[1]).toEqual({
@@ -259,18 +259,18 @@ describe('a list without records', () => {
   });
 });
 
-describe('a list that the device answers first', () => {
+describe("a list that shows the device's records first", () => {
   const page = { records: makeAccounts(20), next_offset: 20 };
   const isMarked = () => isShown('.list-partial');
 
-  /** The device has two of the records, from somewhere. */
+  /** The device has two of the records. */
   async function openFromDevice() {
     list = await openList();
     list.bindGlobalEvents();
     return answerFromDevice(makeAccounts(2, 15));
   }
 
-  it('takes the records of the server, and its order', async () => {
+  it("takes over the server's records and their order", async () => {
     const tell = await openFromDevice();
     expect([getNames(), isMarked()]).toEqual([['Account 15', 'Account 16'], false]);
     await tell({ part: 'answered', page });
@@ -280,7 +280,7 @@ describe('a list that the device answers first', () => {
   });
 
   it.each(['missing', 'failed'] as const)(
-    'says that there may be more when the server is %s, and loads when it is shown again',
+    'says that there may be more records when the server is %s, and loads when it is shown again',
     async (part) => {
       await (await openFromDevice())({ part });
       expect([isMarked(), isShown('.show-more-bottom-btn')]).toEqual([true, true]);
@@ -295,7 +295,7 @@ describe('a list that the device answers first', () => {
     },
   );
 
-  it('loads by itself when the connection returns, and from the start when the user asks for more', async () => {
+  it('loads when the connection returns, and starts from the first page when the user asks for more', async () => {
     await (await openFromDevice())({ part: 'missing' });
     app.events.trigger('network:changed');
     await expect.poll(() => requests.length).toBe(2);
@@ -306,7 +306,7 @@ describe('a list that the device answers first', () => {
     expect(lastRequest().params).not.toHaveProperty('offset');
   });
 
-  it('keeps its place when the user was away before the server had answered', async () => {
+  it('keeps its scroll position when the user left before the server answered', async () => {
     const tell = await openFromDevice();
     expect(list.abortActiveRequests()).toBe(false);
     await tell({ part: 'answered', page });
@@ -315,7 +315,7 @@ describe('a list that the device answers first', () => {
     await expect.poll(() => requests.length).toBe(2);
   });
 
-  it('is refreshed when the server has answered, and says so when it has not', async () => {
+  it('refreshes when the server answers, and says so when it does not', async () => {
     await open(20, 20);
     const onEnd = vi.fn();
     list.loadData({ forceFetch: true, byPtr: true }).then(onEnd);
@@ -331,7 +331,7 @@ describe('a list that the device answers first', () => {
 });
 
 describe('leaving a list', () => {
-  it('ends its request; it loads again when the user comes back', async () => {
+  it('cancels its request, and loads again when the user returns', async () => {
     list = await openList();
     expect(list.abortActiveRequests()).toBe(true);
     expect(lastRequest().aborted).toBe(true);
@@ -342,7 +342,7 @@ describe('leaving a list', () => {
     expect(list.abortActiveRequests()).toBe(false);
   });
 
-  it('while a page loads keeps the records, and the page for later', async () => {
+  it('while a page loads keeps the records and loads the page later', async () => {
     app.config.infiniteScrollEnabled = true;
     await open(5, 5);
     expect(requests).toHaveLength(2);
@@ -353,7 +353,7 @@ describe('leaving a list', () => {
     expect(lastRequest().params).toMatchObject({ offset: 5 });
   });
 
-  it('keeps its length when it is brought up to date later', async () => {
+  it('keeps its length when it is updated later', async () => {
     await open(50, 50);
     list.context.resetLoadFlag();
     list.loadData();
@@ -364,7 +364,7 @@ describe('leaving a list', () => {
     expect(lastRequest().params).toMatchObject({ max_num: 20 });
   });
 
-  it('for good leaves nothing behind that a late answer could reach', async () => {
+  it('for good leaves nothing behind that a late response could reach', async () => {
     list = await openList();
     const { collection } = list;
     list.dispose();
@@ -376,8 +376,8 @@ describe('leaving a list', () => {
 
 describe('records that change elsewhere', () => {
   it.each([
-    ['are brought up to date', { city: 'Split' }, undefined, 'PortoSplitPorto'],
-    ['go when they are deleted', {}, { method: 'delete' as const }, 'PortoPorto'],
+    ['are updated', { city: 'Split' }, undefined, 'PortoSplitPorto'],
+    ['disappear when they are deleted', {}, { method: 'delete' as const }, 'PortoPorto'],
   ])('%s', async (_name, changes, options, cities) => {
     await open(3);
     const data = { ...list.collection.at(1)?.toJSON(), ...changes };
@@ -386,7 +386,7 @@ describe('records that change elsewhere', () => {
     expect(shown.map((value) => value.textContent).join('')).toBe(cities);
   });
 
-  it('tell the other lists', async () => {
+  it('update the other lists', async () => {
     await open(2);
     const receiveSyncData = vi.fn();
     app.syncableViewsManager.registerView({ cid: 'other', receiveSyncData });
@@ -396,7 +396,7 @@ describe('records that change elsewhere', () => {
   });
 });
 
-test('a favorite that the server refuses is none', async () => {
+test('undoes a favorite that the server rejects', async () => {
   await open(1);
   const [record = app.data.createBean('Accounts')] = list.collection.models;
   list.onToggleFieldValue(record, 'favorite');
@@ -405,7 +405,7 @@ test('a favorite that the server refuses is none', async () => {
   expect(record.isFavorite()).toBe(false);
 });
 
-test('several records are selected by taps, while their owner says so', async () => {
+test('taps select several records while selection mode is on', async () => {
   await open(3, -1, { isMultiSelectAvailable: true });
   const heard = vi.fn();
   list.on('multiselect:toggle multiselect:add multiselect:remove', heard);
@@ -424,7 +424,7 @@ test('several records are selected by taps, while their owner says so', async ()
   expect(document.querySelectorAll('.list-item--multi-selected')).toHaveLength(0);
 });
 
-test('a list returns to the page as high as it was, and lays out what is in sight', async () => {
+test('a list returns to the page with its old height, and lays out the visible items', async () => {
   await open(60);
   const area = find('.items');
   find('.list-item__title').textContent = 'A name that takes more than a single line of the item '.repeat(3);
@@ -443,7 +443,7 @@ test('a list returns to the page as high as it was, and lays out what is in sigh
   expect(getComputedStyle(find('.list-item')).contentVisibility).toBe('visible');
 });
 
-test('the items follow the layout that the user gives them', async () => {
+test("the items follow the user's layout", async () => {
   await open(1);
   const layout = app.listLayouts.getListConfig('Accounts', 'list');
   if (!layout) throw new Error('Accounts have no layout');

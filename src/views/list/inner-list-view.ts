@@ -43,7 +43,7 @@ import { MultiSelectMode } from './multi-select-mode';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
-    /** The user has arranged the fields of list items anew. */
+    /** The user has changed which fields the list items show. */
     'app:list:fields:changed': [];
   }
 }
@@ -54,7 +54,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Settings that a list's owner can change; what isn't given stays as the class has it. */
+/** Settings that the creator of a list can override. Missing ones keep the class's defaults. */
 const SETTINGS = [
   'listItemDataProvider',
   'listItemTpl',
@@ -69,31 +69,31 @@ export interface InnerListOptions
   extends TarvoViewOptions,
     Partial<Pick<InnerListView, (typeof SETTINGS)[number]>> {
   isInfiniteScrollEnabled?: boolean;
-  /** Changes how the list is loaded, with all the time it needs. */
+  /** Changes the options of a load. May be asynchronous. */
   extendLoadOptions?: (options: ListLoadOptions, list: InnerListView) => Promise<ListLoadOptions>;
-  /** The same at once, for pages as well. */
+  /** Like `extendLoadOptions`, but synchronous, and used for further pages as well. */
   getListStateParams?: (options: ListLoadOptions) => ListLoadOptions;
-  /** What the user has chosen around the list, where its records depend on that. */
+  /** The user's choices outside the list that determine its records. */
   getChoice?: () => object;
   initOptions?: TarvoViewOptions['initOptions'] & Pick<InnerListOptions, 'getListStateParams'>;
 
-  /** Values laid over the data of every item. */
+  /** Values that override the data of every item. */
   itemsConfig?: Record<string, unknown>;
   listViewId?: string;
-  /** The list view of the module's metadata whose fields the items show. */
+  /** The list view in the module's metadata that defines the fields of the items. */
   listViewMetaRef?: string;
-  /** Rows of field names by panel, for a list whose items the user hasn't arranged. */
+  /** Field names by panel and row, used until the user arranges the items. */
   defaultFieldsLayout?: Record<string, string[][]>;
 
   contextMenuOnSwipeDisabled?: boolean;
-  /** Place whose record actions the items offer. */
+  /** The place whose record actions the items offer. */
   contextMenuType?: string;
-  /** The actions to offer in place of all others. */
+  /** Replaces all other actions of the items. */
   contextMenuActions?: RecordAction[];
-  /** Takes the place of opening the record. */
+  /** Replaces opening the record. */
   onItemClick?: (record: TarvoBean | undefined, event: JQuery.TriggeredEvent) => unknown;
   buildRecordRoute?: (target: RouteTarget) => string;
-  /** The list stands beside the record that is open. */
+  /** The list is shown next to the open record. */
   isRootScreen?: boolean;
 }
 
@@ -102,9 +102,9 @@ interface RouteTarget {
   hash: RouteWishes;
 }
 
-/** The scrolling list of records that every list of the app is built on. */
+/** The scrolling list of records on which all lists of the app are built. */
 export class InnerListView extends SyncView implements MenuOwner {
-  /** What turns records into the data of their items, by name. */
+  /** Providers that turn records into item data, by name. */
   static readonly listItemDataProviders = listItemDataProviderRegistry.storage;
 
   declare options: InnerListOptions;
@@ -117,17 +117,17 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   // Loading
   isPaginationEnabled = true;
-  /** The next page loads as soon as the user comes near the end. */
+  /** The next page loads as soon as the user scrolls near the end. */
   isInfiniteScrollEnabled = true;
   _currentState: ListState = {};
-  /** Name of the filter above the list, while that keeps records out. */
+  /** Name of the selected filter, if it hides records. */
   filterName?: string;
 
   // Texts
   labelNoRecords = '';
   labelShowMoreTop = '';
   labelShowMoreBottom = '';
-  /** Stand in for the first records while these are on their way. */
+  /** Placeholders shown while the first records load. */
   readonly skeletonRows = range(8);
 
   // Items
@@ -136,16 +136,16 @@ export class InnerListView extends SyncView implements MenuOwner {
   noRecordsTemplate = 'list-no-records';
   itemsConfig: Record<string, unknown> = {};
   listViewId = '';
-  /** For a list whose items can't be arranged. */
+  /** For lists whose items the user can't arrange. */
   listParams?: ListParams;
   /** The user can arrange the fields of the items. */
   isConfigurableListEnabled = true;
   hasConfiguredFields = false;
   panels: ListPanel[] = [];
   panelsFields: LayoutField[] = [];
-  /** The field by which the list is sorted, where the items don't show it anyway. */
+  /** The field that the list is sorted by, if the items don't already show it. */
   sortBy: ViewField | null = null;
-  /** A value of the link between the records and the one that the list belongs to. */
+  /** A field of the relationship between the listed records and their parent. */
   relationshipField?: ViewField;
   modContextData: Record<string, ContextMeta | undefined> = {};
   cells = new CellWriter(this);
@@ -156,13 +156,13 @@ export class InnerListView extends SyncView implements MenuOwner {
   contextMenu?: ContextMenuView;
   contextMenuType?: string;
   contextMenuActions?: RecordAction[];
-  /** Items open their menu when they are dragged aside. */
+  /** Swiping an item aside opens its menu. */
   isListItemSwippable = true;
 
   // The link, in a list of related records
   relationship: Relationship | null = null;
   relateFields: FieldDefinition[] = [];
-  /** Records can leave the list without being deleted. */
+  /** The user can unlink records without deleting them. */
   unlinkVisible = false;
 
   readonly loads = new ListLoads(this, () => this.#onLoadEnd());
@@ -173,7 +173,7 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
-      // The owner of the list can have put other ways to page in the place of these.
+      // The creator of the list may have overridden these methods.
       'click .show-more-top-btn': () => this.paginateTop(),
       'click .show-more-bottom-btn': () => this.paginateBottom(),
       'click .list-error__retry': this.#retry,
@@ -199,12 +199,12 @@ export class InnerListView extends SyncView implements MenuOwner {
     Object.assign(this, omitBy(pick(options, SETTINGS), isUndefined));
     this.isInfiniteScrollEnabled =
       app.config.infiniteScrollEnabled && (options.isInfiniteScrollEnabled ?? this.isInfiniteScrollEnabled);
-    // The fields to load follow from the layout of the items.
+    // The layout of the items determines which fields to load.
     this.setPanels(options);
     this.hasConfiguredFields = this.panels.length > 0;
     this.modContextData = app.contextMetaManager.getContextMeta('list');
     super.initialize(options);
-    // The server's order, until somebody asks for another one.
+    // Use the server's default order until the user selects another.
     const { orderBy } = this.meta ?? {};
     this.setCurrentState(orderBy ? { order_by: `${orderBy.field}:${orderBy.direction}` } : {});
     this.labelNoRecords = app.lang.get('LBL_MOBILE_NO_RECORDS', this.module);
@@ -236,7 +236,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     return this._currentState;
   }
 
-  /** What the records are to answer: a search, a filter and an order, and what is chosen around the list. */
+  /** Identifies which records the list shows: search, filter, order, and choices made outside the list. */
   getQuestion(): object {
     return { ...this.getCurrentState(), chosenAround: this.options.getChoice?.() };
   }
@@ -245,20 +245,20 @@ export class InnerListView extends SyncView implements MenuOwner {
     this._currentState = state;
   }
 
-  /** What the user has typed to find records. */
+  /** The text in the search box. */
   get searchText(): string | undefined {
     return this._currentState.searchQuery || this._currentState.q;
   }
 
-  /** What the user can do about an empty list. Without a connection it has only what is on the device. */
+  /** Tells the user what to do about an empty list. Offline, the list only has the records on the device. */
   get emptyHint(): string {
     if (!isOnline()) return 'ERR_MOBILE_INTERNET_UNAVAILABLE';
-    // A filter or tags keep records out of the list.
+    // A filter or tags hide records.
     const isNarrowed = hasConditions(this._currentState);
     return isNarrowed ? 'LBL_MOBILE_NOTHING_FITS_HINT' : 'LBL_MOBILE_NO_RECORDS_HINT';
   }
 
-  /** How a page is loaded as the list is set now. */
+  /** Adds the list's current settings to the options of a load. */
   _applyCurrentStateParams(options: ListLoadOptions = {}): ListLoadOptions {
     const collectionFields = this.displayFields.filter((field) => field.isCollection).map(({ name }) => name);
     const wanted = applyState(this._currentState, options, this.module ?? '');
@@ -272,12 +272,12 @@ export class InnerListView extends SyncView implements MenuOwner {
     return (await this.options.extendLoadOptions?.(settings, this)) ?? settings;
   }
 
-  /** Loads the first page. Always ends well: the list itself shows what went wrong. */
+  /** Loads the first page. Never rejects: the list itself shows the error. */
   override async loadData(options: ListLoadOptions = {}): Promise<void> {
     if (options.forceFetch) this.#reloads += 1;
     const reload = this.#reloads;
     const settings = await this.applyLoadOptions(options);
-    // Meanwhile the user may have asked for something else.
+    // The user may have started another load meanwhile.
     if (this.disposed || reload !== this.#reloads) return;
     const limit = options.forceFetch ? undefined : this.loads.getLengthToKeep();
     const forceFetch = options.forceFetch || this.loads.isDue;
@@ -293,13 +293,13 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.loadData({ forceFetch: true });
   }
 
-  /** Records that nobody has asked for make way for the notice that the others could not be loaded. */
+  /** If the records on show belong to an earlier search or filter, an error notice replaces them. */
   #onLoadFailed({ status }: HttpError): void {
     if (this.disposed || status === 403 || !this.collection.length || !this.loads.isOutdated) return;
     this.collection.reset();
   }
 
-  /** True when there is nothing to show until the list has loaded again. */
+  /** Returns true if the list has nothing to show until it loads again. */
   override abortActiveRequests(): boolean {
     return this.loads.giveUp();
   }
@@ -310,14 +310,14 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   // Pages
 
-  /** How many records the list holds at most. */
+  /** Maximum number of records in the list. */
   getMaxPageSize(): number {
     const { fetchLimit, maxQueryResult } = app.config;
     const limit = this.isInfiniteScrollEnabled ? fetchLimit.maxInfinitePageSize : fetchLimit.maxPageSize;
     return Math.max(maxQueryResult, limit);
   }
 
-  /** Whether records before the first one have made way. */
+  /** True if records were removed from the top of the list. */
   needShowMoreTopButton(): boolean {
     const { length, next_offset, offset } = this.collection;
     return length > 0 && Math.max(Number(next_offset), Number(offset)) > this.getMaxPageSize();
@@ -361,7 +361,7 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   onReset(_collection: BeanCollection, options: SetOptions = {}): void {
     this.#pages.replaceItems(options, () => this.render());
-    // Other records are read from the first one on.
+    // Scroll to the top when the list shows different records.
     if (this.loads.isOutdated) this.scroll?.scrollTo(0, 0);
   }
 
@@ -369,7 +369,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     if (method === 'read') this.loads.start(options);
   }
 
-  /** The collection also tells what has happened to its single records. */
+  /** The collection also fires this event for single records. */
   onDataSyncSuccess(target: unknown, _answer: unknown, options: SyncOptions = {}): void {
     if (target instanceof TarvoBean) this.publishSyncData(target.toJSON(), undefined, options);
     if (target === this.collection) this.loads.noteAnswer();
@@ -393,12 +393,12 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.#pages.loadAhead();
   }
 
-  /** What stands around the items, found without a look at these: there can be hundreds. */
+  /** Finds an element outside the items. Doesn't search the items, because there can be hundreds. */
   findPart(selector: string): JQuery {
     return this.$el.children('.listing').children(selector);
   }
 
-  /** Says that there are no records, or no longer says so. */
+  /** Shows or hides the notice that there are no records. */
   setNoRecLabelVisible(isVisible: boolean): void {
     this.loads.setEmptyKnown(isVisible);
   }
@@ -416,7 +416,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     }
   }
 
-  /** Brings a record of the list up to date, or takes it out when it is gone or no longer for this user. */
+  /** Updates a record in the list. Removes it if it was deleted or the user may no longer see it. */
   processCollection(
     collection: BeanCollection,
     data: Attributes,
@@ -443,7 +443,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     return this.panels;
   }
 
-  /** Takes the layout of the items as the user has it now. */
+  /** Applies the user's current layout to the items. */
   setPanels({ defaultFieldsLayout, listViewMetaRef, module = '' }: InnerListOptions): void {
     const layout = this.isConfigurableListEnabled
       ? app.listLayouts.getListConfigPopulated(module, defaultFieldsLayout, listViewMetaRef)
@@ -459,7 +459,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     return super.getDisplayFields().slice(0, count);
   }
 
-  /** Finds out whether the items must show the field by which they are sorted. */
+  /** Determines whether the items must show the field that the list is sorted by. */
   setSortByField(): void {
     const module = this.module ?? '';
     const [name] = this.getCurrentState().order_by?.split(':') ?? [];
@@ -484,7 +484,7 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   // Items
 
-  /** The template of a record's item; a list of several kinds of item chooses by the record. */
+  /** The template for a record's item. Lists with several kinds of items choose by record. */
   getListItemTpl(_record?: TarvoBean): string {
     return this.listItemTpl;
   }
@@ -505,12 +505,12 @@ export class InnerListView extends SyncView implements MenuOwner {
     return app.listItemDataProviders.storage[this.getListItemDataProvider(record)] ?? baseProvider;
   }
 
-  /** The record of an item, by the id in its markup. */
+  /** Finds the record of an item by the id in its markup. */
   getModel(itemId: string): TarvoBean | undefined {
     return this.collection.get(this.#getProvider().extractId(itemId));
   }
 
-  /** The element of a record, or of its id; an empty set when there is none. */
+  /** Finds the element of a record, given the record or its id. The result may be empty. */
   getListItemEl(record: TarvoBean | string): JQuery {
     const known = typeof record === 'string' ? this.collection.get(record) : record;
     const id = known ? this.#getProvider(known).buildId(known) : '';
@@ -537,7 +537,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     if (!this.collection.length && !this.collection.inSync) this.setNoRecLabelVisible(true);
   }
 
-  /** Draws an item anew, but for its menu: that can be open. */
+  /** Redraws an item except for its menu, which may be open. */
   onItemChanged(record: TarvoBean): void {
     const $item = this.getListItemEl(record);
     if (!$item.length) return;
@@ -556,7 +556,7 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   // On the screen
 
-  /** A list has no one-shot step before it is drawn. */
+  /** Lists have no one-time setup before rendering. */
   override onBeforeRender(): void {
     this.hideContextMenu();
   }
@@ -644,7 +644,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.contextMenu?._refresh();
   }
 
-  /** There is no room for actions that can't be taken. */
+  /** Hide disabled actions: there is no room for them. */
   isActionVisible({ isVisible, isEnabled }: RecordAction): boolean {
     return Boolean(isVisible && isEnabled);
   }
@@ -666,7 +666,7 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   // Several records at once
 
-  /** A tap selects a record instead of opening it. */
+  /** True while a tap selects a record instead of opening it. */
   get isSelecting(): boolean {
     return this.#multiSelect.isOn;
   }

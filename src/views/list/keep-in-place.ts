@@ -1,8 +1,8 @@
 import type { TarvoView } from '../../ui/tarvo-view';
 
 /**
- * Changes what stands above an item of a list without moving the item itself. A list that can't be scrolled so far up
- * gets room at its beginning instead, until the next change.
+ * Changes the content above a list item without moving the item. If the list can't scroll up far enough, it gets extra
+ * space at the top until the next change.
  */
 export function keepInPlace(
   { el, scroll }: Pick<TarvoView, 'el' | 'scroll'>,

@@ -1,7 +1,7 @@
 import { groupBy, times } from 'lodash-es';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 
-/** The panels of a list item, and the editor's pool of fields that it doesn't show. */
+/** The panels of a list item, and the editor's pool of unused fields. */
 export const PANELS_KEYS = {
   main: 'panel_main',
   sidebar: 'panel_sidebar',
@@ -14,28 +14,28 @@ export type LayoutField = ViewField & { name: string };
 
 export interface ListPanel {
   name: PanelKey;
-  /** Rows of fields; a row can be empty. */
+  /** Rows of fields. A row can be empty. */
   fields: LayoutField[][];
 }
 
-/** Which fields the items of a list show, and where. */
+/** The fields that the items of a list show, and their positions. */
 export interface ListLayout {
   panels: ListPanel[];
   fields: LayoutField[];
-  /** The user has arranged the fields; otherwise they follow from the server's list. */
+  /** The user has arranged the fields. Otherwise they come from the server's list view. */
   isSavedByUser: boolean;
 }
 
 interface RowRules {
-  /** What fits into the row ... */
+  /** Maximum number of fields in a row ... */
   maxFieldsInRow: number;
-  /** ... and how much of that a generated layout uses. */
+  /** ... and how many of them a default layout uses. */
   maxInitFieldsInRow: number;
 }
 
 export interface PanelRules extends RowRules {
   maxRows: number;
-  /** Rows with rules of their own, by index. */
+  /** Special rules for single rows, by index. */
   rows?: Record<number, RowRules>;
 }
 
@@ -63,12 +63,12 @@ export function getRowRules(panel: PanelKey, row: number): RowRules {
 
 const SHOWN_PANELS = [PANELS_KEYS.main, PANELS_KEYS.sidebar];
 
-/** The places of a generated layout in the order in which they are filled: row by row, from start to end. */
+/** The positions of a default layout in the order in which they are filled: row by row, from start to end. */
 const PLACES = times(COMMON_RULES.maxRows).flatMap((row) =>
   SHOWN_PANELS.flatMap((panel) => times(getRowRules(panel, row).maxInitFieldsInRow, () => ({ panel, row }))),
 );
 
-/** Gives each field the next free place. The fields for which there is none are left out. */
+/** Puts each field in the next free position. Leaves out fields that don't fit. */
 export function arrangeFields(names: string[]): ListPanel[] {
   const placed = names.slice(0, PLACES.length).map((name, index) => ({ name, ...PLACES[index] }));
   return SHOWN_PANELS.map((panel) => {
@@ -80,7 +80,7 @@ export function arrangeFields(names: string[]): ListPanel[] {
   });
 }
 
-/** The same panels with other fields in their rows; a field that becomes nothing is left out. */
+/** Returns the panels with their fields replaced. Removes fields for which the callback returns nothing. */
 export function mapPanelFields(
   panels: ListPanel[],
   convert: (field: LayoutField) => LayoutField | undefined,

@@ -4,15 +4,15 @@ import type { FieldDefinition, Relationship } from '../../framework/metadata/met
 import type { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
-/** The link behind which a list of related records is. */
+/** The link to the related records in a list. */
 interface ListLink {
   relationship: Relationship | null;
   relateFields: FieldDefinition[];
-  /** Records can leave the list without being deleted. */
+  /** The user can unlink records without deleting them. */
   unlinkVisible: boolean;
 }
 
-/** Finds out about the link of a list; nothing for one of all records. */
+/** Describes the link of a list of related records. Undefined for a list of all records. */
 export function describeLink({ attributes }: Context): ListLink | undefined {
   const { link, parentModule } = attributes;
   if (!link || !parentModule) return undefined;
@@ -26,8 +26,8 @@ export function describeLink({ attributes }: Context): ListLink | undefined {
 }
 
 /**
- * The link by which a record of the list is opened. Archived e-mails stand among the others; one that belongs to no
- * record is opened by itself.
+ * The link to use when opening a record of the list. Archived e-mails are mixed with other e-mails. One without a
+ * parent record is opened without a link.
  */
 export function getRouteLink(context: Context, record: TarvoBean): string | undefined {
   const link = context.get('link')?.replace('archived_emails', 'emails');

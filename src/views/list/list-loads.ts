@@ -9,7 +9,7 @@ import { type ListNotice, showNotice } from './list-notices';
 import { isPageLoad } from './list-pages';
 import { ServerWait } from './server-wait';
 
-/** What the loads need of their list. */
+/** What this class needs from the list. */
 type LoadedList = Pick<
   InnerListView,
   | 'collection'
@@ -24,37 +24,37 @@ type LoadedList = Pick<
 
 interface Load {
   options: SyncOptions;
-  /** What the user asked for at its start. */
+  /** The question that the list had when the load started. */
   question: object;
-  /** It brings further records, and leaves those on show. */
+  /** The load adds a page and keeps the existing records. */
   isPage: boolean;
   isAnswered: boolean;
-  /** The user has heard of it. */
+  /** The user has been told about the error. */
   hasFailed: boolean;
 }
 
-/** Marks what the server adds to an answer of the device. */
+/** Marks responses with which the server updates the device's answer. */
 const SERVER_NEWS = 'isServerNews';
 
 /**
- * Knows who has answered what a list asks for, and whether somebody is being asked now. In offline mode the device
- * answers first and the server has the last word: until then the list isn't loaded. What stands below the records, or in
- * their place, follows from that.
+ * Tracks who answered the list's last load, and whether a load is running. In offline mode, the device answers first
+ * and the server's answer replaces it. The list only counts as loaded after the server has answered. This state also
+ * decides which notice appears below the records or in their place.
  */
 export class ListLoads {
   readonly #list: LoadedList;
   readonly #onEnd: () => void;
   readonly #serverWait = new ServerWait();
   #running?: Load;
-  /** What the records on show are the answer to. */
+  /** The question that the current records answer. */
   #answeredQuestion?: object;
-  /** Who has answered the last load of the list. Before the first one there is nothing to answer. */
+  /** Who answered the last load of the list. Undefined before the first load. */
   #answeredBy?: 'nobody' | 'device' | 'server';
   #hasFailed = false;
-  /** Where there are no records, there are none. */
+  /** The last load has succeeded, so a list without records really is empty. */
   #isEmptyKnown = false;
   #isSearchNear = false;
-  /** Waits for the end of the load, with the server's word. */
+  /** Callbacks for the end of the load, including the server's answer. */
   #waiting: (() => void)[] = [];
 
   constructor(list: LoadedList, onEnd: () => void) {
@@ -66,12 +66,12 @@ export class ListLoads {
     return this.#running !== undefined;
   }
 
-  /** The list was left, or the server couldn't be asked: it has to load again. */
+  /** The list has to load again, because the user left it or the server couldn't be reached. */
   get isDue(): boolean {
     return this.#answeredBy !== undefined && this.#answeredBy !== 'server' && !this.isRunning;
   }
 
-  /** Only the device has answered: there may be more. */
+  /** Only the device has answered, so there may be more records. */
   get isPartial(): boolean {
     return this.#answeredBy === 'device' && !this.isRunning;
   }
@@ -81,47 +81,47 @@ export class ListLoads {
     return this.#hasFailed;
   }
 
-  /** The records on show are those of an earlier search, filter or order. */
+  /** The records on show belong to an earlier search, filter or order. */
   get isOutdated(): boolean {
     const isAnswer = !this.#answeredQuestion || isEqual(this.#answeredQuestion, this.#list.getQuestion());
     return this.#isSearchNear || !isAnswer;
   }
 
-  /** Settles when nobody is being asked any more. */
+  /** Resolves when no load is running. */
   async untilDone(): Promise<void> {
     if (this.isRunning) await new Promise<void>((resolve) => this.#waiting.push(resolve));
   }
 
   // What it has to load
 
-  /** When the app brings a list up to date by itself, the user stays in the same place. */
+  /** Keep the scroll position when the app refreshes the list by itself. */
   getLengthToKeep(): number | undefined {
     const { length } = this.#list.collection;
     const isKept = length > app.config.maxQueryResult && !this.isOutdated;
     return isKept ? Math.min(length, this.#list.getMaxPageSize()) : undefined;
   }
 
-  /** The list is shown again: it loads what was given up, or what the server couldn't be asked for. */
+  /** The list is shown again: repeat loads that were canceled or couldn't reach the server. */
   resume(): void {
     const { disposed, el, _dataObsolete } = this.#list;
     const isInSight = !disposed && el.offsetParent !== null;
-    // What is obsolete is loaded by the screen around it.
+    // The surrounding screen reloads outdated lists.
     if (this.isDue && isInSight && !_dataObsolete) this.#list.loadData();
   }
 
   async followConnection(): Promise<void> {
     if (!isOnline()) return;
-    // What runs now may have started without a connection.
+    // The current load may have started without a connection.
     await this.untilDone();
     this.resume();
   }
 
-  /** Behind records of the device alone there is no place for the next ones of the server. */
+  /** The server's next page can't be appended to records that came from the device. */
   get isRestMissing(): boolean {
     return this.isPartial && (isOnline() || !this.#list.collection.hasMoreRecords());
   }
 
-  /** Has the server begin at the first record, for a page more than there is. */
+  /** Makes the server start at the first record and return one page more than the list has. */
   loadRest(): void {
     const { maxQueryResult } = app.config;
     const pages = Math.floor(this.#list.collection.length / maxQueryResult) + 1;
@@ -150,7 +150,7 @@ export class ListLoads {
     this.draw();
   }
 
-  /** Records have come, from the device or the server. */
+  /** Records have arrived from the device or the server. */
   noteAnswer(): void {
     if (this.#running) this.#running.isAnswered = true;
     this.#answeredQuestion = this.#running?.question ?? this.#list.getQuestion();
@@ -160,7 +160,7 @@ export class ListLoads {
     if (this.#running) this.#running.hasFailed = true;
   }
 
-  /** The request has ended. Where the device has answered it, the server is still being asked. */
+  /** The request has ended. If the device answered it, the server is still being asked. */
   complete(options?: SyncOptions, request?: RequestHandle): void {
     const load = this.#running;
     if (!load || load.options !== options) return;
@@ -172,7 +172,7 @@ export class ListLoads {
 
   async #waitForServer(load: Load, coming: Promise<ServerNews>): Promise<void> {
     const news = await coming;
-    // The user may have asked for something else since.
+    // The user may have started another search meanwhile.
     if (this.#running === load) this.#finish(load, news);
   }
 
@@ -191,7 +191,7 @@ export class ListLoads {
     this.#onEnd();
   }
 
-  /** The collection takes it like any other answer. */
+  /** The collection handles it like any other response. */
   #showServerPage({ options }: Load, page: ListPage): void {
     this.#list.collection.fetch({
       ...pick(options, 'offset', 'limit'),
@@ -208,7 +208,7 @@ export class ListLoads {
     for (const goOn of this.#waiting.splice(0)) goOn();
   }
 
-  /** Nobody waits for the load any more. True when there is nothing to show for what the list asks. */
+  /** Cancels the load. Returns true if there are no records for the current question. */
   giveUp(): boolean {
     const load = this.#running;
     if (!load) return false;
@@ -221,14 +221,14 @@ export class ListLoads {
 
   // What the user sees of it
 
-  /** The user is typing: another search starts in a moment. Without one, all is as it was. */
+  /** The user is typing, so another search will start soon. If none does, the earlier state returns. */
   expectSearch(isNear: boolean): void {
     if (isNear === this.#isSearchNear) return;
     this.#isSearchNear = isNear;
     this.draw();
   }
 
-  /** Says that there are no records, or no longer says so. */
+  /** Shows or hides the notice that there are no records. */
   setEmptyKnown(isKnown: boolean): void {
     this.#isEmptyKnown = isKnown;
     this.draw();
@@ -249,7 +249,7 @@ export class ListLoads {
   }
 }
 
-/** The records on show stay as they are. */
+/** Keep the current records. */
 function tellFailure(part: 'failed' | 'missing'): void {
   const isMissing = part === 'missing';
   app.alert.show('network_error', {

@@ -4,15 +4,15 @@ import type { SyncOptions } from '../../framework/records/sync-options';
 import type { InnerListView } from './inner-list-view';
 import { keepInPlace } from './keep-in-place';
 
-/** Marks the answer that replaces the list by records from further up. */
+/** Marks the response that replaces the list with earlier records. */
 const EARLIER_PAGE = 'isEarlierPage';
 
-/** Whether a load brings further records, and no others than the list has had. */
+/** True if a load adds a page to the list, false if it loads the list from the start. */
 export function isPageLoad(options: SyncOptions): boolean {
   return Boolean(options.update || options[EARLIER_PAGE]);
 }
 
-/** What the pages need of their list. */
+/** What the pages need from their list. */
 type PagedList = Pick<
   InnerListView,
   | '$'
@@ -32,8 +32,8 @@ type PagedList = Pick<
 >;
 
 /**
- * The window of records that a list holds. It moves down page by page, loses records at the top when it gets too long,
- * and goes back up in one step.
+ * The window of records that a list holds. It moves down page by page and drops records at the top when it gets too
+ * long. It moves back up in a single step.
  */
 export class ListPages {
   readonly #list: PagedList;
@@ -47,7 +47,7 @@ export class ListPages {
     collection.paginate({ ...this.#list._applyCurrentStateParams(), add: true, message: null });
   }
 
-  /** Goes back to records that have made way: they replace those of the list. */
+  /** Loads the dropped records again. They replace the records of the list. */
   loadPrevious(): void {
     const { collection } = this.#list;
     const start = Number(collection.offset) - collection.length - app.config.maxQueryResult;
@@ -60,21 +60,24 @@ export class ListPages {
     });
   }
 
-  // Loading without being asked
+  // Automatic loading
 
-  /** Loads the next page before the user has come to the end of this one. */
+  /** Loads the next page before the user reaches the end of this one. */
   loadAhead(): void {
     const { loads, collection } = this.#list;
     const { position = 0, maxPosition = 0, visibleHeight = 0 } = this.#list.scroll ?? {};
     const isNearEnd = visibleHeight > 0 && maxPosition - position < visibleHeight / 2;
-    // What only the server knows waits until it can be asked, or until the user insists.
+    // Records that only the server has are loaded when it can be reached, or when the user asks for them.
     const isOpen = collection.hasMoreRecords() && !loads.hasFailed && !loads.isRestMissing;
     if (isNearEnd && isOpen && this.#canLoad() && this.#list.needShowMoreBottomBtn()) {
       this.#list.paginateBottom();
     }
   }
 
-  /** The user has scrolled to the first record. The keyboard, too, scrolls to the button there: that waits to be pressed. */
+  /**
+   * The user has scrolled to the first record. Keyboard focus also scrolls to the button there, but then the user has
+   * to press it.
+   */
   loadBack(): void {
     const isAtButton = this.#list.findPart('.show-more-top-btn').is(':focus-within');
     if (!isAtButton && this.#canLoad() && this.#list.needShowMoreTopButton()) this.#list.paginateTop();
@@ -85,7 +88,9 @@ export class ListPages {
     return !disposed && isInfiniteScrollEnabled && !loads.isRunning;
   }
 
-  /** Draws a list whose records were replaced. After a step back up, the first item from before keeps its place. */
+  /**
+   * Renders a list after its records were replaced. After a step back up, the item that was first keeps its position.
+   */
   replaceItems(options: SetOptions, draw: () => void): void {
     const id = this.#list.$('[data-id]').first().attr('data-id') ?? '';
     const findItem = () => this.#list.$(`[data-id="${CSS.escape(id)}"]`).get(0);
@@ -93,14 +98,14 @@ export class ListPages {
     else draw();
   }
 
-  /** Brings the list down to its size and shows whether there is more to load. */
+  /** Trims the list to its maximum size and shows whether there are more records to load. */
   update(): void {
     const list = this.#list;
     const { collection } = list;
     const surplus = collection.slice(0, Math.max(0, collection.length - list.getMaxPageSize()));
     const last = surplus.length ? list.$('[data-id]').get().at(-1) : undefined;
     const change = () => {
-      // As an answer does it, and not as a user who ends a link.
+      // Remove them like a server response would, not like a user who unlinks records.
       collection.remove(surplus, { method: 'read' });
       list.findPart('.show-more-top-btn').toggleClass('hide', !list.needShowMoreTopButton());
       list.findPart('.show-more-bottom-btn').toggleClass('hide', !list.needShowMoreBottomBtn());

@@ -2,57 +2,57 @@ import { buildSearchTermFilter } from '../../app/utils/model-search';
 import type { FilterClause } from '../../framework/records/filter-clause';
 import type { SyncSettings } from '../../framework/records/sync-options';
 
-/** What the search box, the filter and the tags above a list ask the server for. */
+/** The conditions that the search box, filter and tags above a list send to the server. */
 export interface ListState extends Facets {
   searchQuery?: string;
-  /** The same for a search through all modules; an empty text asks for all records. */
+  /** The search text for all modules. An empty text matches all records. */
   q?: string;
   filter?: FilterClause[];
-  /** Field and direction, "date_modified:desc" for example. */
+  /** Field and direction, for example "date_modified:desc". */
   order_by?: string;
   /** Ids of the tags that the records must have. */
   tagFilters?: string[];
-  /** Further parameters of the chosen filter. */
+  /** Other parameters of the selected filter. */
   [parameter: string]: unknown;
 }
 
-/** Conditions that the server knows by name. */
+/** Conditions with a name on the server. */
 interface Facets {
   my_items?: boolean;
   favorites?: boolean;
   created_by_me?: boolean;
   modified_by_me?: boolean;
-  /** The modules to search, where it isn't all of them. */
+  /** The modules to search. By default all of them. */
   available_modules?: string[];
-  /** What the user has seen lately. */
+  /** Only records that the user has viewed recently. */
   recents?: boolean;
 }
 
-/** How a list is loaded. */
+/** Options for loading a list. */
 export interface ListLoadOptions extends SyncSettings {
   forceFetch?: boolean;
-  /** The user has pulled the list down. */
+  /** The user has pulled the list down to refresh it. */
   byPtr?: boolean;
-  /** They have asked for more records, and hear of it when there are none to be had. */
+  /** The user has asked for more records. Tell them if there are none. */
   byUser?: boolean;
-  /** "query" sends the text of the search by itself, and not as a part of the filter. */
+  /** "query" sends the search text as its own parameter instead of as part of the filter. */
   searchQueryAttribute?: string;
 }
 
-/** Whether a filter, a search or tags keep records out of the list. */
+/** True if a filter, a search or tags hide records. */
 export function hasConditions({ order_by, ...conditions }: ListState): boolean {
   return Object.values(conditions).some((condition) =>
     Array.isArray(condition) ? condition.length : condition,
   );
 }
 
-/** The options with what the list's state asks for. Neither of the two is changed. */
+/** Combines the options with the conditions of the list. Returns a new object. */
 export function applyState(
   { searchQuery, q, ...state }: ListState,
   options: ListLoadOptions,
   module: string,
 ): ListLoadOptions {
-  // Records of several modules have no fields in common that could be searched.
+  // Records of several modules have no common fields to search.
   const isPlainQuery = !module || options.searchQueryAttribute === 'query';
   const search = !searchQuery
     ? {}

@@ -4,13 +4,13 @@ import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { InnerListView } from './inner-list-view';
 
-/** Milliseconds in which the items make room for their marks. */
+/** Duration of the animation that makes room for the check marks, in milliseconds. */
 const TRANSITION_TIME = 300;
 const OVERLAY = 'list-multi-select';
 const RECORD_OVERLAY = 'list-multi-select--content';
 const SELECTED = 'list-item--multi-selected';
 
-/** The state of a list in which a tap selects a record instead of opening it. Its owner keeps the selection. */
+/** The mode in which a tap selects a record instead of opening it. The list's screen stores the selection. */
 export class MultiSelectMode {
   readonly #list: InnerListView;
   #selection?: BeanCollection;
@@ -23,13 +23,13 @@ export class MultiSelectMode {
     return this.#selection !== undefined;
   }
 
-  /** Starts with the records that are selected already; without a selection it ends. */
+  /** Turns the mode on with the records that are already selected, or off if there is no selection. */
   toggle(selection?: BeanCollection): void {
     if (this.isOn === Boolean(selection)) return;
     this.#selection = selection;
     this.mark();
     this.#coverRecord(Boolean(selection));
-    // The items move: a tap could meet the wrong one.
+    // The items are moving, so a tap could hit the wrong one.
     app.overlayManager.show(OVERLAY);
     const $listing = this.#list.$('.listing').addClass('listing--animate');
     setTimeout(() => {
@@ -45,17 +45,17 @@ export class MultiSelectMode {
     for (const record of this.#selection?.models ?? []) this.#list.getListItemEl(record).addClass(SELECTED);
   }
 
-  /** A new item can be of a record that is selected. */
+  /** A new item may belong to a selected record. */
   markNew(record: TarvoBean): void {
     if (this.#selection?.get(record.id)) this.#list.getListItemEl(record).addClass(SELECTED);
   }
 
-  /** Selects or deselects an item; true when it is selected now. */
+  /** Toggles an item. Returns true if it is now selected. */
   flip($item: JQuery): boolean {
     return $item.toggleClass(SELECTED).hasClass(SELECTED);
   }
 
-  /** On a tablet, the record beside the list waits. */
+  /** On a tablet, blocks the record next to the list. */
   #coverRecord(isCovered: boolean): void {
     app.overlayManager.hide(RECORD_OVERLAY);
     if (!isCovered || !app.controller.layoutManager.recordLayout.layoutRef) return;

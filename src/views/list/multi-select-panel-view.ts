@@ -10,8 +10,8 @@ declare module '../../ui/component-registry' {
 }
 
 /**
- * The bar above a list while the user selects records. It says "multiselect:toggle" with false to end that, and
- * "multiselect:select:show" to choose what happens to the selected records.
+ * The bar above a list in selection mode. It fires "multiselect:toggle" with false to end the mode, and
+ * "multiselect:select:show" to show the actions for the selected records.
  */
 export class MultiSelectPanelView extends StaticView {
   override _stringType = 'multiselect-panel';
@@ -27,7 +27,7 @@ export class MultiSelectPanelView extends StaticView {
     });
   }
 
-  /** Shows the panel and counts the records of the selection, or forgets it. */
+  /** Shows the bar with the number of selected records, or hides it. */
   onToggleMultiSelectMode(isOn: boolean, { collection }: { collection?: BeanCollection }): void {
     if (this.#selection) this.stopListening(this.#selection);
     this.#selection = isOn ? collection : undefined;

@@ -7,7 +7,7 @@ import { recordActionManager } from '../../ui/record-actions/record-action-manag
 import type { InnerListView } from './inner-list-view';
 import type { MultiSelectPanelView } from './multi-select-panel-view';
 
-/** Knows what can be done with several records at once. */
+/** Defines the actions for several selected records. */
 export interface MultiSelectActions {
   getMultiSelectActions(list: InnerListView, selected: BeanCollection): RecordAction[];
 }
@@ -25,7 +25,7 @@ interface SelectingScreen {
   readonly multiSelectPanel: MultiSelectPanelView | undefined;
 }
 
-/** The records of a list that the user has selected, to do something with all of them. */
+/** The records that the user has selected in a list to run an action on all of them. */
 export class MultiSelection {
   readonly #screen: SelectingScreen;
   #records?: BeanCollection;
@@ -34,12 +34,12 @@ export class MultiSelection {
     this.#screen = screen;
   }
 
-  /** The user is selecting records. */
+  /** Selection mode is on. */
   get isOn(): boolean {
     return this.#records !== undefined;
   }
 
-  /** Starts with a record, or ends and forgets the selection. */
+  /** Turns selection mode on with a first record, or turns it off and clears the selection. */
   toggle(isOn: boolean, record?: TarvoBean): void {
     if (isOn === this.isOn) return;
     const { module, multiSelectPanel } = this.#screen;
@@ -49,7 +49,7 @@ export class MultiSelection {
     multiSelectPanel?.onToggleMultiSelectMode(isOn, { collection });
   }
 
-  /** Selects a record, or all those of the list. */
+  /** Selects a record or all records of the list. */
   add(added: TarvoBean | BeanCollection): void {
     if (!(added instanceof BeanCollection)) {
       this.#records?.add(added);
@@ -64,7 +64,7 @@ export class MultiSelection {
     if (!this.#records?.length) this.toggle(false);
   }
 
-  /** Offers what can be done with the selected records. */
+  /** Shows the actions for the selected records. */
   offerActions(): void {
     const list = this.#screen.getCurrentList();
     const selected = this.#records;

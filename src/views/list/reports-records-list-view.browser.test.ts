@@ -42,7 +42,7 @@ function getAddress(): [path: string, Record<string, string>] {
   return [path, Object.fromEntries(new URLSearchParams(query))];
 }
 
-test('asks the report for the records of a part of its chart, page by page', async () => {
+test("loads the records behind a part of a report's chart page by page", async () => {
   await open();
   const [path, query] = getAddress();
   expect(path).toBe('read Reports/r/1/records');
@@ -58,7 +58,7 @@ test('asks the report for the records of a part of its chart, page by page', asy
   expect(getAddress()).toMatchObject([path, { offset: '20', 'group_filters[0][self:status][]': 'New' }]);
 });
 
-test('names the part, and asks the module as soon as another filter is chosen', async () => {
+test('shows the name of the part, and asks the module when another filter is selected', async () => {
   await open();
   answerPage(makeAccounts(1));
   expect(screen.$('.filter__item-main').text().trim()).toBe('Just met - Porto');
@@ -69,14 +69,14 @@ test('names the part, and asks the module as soon as another filter is chosen', 
   expect(lastRequest()).toMatchObject({ line: 'read Accounts', params: { favorites: true } });
 });
 
-test('a module without filters has the same records', async () => {
+test('shows the same records for a module without filters', async () => {
   app.config.modules.readonlyModules = ['Accounts'];
   await open({ filterDef: undefined, useSavedFilters: true });
   expect(screen.filterBar).toBeUndefined();
   expect(getAddress()).toMatchObject(['read Reports/r/1/records', { use_saved_filters: 'true' }]);
 });
 
-test('opens a record by itself', async () => {
+test('opens a record without a link to a parent', async () => {
   await open();
   answerPage(makeAccounts(1));
   screen.$('.list-item').trigger('click');

@@ -23,7 +23,7 @@ export interface ReportPart {
   reportId: string;
   /** The module of the records. */
   reportModule: string;
-  /** The groups that the part stands for: field to values. */
+  /** The groups of this part: field names with their values. */
   groupFilters?: Record<string, unknown[]>[];
   groupFiltersNameDef?: {
     groupName?: string;
@@ -31,10 +31,10 @@ export interface ReportPart {
     seriesName?: string;
     seriesValue?: string;
   };
-  /** Conditions that the user has chosen in place of those saved with the report. */
+  /** Conditions that the user has set instead of those saved with the report. */
   filtersDef?: object;
   useSavedFilters?: boolean;
-  /** The part as conditions for a list. */
+  /** Converts the part to list conditions. */
   filterDef?: FilterClause[];
 }
 
@@ -42,7 +42,7 @@ export interface ReportsRecordsOptions extends FilteredListOptions {
   initOptions?: FilteredListOptions['initOptions'] & Partial<ReportPart>;
 }
 
-/** The records behind a part of a report's chart. Only the report knows which ones these are. */
+/** The records behind a part of a report's chart. Only the report knows which records these are. */
 export class ReportsRecordsListView extends FilteredListView {
   declare options: ReportsRecordsOptions;
   override isSearchEnabled = false;
@@ -55,7 +55,7 @@ export class ReportsRecordsListView extends FilteredListView {
     super.initialize(
       Object.assign(options, {
         module: this.#part.reportModule,
-        // What the opener says of the list is not for the screen around it.
+        // The caller's options for the list don't apply to the surrounding screen.
         meta: undefined,
         initOptions: {
           predefinedFilters: [this.#partFilter],
@@ -83,7 +83,7 @@ export class ReportsRecordsListView extends FilteredListView {
     };
   }
 
-  /** With any other filter the list is one like those of all modules. */
+  /** With any other filter, the list asks the module like all other lists. */
   #askReport(settings: ListLoadOptions): ListLoadOptions {
     const filter = this.filterBar?.getActiveFilter();
     if (filter && filter.id !== this.#partFilter?.id) return settings;
@@ -117,7 +117,7 @@ export class ReportsRecordsListView extends FilteredListView {
   }
 }
 
-/** Names the part by its groups, "Banking - Customer" for example. */
+/** Names the part by its groups, for example "Banking - Customer". */
 function toFilter({ groupFiltersNameDef = {}, filterDef }: Partial<ReportPart>): SavedFilter {
   const { groupValue = '', seriesValue } = groupFiltersNameDef;
   const name = seriesValue ? `${groupValue} - ${seriesValue}` : groupValue;

@@ -22,7 +22,7 @@ beforeEach(() => {
   });
 });
 
-test('an item leaves out what a rule for lists hides, and follows the changes of its record', async () => {
+test('hides fields according to the rules for lists, and updates them when the record changes', async () => {
   const list = await openList();
   expect(list.context.get('fields')).toContain('status');
   answerPage(makeAccounts(2));
@@ -34,7 +34,7 @@ test('an item leaves out what a rule for lists hides, and follows the changes of
   await expect.poll(() => page.getByText('Porto').elements()).toHaveLength(2);
 });
 
-test('a list for picking records follows no rules', async () => {
+test('ignores the rules in a list for picking records', async () => {
   const list = await openList({ korvelLogicEnabled: false });
   answerPage(makeAccounts(2).map((account) => ({ ...account, status: 'Closed' })));
   await expect.poll(() => page.getByText('Porto').elements()).toHaveLength(2);

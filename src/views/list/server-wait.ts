@@ -3,19 +3,19 @@ import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { SyncOptions } from '../../framework/records/sync-options';
 
-/** A server that answers at once needs no mention. */
+/** Don't show anything if the server answers quickly. */
 const PATIENCE = 500;
 
-/** Tells the user that the server is being asked, where the device has answered for it. */
+/** Tells the user that the app is waiting for the server after the device has answered. */
 export class ServerWait {
   #timer?: ReturnType<typeof setTimeout>;
-  /** The list that the user is told of. */
+  /** The list for which the message is shown. */
   #shown?: BeanCollection;
 
   start(collection: BeanCollection, { endpoint, byPtr }: SyncOptions): void {
     this.end();
     const isAnsweredHere = app.offlineEnabled && !collection.offlineReadDisabled && !endpoint;
-    // A list that is pulled down shows it by itself.
+    // Pull-to-refresh has its own progress indicator.
     if (!isAnsweredHere || byPtr || !isOnline()) return;
     this.#timer = setTimeout(() => {
       this.#shown = collection;

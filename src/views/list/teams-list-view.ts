@@ -2,7 +2,7 @@ import type { ViewDefinition } from '../../ui/container/view-definition';
 import { type FilteredListOptions, FilteredListView } from './filtered-list-view';
 import type { InnerListOptions } from './inner-list-view';
 
-/** The teams of the server. Nothing can be done with them here but look at them. */
+/** The server's teams. The user can only view them here. */
 export class TeamsListView extends FilteredListView {
   override isMultiSelectAvailable = false;
   override listItemTpl = 'list-item-teamset';

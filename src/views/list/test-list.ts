@@ -18,7 +18,7 @@ import { configurableListFields } from './configurable-list-fields';
 import { type InnerListOptions, InnerListView } from './inner-list-view';
 import { listItemDataProviderRegistry } from './item-data/list-item-data-provider';
 
-/** The fields of an account's item in their order: title, end, two below the title, end. */
+/** The fields of an account's item, in order: title, end, two below the title, end. */
 const FIELDS = [
   { name: 'name', type: 'name' },
   { name: 'date_modified', type: 'datetimecombo' },
@@ -27,7 +27,7 @@ const FIELDS = [
   { name: 'status', type: 'enum', options: { New: 'Just met', Closed: 'Done' } },
 ];
 
-/** Puts lists on the app, with the layout for accounts that the server's list asks for. */
+/** Sets up the app for lists, with an account layout from the server's list view. */
 export function setUpLists(): void {
   setUpApp();
   registerTemplates(app.template);
@@ -76,12 +76,12 @@ export function makeAccounts(count: number, first = 0): Attributes[] {
     city: 'Porto',
     employees: 1200,
     status: 'New',
-    // The same day from Hawaii to New Zealand.
+    // This is the same day in all time zones from Hawaii to New Zealand.
     date_modified: '2026-03-05T10:25:00Z',
   }));
 }
 
-/** A list of accounts on the page, like a phone's, before its first answer. */
+/** A list of accounts at phone size, before its first response. */
 export async function openList(options: InnerListOptions = {}): Promise<InnerListView> {
   const context = new Context({ module: 'Accounts' }).prepare();
   const list = app.view.createView({ ...options, name: InnerListView, module: 'Accounts', context });
@@ -90,12 +90,12 @@ export async function openList(options: InnerListOptions = {}): Promise<InnerLis
   document.querySelector('.pane')?.append(list.el);
   list.render();
   list.loadData();
-  // The owner of a list can take its time to say what to load.
+  // The load options may be determined asynchronously.
   await expect.poll(() => list.collection.getFetchRequest()).toBeTruthy();
   return list;
 }
 
-/** Answers the last request from the device. What it gives hands in what the server has to say of it. */
+/** Answers the last request from the device. Returns a function that delivers the server's response. */
 export function answerFromDevice(
   records: Attributes[],
   next_offset = -1,
@@ -111,7 +111,7 @@ export function answerFromDevice(
   };
 }
 
-/** Answers the last request with a page; -1 tells that it is the last one. */
+/** Answers the last request with a page. -1 means that it is the last page. */
 export function answerPage(records: Attributes[], next_offset: number = -1): void {
   lastRequest().answer({ records, next_offset });
 }

@@ -11,20 +11,20 @@ import { type InnerListOptions, InnerListView } from '../../list/inner-list-view
 import { keepInPlace } from '../../list/keep-in-place';
 import { getActivities, loadDays, MIN_DATE } from '../data/load-days';
 
-/** With fewer days than these left in a month, the next one is loaded as well. */
+/** If fewer days than this remain in a month, the next month is loaded as well. */
 const MIN_DISPLAY_DAYS = 10;
 const DAYS_AT_ONCE = 4;
-/** While the user scrolls, the day at the top is told so often, in milliseconds. */
+/** Interval for reporting the top day while the user scrolls, in milliseconds. */
 const REPORT_INTERVAL = 100;
 
 export interface CalendarListOptions extends InnerListOptions {
-  /** Hears which day is at the top when the user scrolls, and when a load has brought another one there. */
+  /** Called with the top day when the user scrolls, and when a load has changed it. */
   onItemFocus?: (day: number) => void;
 }
 
 /**
- * The agenda: one day below the other, each with its activities. It loads whole months, and grows while the user
- * scrolls. A day is known by its first millisecond.
+ * The agenda: a list of days with their activities. It loads whole months and adds more while the user scrolls. Days
+ * are identified by their first millisecond.
  */
 export class CalendarListView extends InnerListView {
   declare options: CalendarListOptions;
@@ -34,11 +34,11 @@ export class CalendarListView extends InnerListView {
   override contextMenuDisabled = true;
   override isConfigurableListEnabled = false;
   readonly timeFormat = getUserTimeFormat();
-  /** What the activities are searched for. */
+  /** The search text for the activities. */
   query = '';
-  /** What they were searched for when the days on show were loaded. */
+  /** The search text that the visible days were loaded with. */
   #loadedQuery = '';
-  /** The day that belongs at the top, until the user scrolls. */
+  /** The day to keep at the top until the user scrolls. */
   #wantedDay?: number;
   #reportedDay?: number;
   readonly #report = throttle(() => this.#reportFocus(), REPORT_INTERVAL);
@@ -58,7 +58,7 @@ export class CalendarListView extends InnerListView {
 
   // Loading
 
-  /** Loads the days around the one at the top anew; the first time, this month with today at the top. */
+  /** Reloads the days around the top one. The first time, loads this month with today at the top. */
   override async loadData(): Promise<void> {
     const today = dayjs().startOf('day').valueOf();
     const day = this.getFocusedListItem();
@@ -66,17 +66,17 @@ export class CalendarListView extends InnerListView {
     else await this.#loadMonths(day);
   }
 
-  /** Shows what is found of a text, from the first day that has some. */
+  /** Searches for a text and scrolls to the first day with a match. */
   async search(query: string): Promise<void> {
     this.query = query;
     await this.loadData();
-    // The user may have given the search up.
+    // The user may have canceled the search.
     if (!query || this.#loadedQuery !== query) return;
     const found = this.collection.find((day) => getActivities(day).length > 0);
     if (found) this.#bringToTop(Number(found.id));
   }
 
-  /** Brings a day to the top, and loads its month when it isn't there or when it can have changed. */
+  /** Scrolls to a day. Loads its month if it is missing or may be outdated. */
   async focusDate(day: number, { isRefresh = false } = {}): Promise<void> {
     this.#bringToTop(day, !isRefresh);
     if (isRefresh || !this.#findDay(day)) await this.#loadFrom(day);
@@ -85,11 +85,11 @@ export class CalendarListView extends InnerListView {
   async #loadFrom(day: number): Promise<void> {
     this.#wantedDay = day;
     await this.#loadMonths(day);
-    // The load has failed: the user goes on from where the list is.
+    // The load has failed: stay at the current position.
     if (this.#wantedDay === day && !this.#findDay(day)) this.#wantedDay = undefined;
   }
 
-  /** Loads the month of a day in place of what is there, and the next one when the month is nearly over. */
+  /** Replaces the list with the month of a day, plus the next month if this one is nearly over. */
   #loadMonths(day: number): Promise<void> {
     const date = dayjs(day);
     const count = date.daysInMonth() - date.date() < MIN_DISPLAY_DAYS ? 2 : 1;
@@ -101,7 +101,7 @@ export class CalendarListView extends InnerListView {
     return super.loadData({ forceFetch: true, endpoint });
   }
 
-  /** What was at the top stays there, unless another day is wanted. */
+  /** Keeps the top day in place, unless another day was requested. */
   override onReset(): void {
     const day = this.getFocusedListItem();
     keepInPlace(
@@ -116,7 +116,7 @@ export class CalendarListView extends InnerListView {
     this.#layOutAll();
   }
 
-  /** The days in sight are laid out first. The others follow a few at a time, so that the user can go on meanwhile. */
+  /** Lays out the visible days first and the others in small batches, so that the screen stays responsive. */
   async #layOutAll(): Promise<void> {
     for (const days of chunk(this.findPart('.items').children().get(), DAYS_AT_ONCE)) {
       await untilPainted();
@@ -128,13 +128,13 @@ export class CalendarListView extends InnerListView {
         () => days.forEach(showItem),
       );
     }
-    // With their real heights there can be room enough below it.
+    // Now that the real heights are known, there may be enough room below the day.
     if (this.#wantedDay !== undefined) this.#bringToTop(this.#wantedDay);
   }
 
   override onDataSyncSuccess(...answer: Parameters<InnerListView['onDataSyncSuccess']>): void {
     super.onDataSyncSuccess(...answer);
-    // With the next month below it, a day can come up that had too little room before.
+    // With the next month loaded, there may be enough room below the day to scroll it to the top.
     if (answer[0] === this.collection && this.#wantedDay !== undefined) this.#bringToTop(this.#wantedDay);
   }
 
@@ -150,7 +150,7 @@ export class CalendarListView extends InnerListView {
     this.#fetchMore(calendar.addDays(last, 1).valueOf(), 1, { reset: false, remove: false });
   }
 
-  /** Those further down make way. */
+  /** Later months are removed. */
   override paginateTop(): void {
     const first = Number(this.collection.first()?.id);
     this.#wantedDay = undefined;
@@ -164,7 +164,7 @@ export class CalendarListView extends InnerListView {
 
   // The day at the top
 
-  /** The day at which the user looks, also while the list is still on its way there; nothing while there is none. */
+  /** The day that the user is looking at, or that the list is scrolling to. Undefined while the list has no days. */
   getFocusedListItem(): number | undefined {
     return this.#wantedDay ?? this.#findTopDay();
   }

@@ -1,7 +1,7 @@
 import type { Dayjs } from 'dayjs';
 import type { AgendaActivity } from '../../list/item-data/agenda-activities';
 
-/** An appointment or a task, whatever server it comes from. */
+/** An appointment or a task in the same format for all servers. */
 export type CalendarActivity = AgendaActivity;
 
 /** Local time, from the first to the last millisecond. */
@@ -10,14 +10,14 @@ export interface Period {
   endDate: Dayjs;
 }
 
-/** What takes place in a period, by module. */
+/** The activities of a period, by module. */
 export interface ActivitiesByPeriod extends Period {
   moduleRecords: Record<string, CalendarActivity[]>;
-  /** Without a connection: the days of which nothing is known. The others may have changed since they were read. */
+  /** Days without stored data, when there is no connection. The stored days may be outdated. */
   unknownDays?: number[];
 }
 
-/** Names of a module's fields. */
+/** Names of a module's date fields. */
 export interface DateFields {
   dateStartField: string;
   dateEndField: string;

@@ -2,17 +2,17 @@ import type { CalendarActivity, DateFields, Period } from './calendar-activity';
 
 export interface LoadedActivities {
   moduleRecords: Record<string, CalendarActivity[]>;
-  /** Modules of which the server has sent nothing because something went wrong. */
+  /** Modules that couldn't be loaded because of an error. */
   missingModules?: string[];
 }
 
-/** What the calendar needs to know of a server. */
+/** What the calendar needs from a server. */
 export interface CalendarBackEnd {
-  /** Learns from the server what there is to show. */
+  /** Loads the available calendars or modules from the server. */
   loadConfiguration(): Promise<void>;
-  /** Takes what the user has chosen on this device. */
+  /** Applies the user's settings on this device. */
   applyConfiguration(): void;
-  /** The modules that the calendar could show, if the user may see them. */
+  /** The modules that the calendar can show if the user has access to them. */
   getCandidateModules(): string[];
   loadActivities(period: Period, modules: string[], query: string): Promise<LoadedActivities>;
   getDateFieldsNames(module: string): DateFields | undefined;

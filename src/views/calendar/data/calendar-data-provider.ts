@@ -15,26 +15,26 @@ import { ServerCalendarProvider } from './server-calendar-provider';
 
 declare module '../../../framework/app' {
   interface Services {
-    /** Comes with the calendar. */
+    /** Set when the calendar's code is loaded. */
     calendarDataProvider?: CalendarDataProvider;
   }
 }
 
 declare module '../../../framework/event-hub' {
   interface AppEvents {
-    /** Days have come from the server, or from what the device has kept of them. */
+    /** Days were loaded from the server, or from the device's copy. */
     'calendar:loaded': [from: 'server' | 'device'];
   }
 }
 
-/** The first version of the server's interface that has calendars. */
+/** The first API version with calendars. */
 const WITH_CALENDARS = '11_14';
 
-/** Where the calendar's screens get everything from, whatever the server can do. */
+/** Provides the data for all calendar screens, independent of the server's version. */
 export class CalendarDataProvider {
-  /** The modules that the calendar can show to this user ... */
+  /** The modules that this user can see in the calendar ... */
   availableModules: string[] = [];
-  /** ... and those that the user wants to see. */
+  /** ... and those that the user has switched on. */
   listModules: string[] = [];
   readonly #requests = new RequestTracker();
   readonly #start = new LatestLoad();
@@ -45,12 +45,12 @@ export class CalendarDataProvider {
     return this.#backEnd !== undefined;
   }
 
-  /** The calendars to choose from, where the server has such. */
+  /** The provider of calendars, if the server supports them. */
   get calendars(): ServerCalendarProvider | undefined {
     return this.#backEnd instanceof ServerCalendarProvider ? this.#backEnd : undefined;
   }
 
-  /** Gets ready for the user who has signed in. A failure leaves the provider as it was; the next call tries again. */
+  /** Prepares the provider for the signed-in user. After an error it stays unchanged, and the next call tries again. */
   async initialize(): Promise<void> {
     if (this.isInitialized) return;
     const hasCalendars = versionCompare(app.loginManager.getRestVersion(), WITH_CALENDARS, '>=');
@@ -69,7 +69,7 @@ export class CalendarDataProvider {
     }
   }
 
-  /** Takes what the user has chosen in the settings. */
+  /** Applies the user's calendar settings. */
   applyUserConfiguration(): void {
     this.#backEnd?.applyConfiguration();
     const candidates = this.#backEnd?.getCandidateModules() ?? [];
@@ -79,7 +79,7 @@ export class CalendarDataProvider {
     this.listModules = this.availableModules.filter(isSwitchedOn);
   }
 
-  /** The user signs out: nothing that still comes is for the next one. */
+  /** The user signs out: responses that arrive later must not reach the next user. */
   reset(): void {
     this.#start.drop();
     this.abortActiveRequests();
@@ -88,7 +88,7 @@ export class CalendarDataProvider {
     this.applyUserConfiguration();
   }
 
-  /** True when something was being loaded. */
+  /** Returns true if a request was canceled. */
   abortActiveRequests(): boolean {
     return this.#requests.abortAll();
   }
@@ -97,7 +97,7 @@ export class CalendarDataProvider {
     return this.#backEnd?.getDateFieldsNames(module);
   }
 
-  /** What takes place in the period, as far as the search text is found in it. */
+  /** Loads the activities of a period that match the search text. */
   async loadActivities(request: PeriodRequest, query = ''): Promise<ActivitiesByPeriod> {
     const period = calculateDateRange(request, calendar.getWeekStart());
     const text = query.trim();
@@ -126,7 +126,7 @@ function isSwitchedOn(module: string): boolean {
   return value === undefined || Boolean(value);
 }
 
-/** A server that can't be reached leaves what is known. Any other failure is for the user to hear. */
+/** If the server can't be reached, the stored data is used. Other errors are reported to the user. */
 function endUnlessUnreachable(error: unknown): undefined {
   const isUnreachable = error instanceof HttpError && !error.status && error.textStatus !== 'abort';
   if (!isUnreachable) throw error;

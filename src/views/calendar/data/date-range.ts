@@ -5,20 +5,22 @@ import type { Period } from './calendar-activity';
 
 const { WEEK_LENGTH } = calendarConstants;
 
-/** So many days, weeks or months from the one with the date on. */
+/** A number of days, weeks or months, starting with the one that contains the date. */
 export interface PeriodRequest {
   interval: 'day' | 'week' | 'month';
   startDate?: ConfigType;
   count?: number;
 }
 
-/** The first day of the week in which the date lies. Weeks start as the user wants it, whatever the language. */
+/**
+ * The first day of the week that contains the date. The user's settings determine the first weekday, not the language.
+ */
 export function getStartOfWeek(date: ConfigType, weekStart: number): Dayjs {
   const day = dayjs(date);
   return calendar.addDays(day, -((day.day() - weekStart + WEEK_LENGTH) % WEEK_LENGTH));
 }
 
-/** The period as local time has it: days with a change of clocks are shorter or longer. */
+/** Calculates the period in local time. Days with a clock change are shorter or longer. */
 export function calculateDateRange(
   { interval, startDate, count = 1 }: PeriodRequest,
   weekStart: number,

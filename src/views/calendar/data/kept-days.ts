@@ -7,17 +7,14 @@ import { calendar } from '../../../app/utils/calendar';
 import { app } from '../../../framework/app';
 import type { ActivitiesByPeriod, CalendarActivity, Period } from './calendar-activity';
 
-/** As many days are kept as a user sees in three months. */
+/** Maximum number of stored days: about three months. */
 const MOST_DAYS = 100;
 
 type Days = [day: number, activities: CalendarActivity[]][];
 
-/**
- * The days that were read last, for the time without a connection. While offline mode is on, they outlast a restart of
- * the app.
- */
+/** Stores the most recently loaded days for offline use. In offline mode, they survive a restart of the app. */
 export class KeptDays {
-  /** By the first millisecond of each day; those that were read last come last. */
+  /** Keyed by the first millisecond of each day. The most recently loaded days come last. */
   #days?: Promise<Map<number, CalendarActivity[]>>;
 
   async keep({ startDate, endDate, moduleRecords }: ActivitiesByPeriod): Promise<void> {
@@ -40,7 +37,7 @@ export class KeptDays {
     await this.#store?.set(CALENDAR_KEY, [...days]);
   }
 
-  /** What is known of a period, and the days of which nothing is. */
+  /** Returns the stored activities of a period, and the days without stored data. */
   async recall(period: Period, query: string): Promise<ActivitiesByPeriod> {
     this.#days ??= this.#restore();
     const days = await this.#days;
@@ -49,7 +46,7 @@ export class KeptDays {
     const found = wanted
       .flatMap((day) => days.get(day) ?? [])
       .filter(({ name, description = '' }) => `${name}\n${description}`.toLowerCase().includes(text));
-    // What takes several days is kept with each of them.
+    // An activity of several days is stored with each of them.
     const activities = new Map(found.map((activity) => [`${activity._module} ${activity.id}`, activity]));
     return {
       ...period,
@@ -58,7 +55,7 @@ export class KeptDays {
     };
   }
 
-  /** Somebody else may use the app now. What is stored goes with the other data of the user. */
+  /** Another user may sign in next. The stored copy is deleted with the user's other data. */
   forget(): void {
     this.#days = undefined;
   }
@@ -69,7 +66,7 @@ export class KeptDays {
 
   async #restore(): Promise<Map<number, CalendarActivity[]>> {
     const stored = await this.#store?.get(CALENDAR_KEY).catch(logError);
-    // It was written by `keep`.
+    // The value was written by `keep`.
     return new Map(Array.isArray(stored) ? (stored as Days) : []);
   }
 }

@@ -9,7 +9,7 @@ import type { CalendarBackEnd, LoadedActivities } from './calendar-back-end';
 import type { RequestTracker } from './request-tracker';
 
 interface ModuleRow extends DateFields {
-  /** The link from the user to the records. Without one they are found by whom they are assigned to. */
+  /** The link from the user to the records. Without one, records are found by their assigned user. */
   link?: string;
   fields: string[];
   getDateFilter(from: string, to: string): FilterClause;
@@ -39,10 +39,10 @@ const modulesConfig: Record<string, ModuleRow> = {
   },
 };
 
-/** Most records of a module in one answer. */
+/** Maximum number of records per module in a response. */
 const FETCH_LIMIT = 1000;
 
-/** The user's own calls, meetings and tasks, from servers that know nothing of calendars. */
+/** The user's own calls, meetings and tasks, for servers without calendars. */
 export class LegacyCalendarProvider implements CalendarBackEnd {
   readonly #requests: RequestTracker;
 

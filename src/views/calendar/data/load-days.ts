@@ -7,18 +7,18 @@ import type { ActivitiesByPeriod, CalendarActivity } from './calendar-activity';
 import type { PeriodRequest } from './date-range';
 import { toEndpoint } from './to-endpoint';
 
-/** The first day that can be shown: one millisecond after the beginning of the computer's time. */
+/** The first day that can be shown: one millisecond after the start of Unix time. */
 export const MIN_DATE: ConfigType = 1;
 
 const DATE_FORMAT = 'dddd, MMMM DD';
 
 interface DaysRequest extends PeriodRequest {
   query?: string;
-  /** Gets what was loaded before the collection does. */
+  /** Called with the loaded activities before the collection gets them. */
   onLoad?: (activities: ActivitiesByPeriod) => void;
 }
 
-/** Has a collection load days, each with its activities. What the calendar was loading before is given up. */
+/** Loads days with their activities into a collection. Cancels the calendar's earlier requests. */
 export function loadDays({ query, onLoad, ...request }: DaysRequest): Endpoint {
   return toEndpoint(async () => {
     app.calendarDataProvider?.abortActiveRequests();

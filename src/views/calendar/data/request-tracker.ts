@@ -1,7 +1,7 @@
 import type { FetchPromise } from '../../../framework/api/fetch-promise';
 import { app } from '../../../framework/app';
 
-/** Knows the requests that the calendar waits for, so that they can be given up together. */
+/** Tracks the calendar's open requests, so that they can be canceled together. */
 export class RequestTracker {
   readonly #running = new Set<number>();
 
@@ -15,7 +15,7 @@ export class RequestTracker {
     }
   }
 
-  /** True when there was one. */
+  /** Returns true if a request was canceled. */
   abortAll(): boolean {
     const ids = [...this.#running];
     this.#running.clear();

@@ -3,7 +3,7 @@ import { startApp } from '../../../test-app';
 import { RequestTracker } from './request-tracker';
 import { ServerCalendarProvider } from './server-calendar-provider';
 
-test('extensions learn from the server which calendars there can be', async () => {
+test('lets extensions ask the server for the available calendars', async () => {
   const network = startApp();
   const provider = new ServerCalendarProvider(new RequestTracker());
   const definitions = provider.getCalendarDefs([{ id: 'x', calendarId: 'c1', assigned_user_id: 'sally' }]);

@@ -20,20 +20,20 @@ const { CalendarFilters, CalendarTypes } = calendarConstants;
 const { MY, OTHER } = CalendarFilters;
 const SETTING = { store: 'calendar', name: 'userCalendars' } as const;
 
-/** The calendars of the user and of others, from servers that have such. */
+/** The calendars of the user and of others, for servers that support them. */
 export class ServerCalendarProvider implements CalendarBackEnd {
   readonly #requests: RequestTracker;
   #calendars = NO_CALENDARS;
-  /** The server has told which calendars there are. */
+  /** The calendars were loaded from the server. */
   #isConfigured = false;
 
   constructor(requests: RequestTracker) {
     this.#requests = requests;
   }
 
-  // Which calendars there are, and which are shown
+  // Available and visible calendars
 
-  /** Without a connection the calendars are those that the device remembers, until there is one. */
+  /** Without a connection, the device's stored list of calendars is used until the connection returns. */
   async loadConfiguration(): Promise<void> {
     const stored = Object.values(this.getLocalCalendars()).flat();
     if (isOnline() || !stored.length) await this.#readConfiguration();
@@ -53,7 +53,7 @@ export class ServerCalendarProvider implements CalendarBackEnd {
     this.#calendars = this.getLocalCalendars();
   }
 
-  /** Has the server describe the user's calendars, or those of others that the device remembers. */
+  /** Loads the details of the user's calendars, or of other users' calendars stored on the device. */
   async loadCalendars(calendarFilter: CalendarGroup, others?: UserCalendar[]): Promise<UserCalendar[]> {
     const answer = await this.#requests.track(
       app.api.callAsync('create', app.api.buildURL('Calendar/calendars'), {
@@ -68,7 +68,7 @@ export class ServerCalendarProvider implements CalendarBackEnd {
     return readCalendars(answer);
   }
 
-  /** What the server says of calendars and their fields. Extensions can ask for it. */
+  /** Loads descriptions of calendars and their fields. Extensions can call this. */
   getCalendarDefs(calendars: UserCalendar[]): Promise<unknown> {
     const data = calendars.map(({ id, calendarId, assigned_user_id: userId }) => ({
       id,
@@ -79,7 +79,7 @@ export class ServerCalendarProvider implements CalendarBackEnd {
     return this.#requests.track(app.api.callAsync('create', url, { calendars: data }));
   }
 
-  /** The modules that the server has calendars for, again for extensions. */
+  /** Loads the modules that can have calendars. Also for extensions. */
   loadModules(): Promise<unknown> {
     return this.#requests.track(app.api.callAsync('read', app.api.buildURL('Calendar/modules')));
   }
@@ -108,9 +108,9 @@ export class ServerCalendarProvider implements CalendarBackEnd {
     return { dateStartField: calendar.start_field ?? '', dateEndField: calendar.end_field ?? '' };
   }
 
-  // What takes place
+  // Activities
 
-  /** The server doesn't search, so the names are searched here. */
+  /** The server can't search, so the names are filtered here. */
   async loadActivities(period: Period, _modules: string[], query: string): Promise<LoadedActivities> {
     if (!this.#isConfigured) {
       await this.#readConfiguration();
@@ -133,7 +133,7 @@ export class ServerCalendarProvider implements CalendarBackEnd {
   }
 }
 
-/** Its description is markup, of which only the text is shown. */
+/** The description is HTML, of which only the text is shown. */
 function readEvent(value: unknown): CalendarActivity {
   const event = membersOf(value);
   const color = String(event.color ?? '');

@@ -9,7 +9,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Time zone and month, with the first moments and the lengths of days on which clocks change. */
+/** Time zone and month, with the start and length of each day that has a clock change. */
 const cases: [zone: string, month: string, days: number, changes: Record<string, number>][] = [
   ['Europe/Berlin', '2026-03', 31, { '2026-03-29': 23 }],
   ['Europe/Berlin', '2026-10', 31, { '2026-10-25': 25 }],
@@ -17,13 +17,13 @@ const cases: [zone: string, month: string, days: number, changes: Record<string,
   ['America/Los_Angeles', '2026-11', 30, { '2026-11-01': 25 }],
   ['Asia/Kolkata', '2028-02', 29, {}],
   ['Asia/Kolkata', '2026-12', 31, {}],
-  // The clocks go on at midnight: the day starts at one.
+  // The clocks change at midnight, so the day starts at one o'clock.
   ['America/Santiago', '2026-09', 30, { '2026-09-06': 23 }],
   ['America/Santiago', '2026-04', 30, { '2026-04-04': 25 }],
 ];
 
 test.each(cases)(
-  'in %s each day of %s stands once, with what takes place on it',
+  'lists every day once, with its activities, in the time zone %s and the month %s',
   (zone, month, count, changes) => {
     vi.stubEnv('TZ', zone);
     const from = dayjs(`${month}-15T12:00`).valueOf();
@@ -36,7 +36,7 @@ test.each(cases)(
       { length: count },
       (_, index) => `${month}-${String(index + 1).padStart(2, '0')}`,
     );
-    // At both ends of the day, told by the server in its own time.
+    // At both ends of the day, in the server's time zone.
     const at = (time: string) =>
       names.map((day) => ({ id: day, date_start: new Date(`${day}T${time}`).toISOString() }));
     const moduleRecords = { Calls: at('23:59:00'), Meetings: at('01:00:00') };
@@ -53,7 +53,7 @@ test.each(cases)(
     ]);
     expect(Object.fromEntries(lengths.filter(([, hours]) => hours !== 24))).toEqual(changes);
 
-    // The picker knows the days by the same moments.
+    // The date picker uses the same timestamps for the days.
     const ids = records.map(({ id }) => id);
     expect(getMonth(from, 'current', 1).map(({ id }) => id)).toEqual(ids);
     const week = getWeek(ids[0] ?? 0, 'forward', 1).map(({ id }) => id);

@@ -8,7 +8,10 @@ interface Page {
   next_offset: number;
 }
 
-/** Has a collection load what the calendar's provider knows. When the collection gives up, the provider does. */
+/**
+ * Lets a collection load its data from the calendar's provider. Canceling the collection's request also cancels the
+ * provider's.
+ */
 export function toEndpoint(load: () => Promise<Page>): Endpoint {
   return (_method, _collection, _options, callbacks) => {
     const handle: RequestHandle & { aborted: boolean } = {

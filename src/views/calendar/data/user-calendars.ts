@@ -6,7 +6,7 @@ const { MY, OTHER } = calendarConstants.CalendarFilters;
 /** The user's own calendars, or those of others. */
 export type CalendarGroup = typeof MY | typeof OTHER;
 
-/** What tells a calendar from others: colleagues can share its definition. */
+/** Identifies a calendar. Several users can share the same definition. */
 export interface CalendarKey {
   calendarId: string;
   userId?: string;
@@ -36,7 +36,7 @@ declare module '../../../app/stores/settings-store' {
 
 export const NO_CALENDARS: UserCalendars = { [MY]: [], [OTHER]: [] };
 
-/** The calendars of an answer, which has them as a list or by their keys. */
+/** Reads the calendars in a response. The server sends them as an array or as an object. */
 export function readCalendars(answer: unknown): UserCalendar[] {
   return Object.values(membersOf(membersOf(answer).calendars)).map((entry) => {
     const calendar = membersOf(entry);
@@ -45,7 +45,9 @@ export function readCalendars(answer: unknown): UserCalendar[] {
   });
 }
 
-/** Finds a calendar of a group. A user's own group has each definition once, that of others once for each owner. */
+/**
+ * Finds a calendar in a group. The user's own group contains each definition once, the group of others once per owner.
+ */
 export function findCalendar(
   calendars: UserCalendar[],
   { calendarId, userId, teamId }: CalendarKey,
@@ -56,7 +58,7 @@ export function findCalendar(
   return calendars.find((calendar) => calendar.calendarId === calendarId && isOwner(calendar));
 }
 
-/** The server's calendars with what the user has chosen. Those that are new are shown. */
+/** Applies the user's choices to the server's calendars. New calendars are visible. */
 export function mergeCalendars(
   fromServer: UserCalendar[],
   stored: UserCalendar[],

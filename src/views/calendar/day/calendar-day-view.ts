@@ -10,18 +10,18 @@ import { loadDays } from '../data/load-days';
 import { type DayLayout, getPosition, HOUR_HEIGHT, HOURS, layOutDay } from './day-layout';
 
 const EMPTY: DayLayout = { dayActivities: [], allDayActivities: [] };
-/** The lines name each hour, also on a day on which clocks change and one is missing. */
+/** The hour labels come from a day without a clock change, so that none is missing. */
 const ORDINARY_DAY = '2000-01-01';
-/** So much of the timeline is in sight before the current time, in hours. */
+/** Number of hours visible above the current time. */
 const HOURS_BEFORE_NOW = 3;
 
-/** One day hour by hour, with overlapping activities side by side. */
+/** A single day on a timeline, with overlapping activities side by side. */
 export class CalendarDayView extends TarvoView {
   declare collection: BeanCollection;
   override template = 'calendar-day';
   override className = 'calendar-day';
   readonly timeLineGrid = range(HOURS).map((hour) => dayjs(ORDINARY_DAY).hour(hour).format('h A'));
-  /** What the activities are searched for. */
+  /** The search text for the activities. */
   query = '';
   #day = dayjs().startOf('day').valueOf();
   #layout = EMPTY;
@@ -35,7 +35,7 @@ export class CalendarDayView extends TarvoView {
     });
   }
 
-  /** The days of the agenda stay as they are. */
+  /** A separate context, so that the agenda keeps its days. */
   override initViewContext({ module }: TarvoViewOptions): Context {
     return new Context({ module }).prepare();
   }
@@ -57,7 +57,7 @@ export class CalendarDayView extends TarvoView {
     await this.loadData();
   }
 
-  /** Loads the day anew. What goes wrong stands on the day itself. */
+  /** Reloads the day. Errors are shown in the view itself. */
   override async loadData(): Promise<void> {
     const endpoint = loadDays({
       interval: 'day',
@@ -95,7 +95,7 @@ export class CalendarDayView extends TarvoView {
     this.#show(this.#layout);
   }
 
-  /** Only the activities are drawn anew: the timeline stays where the user has scrolled it. */
+  /** Only redraws the activities, so that the timeline keeps its scroll position. */
   #show(layout: DayLayout): void {
     this.#layout = layout;
     this.$('.calendar-day__all-day').html(app.template.render('calendar-day-allday-items', layout));
@@ -114,7 +114,7 @@ export class CalendarDayView extends TarvoView {
       .text(now.format('h:mm A'));
   }
 
-  /** The day has come into sight. The first time, the hours before now are out of the way. */
+  /** Runs when the day becomes visible. The first time, it scrolls to the current time. */
   onReveal(): void {
     const timeline = this.el.querySelector('.timeline');
     if (!timeline?.clientHeight || this.#hasScrolledToNow) return;

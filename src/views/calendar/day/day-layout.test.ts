@@ -14,14 +14,14 @@ function layOut(date_start: string, date_end: string, _module = 'Calls') {
 test.each<
   [what: string, start: string, end: string, top: number, height: number, isTiny?: boolean, module?: string]
 >([
-  ['stands at its time', '2026-03-05T09:30', '2026-03-05T10:30', 456, 48],
-  ['goes on to the end when it lasts over midnight', '2026-03-05T23:00', '2026-03-06T01:00', 1104, 96],
-  ['begins at the top when it has begun the day before', '2026-03-04T23:00', '2026-03-05T01:00', 0, 48],
-  ['is as high as a line when it is short', '2026-03-05T09:30', '2026-03-05T09:40', 456, 16, true],
-  ['ends where it starts when its end is before that', '2026-03-05T09:30', '2026-03-04T09:30', 456, 16, true],
-  ['and no end is as good as that', '2026-03-05T09:30', '', 456, 16, true],
-  ['is a bar when it lacks some minutes of the day', '2026-03-05T00:00', '2026-03-05T23:57', 0, 1149.6],
-  ['stands before it is due when it is a task', '', '2026-03-05T10:00', 468, 16, true, 'Tasks'],
+  ['is shown at its time', '2026-03-05T09:30', '2026-03-05T10:30', 456, 48],
+  ['reaches the bottom when it ends the next day', '2026-03-05T23:00', '2026-03-06T01:00', 1104, 96],
+  ['begins at the top when it started the day before', '2026-03-04T23:00', '2026-03-05T01:00', 0, 48],
+  ['is one line high when it is short', '2026-03-05T09:30', '2026-03-05T09:40', 456, 16, true],
+  ['ends where it starts when its end is earlier', '2026-03-05T09:30', '2026-03-04T09:30', 456, 16, true],
+  ['ends where it starts when it has no end', '2026-03-05T09:30', '', 456, 16, true],
+  ['is a bar when it is shorter than the day', '2026-03-05T00:00', '2026-03-05T23:57', 0, 1149.6],
+  ['ends at its due time when it is a task', '', '2026-03-05T10:00', 468, 16, true, 'Tasks'],
 ])('an activity %s', (_what, start, end, top, height, isTinyHeight = false, module = 'Calls') => {
   const [bar, ...others] = layOut(start, end, module).dayActivities;
   expect(bar).toMatchObject({ top, height: expect.closeTo(height), isTinyHeight, width: 100, left: 0 });
@@ -34,7 +34,7 @@ test.each([
   ['2026-03-04T10:00', '2026-03-07T10:00', 1],
   ['2026-03-04T22:00', '2026-03-05T00:00', 0],
   ['', '', 0],
-])('what lasts from "%s" to "%s" takes whole days: %d', (start, end, count) => {
+])('splits "%s" to "%s" into all-day entries: %d', (start, end, count) => {
   expect(layOut(start, end)).toMatchObject({ dayActivities: [], allDayActivities: { length: count } });
 });
 
@@ -94,11 +94,11 @@ test.each<[hours: [number, number][], places: string]>([
     ],
     '0+33 33+33 0+33 33+33 0+33 66+33',
   ],
-])('%j stand at %s', (hours, places) => {
+])('places %j at %s', (hours, places) => {
   expect(describe(hours)).toBe(places);
 });
 
-test('no bar covers another, whatever the day', () => {
+test('never lets bars overlap, whatever the day', () => {
   const span = fc.tuple(fc.integer({ min: 0, max: 92 }), fc.integer({ min: 1, max: 24 }));
   fc.assert(
     fc.property(fc.array(span, { maxLength: 30 }), (spans) => {

@@ -6,15 +6,15 @@ import type { ActivitiesByPeriod, CalendarActivity, Period } from '../data/calen
 
 /** Height of an hour, in pixels. */
 export const HOUR_HEIGHT = 48;
-/** The line of the next midnight has room below it. */
+/** The extra hour leaves room below the line of the next midnight. */
 export const HOURS = 25;
 
-/** Where something stands on the timeline. */
+/** A position on the timeline. */
 interface Place {
   /** Pixels from midnight. */
   top: number;
   height: number;
-  /** Percent of the timeline's width. */
+  /** Percentage of the timeline's width. */
   width: number;
   left: number;
 }
@@ -32,12 +32,12 @@ export interface DayLayout {
   allDayActivities: Pick<ActivityBar, 'data' | 'participants'>[];
 }
 
-/** Where a time of day stands. */
+/** The position of a time of day. */
 export function getPosition(time: Dayjs): number {
   return time.hour() * HOUR_HEIGHT + (time.minute() / 60) * HOUR_HEIGHT;
 }
 
-/** Places what takes place on a day. A line of text is as high as the font of the page. */
+/** Calculates the layout of a day. The height of a line of text depends on the page's font size. */
 export function layOutDay({ moduleRecords, ...day }: ActivitiesByPeriod, lineHeight: number): DayLayout {
   const places = Object.values(moduleRecords)
     .flat()
@@ -62,7 +62,7 @@ function findPlace(activity: CalendarActivity, { startDate, endDate }: Period): 
   const start = calendar.getActivityStart(activity);
   if (!start) return undefined;
   const named = dayjs(activity.date_end || null);
-  // Some records end before they start, or at no time.
+  // Some records end before they start, or have no times.
   const end = named.isAfter(start) ? named : start;
   const isOver = start.isBefore(startDate) && !end.isAfter(startDate);
   if (isOver || start.isAfter(endDate)) return undefined;
@@ -83,8 +83,8 @@ function createBar(data: CalendarActivity, { top, bottom }: Span, lineHeight: nu
 }
 
 /**
- * Gives bars that overlap columns beside each other. All that are joined by overlaps have the same width, so that none
- * covers another.
+ * Arranges overlapping bars in columns. All bars of an overlapping group get the same width, so that they never cover
+ * each other.
  */
 export function placeSideBySide<Bar extends Place>(bars: Bar[]): Bar[] {
   const sorted = orderBy(bars, ['top', 'height'], ['asc', 'desc']);
@@ -99,7 +99,7 @@ export function placeSideBySide<Bar extends Place>(bars: Bar[]): Bar[] {
 }
 
 function placeGroup<Bar extends Place>(bars: Bar[]): Bar[] {
-  /** Where the last bar of each column ends. */
+  /** The end of the last bar in each column. */
   const columns: number[] = [];
   const indexes = bars.map((bar) => {
     const free = columns.findIndex((end) => end <= bar.top);

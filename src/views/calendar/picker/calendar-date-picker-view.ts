@@ -9,7 +9,7 @@ import { getActivities } from '../data/load-days';
 import { CalendarMonthScrollerView, CalendarWeekScrollerView } from './calendar-scroller-view';
 import { getActiveDay, getWeek } from './day-intervals';
 
-/** Index of the view that shows it. */
+/** The value is the index of the view. */
 export const DisplayMode = { WEEK: 0, MONTH: 1 } as const;
 
 interface ScrollEnd {
@@ -19,15 +19,15 @@ interface ScrollEnd {
 }
 
 /**
- * A strip of weeks or a sheet for each month. It says "selection:change" with the day that the user picks, and
- * "interval:change" with the days between which the user has scrolled it to.
+ * A strip of weeks or a page per month. It fires "selection:change" with the day that the user picks, and
+ * "interval:change" with the visible days after the user has scrolled.
  */
 export class CalendarDatePickerView extends SwitchContainerView {
   override template = 'calendar-date-picker';
   override className = 'calendar-date-picker';
   override activeIndex: number = DisplayMode.WEEK;
   selectedDate = dayjs().startOf('day').valueOf();
-  /** How many activities there are on a day, as far as it was loaded. */
+  /** Number of activities per day, for the loaded days. */
   readonly #eventsMap = new Map<number, number>();
 
   override getViewDefs(): ViewDefinition[] {
@@ -52,7 +52,7 @@ export class CalendarDatePickerView extends SwitchContainerView {
     };
   }
 
-  /** The days of a week, for the line above the dates. */
+  /** The weekday names above the dates. */
   get headerItems(): string[] {
     return getWeek(Date.now(), 'current', calendar.getWeekStart()).map(({ id }) => dayjs(id).format('ddd'));
   }
@@ -77,7 +77,7 @@ export class CalendarDatePickerView extends SwitchContainerView {
     this.#updateFooter();
   }
 
-  /** Selects a day. The picker says so only when it is asked to. */
+  /** Selects a day. Only fires an event if asked to. */
   setSelectedDate(day: number, isNotified = false): void {
     this.#setDate(day);
     this.#scroller?.setSelectedItem(day, isNotified);
@@ -88,14 +88,14 @@ export class CalendarDatePickerView extends SwitchContainerView {
     this.#updateFooter();
   }
 
-  /** A strip of weeks says in which month and year its day lies. */
+  /** The strip of weeks shows the month and year of the selected day. */
   #updateFooter(): void {
     this.$('.calendar-datepicker__footer')
       .toggleClass('hide', this.activeIndex !== DisplayMode.WEEK)
       .text(calendar.writeDay(dayjs(this.selectedDate), 'dddd MMMM D, YYYY', { year: 'numeric' }));
   }
 
-  /** Weeks start on another day: everything is made anew. */
+  /** The first day of the week has changed: recreate everything. */
   applySettings(): void {
     this.#eventsMap.clear();
     for (const scroller of this.#scrollers) scroller.dispose();
@@ -104,7 +104,7 @@ export class CalendarDatePickerView extends SwitchContainerView {
     this.setSelectedDate(this.selectedDate);
   }
 
-  /** Marks the days of these collections that have activities, now and whenever they have been loaded. */
+  /** Marks the days with activities in these collections, now and after each load. */
   trackChanges(collections: BeanCollection[]): void {
     for (const collection of collections) {
       this.stopListening(collection, 'sync');

@@ -6,11 +6,11 @@ import { type Direction, type SnapItem, SnapScrollerView } from './snap-scroller
 
 export interface CalendarScrollerOptions extends TarvoViewOptions {
   initialDate: number;
-  /** How many activities there are on a day, by its id. */
+  /** Number of activities per day, by the day's id. */
   eventsMap: Map<number, number>;
 }
 
-/** A strip of days, with marks for today and for the days on which something takes place. */
+/** A strip of days that marks today and the days with activities. */
 abstract class CalendarScrollerView extends SnapScrollerView {
   declare options: CalendarScrollerOptions;
   override minValue = 0;
@@ -27,7 +27,7 @@ abstract class CalendarScrollerView extends SnapScrollerView {
   }
 }
 
-/** One week beside the other. */
+/** Weeks next to each other. */
 export class CalendarWeekScrollerView extends CalendarScrollerView {
   override className = 'snap-scroller calendar-week-scroller';
 
@@ -36,7 +36,7 @@ export class CalendarWeekScrollerView extends CalendarScrollerView {
   }
 }
 
-/** One month below the other. */
+/** Months below each other. */
 export class CalendarMonthScrollerView extends CalendarScrollerView {
   override className = 'snap-scroller calendar-month-scroller';
   override isVertical = true;

@@ -8,7 +8,7 @@ test.each([
   ['2024-05-10', 0, 4],
   ['2024-05-10', 1, 3],
   ['2026-02-10', 0, 1],
-])('the month of %s, with weeks from day %d on, begins in column %d', (date, weekStart, column) => {
+])('the month of %s, with weeks starting on day %d, begins in column %d', (date, weekStart, column) => {
   expect(getMonth(day(date), 'current', weekStart)[0]).toMatchObject({ label: '1', column });
 });
 
@@ -17,6 +17,6 @@ test.each([
   ['2024-01-27', '2024-02-02', 'January'],
   ['2024-01-28', '2024-02-03', 'January'],
   ['2024-12-29', '2025-01-04', 'January'],
-])('the week from %s to %s is one of %s', (first, last, month) => {
+])('the week from %s to %s belongs to %s', (first, last, month) => {
   expect(dayjs(getActiveDay(day(first), day(last))).format('MMMM')).toBe(month);
 });

@@ -10,9 +10,9 @@ const STEPS: Record<Direction, number> = { back: -1, current: 0, forward: 1 };
 
 /** A day of the date picker. Its id is its first millisecond. */
 export interface DayItem extends SnapItem {
-  /** For those who don't see where it stands. */
+  /** For screen readers. */
   title: string;
-  /** Where a month begins in its first week, counted from 1. */
+  /** The column in which the first week of a month starts, counted from 1. */
   column?: number;
 }
 
@@ -20,13 +20,13 @@ function toItem(day: Dayjs): DayItem {
   return { id: day.valueOf(), label: day.format('D'), title: day.format('dddd, D MMMM YYYY') };
 }
 
-/** The week of a day, or the one beside it. */
+/** The week of a day, or the previous or next one. */
 export function getWeek(id: number, direction: Direction, weekStart: number): DayItem[] {
   const start = calendar.addDays(getStartOfWeek(id, weekStart), STEPS[direction] * WEEK_LENGTH);
   return range(WEEK_LENGTH).map((count) => toItem(calendar.addDays(start, count)));
 }
 
-/** The same for a month. */
+/** The month of a day, or the previous or next one. */
 export function getMonth(id: number, direction: Direction, weekStart: number): DayItem[] {
   const start = dayjs(id).startOf('month').add(STEPS[direction], 'month').startOf('month');
   const column = ((start.day() - weekStart + WEEK_LENGTH) % WEEK_LENGTH) + 1;
@@ -34,7 +34,7 @@ export function getMonth(id: number, direction: Direction, weekStart: number): D
   return days.map((day, index) => (index ? day : { ...day, column }));
 }
 
-/** The month that an interval stands for: of two, the one with more of its days. */
+/** The month that an interval belongs to. If it spans two, the one with more days. */
 export function getActiveDay(first: number, last: number): number {
   const isSplit = !dayjs(first).isSame(last, 'month');
   return isSplit && dayjs(last).date() > WEEK_LENGTH / 2 ? last : first;

@@ -5,46 +5,46 @@ import { StaticView } from '../../../ui/static-view';
 
 export type Direction = 'current' | 'forward' | 'back';
 
-/** Something in the strip that can be selected. Further members are for the template. */
+/** An item of the strip that can be selected. Additional properties are for the template. */
 export interface SnapItem {
-  /** Grows from one item to the next. */
+  /** Increases from one item to the next. */
   id: number;
   label: string;
 }
 
-/** Intervals that are in the page at the same time. */
+/** Number of intervals in the page. */
 const WINDOW = 10;
-/** Coming so near to an end of the window has it go on ... */
+/** When the user gets this close to an end of the window, it moves ... */
 const MARGIN = 2;
-/** ... by so many intervals. */
+/** ... by this number of intervals. */
 const STEP = 5;
-/** The strip has come to rest after this time without a movement, in milliseconds. */
+/** The strip counts as stopped after this time without scrolling, in milliseconds. */
 const REST = 200;
 
 /**
- * A strip without an end that is scrolled one interval at a time. It says "scroll:finish" with the interval in view,
- * and "selection:change" when the user selects an item. The page's own scroll snapping does the movement.
+ * An endless strip that scrolls one interval at a time. It fires "scroll:finish" with the visible interval, and
+ * "selection:change" when the user selects an item. The movement itself uses CSS scroll snapping.
  */
 export abstract class SnapScrollerView extends StaticView {
   override template = 'snap-scroller';
   override className = 'snap-scroller';
-  /** Scrolls up and down, not sideways. */
+  /** Scrolls vertically instead of horizontally. */
   isVertical = false;
-  /** No interval ends before this. */
+  /** Intervals that end before this aren't shown. */
   minValue = Number.NEGATIVE_INFINITY;
   #intervals: SnapItem[][] = [];
-  /** Which of them is in view. */
+  /** Index of the visible interval. */
   #index = 0;
   #selectedId?: number;
   #isDrawn = false;
-  /** The strip gets its size when it is shown, and another one when the phone is turned. */
+  /** The strip gets its size when it is shown, and a new one when the phone is rotated. */
   readonly #resizes = new ResizeObserver(() => this.#align());
   readonly #onScroll = debounce(() => this.#finishScroll(), REST);
 
-  /** The items of the interval with that id, of the next one or of the one before. */
+  /** The items of the interval with this id, or of the next or previous one. */
   abstract getInterval(id: number, direction: Direction): SnapItem[];
 
-  /** Classes of an item that can change while it is in the page. */
+  /** CSS classes of an item that can change while it is in the page. */
   getAdditionalClass(_item: SnapItem): string {
     return '';
   }
@@ -75,7 +75,7 @@ export abstract class SnapScrollerView extends StaticView {
 
   // The window of intervals
 
-  /** Starts the strip anew with the interval of an item in view, and others on both sides. */
+  /** Resets the strip to the interval of an item, with more intervals on both sides. */
   showInterval(id: number): void {
     const before = this.#generate(id, 'back', WINDOW / 2);
     this.#intervals = [...before, ...this.#generate(id, 'current', WINDOW - before.length)];
@@ -98,7 +98,7 @@ export abstract class SnapScrollerView extends StaticView {
     return way === 'back' ? intervals.reverse() : intervals;
   }
 
-  /** Adds intervals where the user comes near an end; those at the other end make way. */
+  /** Adds intervals when the user gets close to an end, and removes them at the other end. */
   #extend(): void {
     const first = this.#intervals[0]?.[0];
     const last = this.#intervals.at(-1)?.at(-1);
@@ -138,7 +138,7 @@ export abstract class SnapScrollerView extends StaticView {
     this.#align();
   }
 
-  /** Puts the interval in view where it belongs. */
+  /** Scrolls exactly to the current interval. */
   #align(): void {
     if (!this.#size) return;
     if (!this.#isDrawn) {
@@ -146,12 +146,12 @@ export abstract class SnapScrollerView extends StaticView {
       return;
     }
     const offset = this.#index * this.#size;
-    // From right to left the browser counts below zero.
+    // In right-to-left layouts, scroll positions are negative.
     const left = getComputedStyle(this.el).direction === 'rtl' ? -offset : offset;
     this.#container?.scrollTo({ ...(this.isVertical ? { top: offset } : { left }), behavior: 'instant' });
   }
 
-  /** Gives the items the classes that they should have by now. */
+  /** Updates the CSS classes of the items. */
   forceUpdate(): void {
     const items = new Map(this.#intervals.flat().map((item) => [item.id, item]));
     for (const element of this.el.querySelectorAll<HTMLElement>('.snap-scroller__item')) {
@@ -188,7 +188,7 @@ export abstract class SnapScrollerView extends StaticView {
     return this.#selectedId;
   }
 
-  /** Selects an item and brings it into view, however far away it is. */
+  /** Selects an item and scrolls to it, however far away it is. */
   setSelectedItem(id: number, isNotified = false): void {
     this.#selectedId = id;
     const index = this.#intervals.findIndex((items) => items.some((item) => item.id === id));

@@ -29,13 +29,13 @@ import { UserCalendarListView } from './user-calendar-list-view';
 const { CalendarFilters, WEEK_LENGTH, WEEK_START } = calendarConstants;
 const { MY, OTHER } = CalendarFilters;
 
-/** The tabs, in their order. */
+/** The tabs, in order. */
 const TABS: { group: CalendarGroup; title: string; canDeleteItems: boolean }[] = [
   { group: MY, title: 'LBL_CALENDAR_MY_CALENDARS', canDeleteItems: false },
   { group: OTHER, title: 'LBL_CALENDAR_OTHER_CALENDARS', canDeleteItems: true },
 ];
 
-/** What the user has changed, by the names of the settings. */
+/** The settings that the user has changed. */
 export interface CalendarSettingChanges {
   weekStart?: unknown;
   userCalendars?: UserCalendars;
@@ -43,8 +43,8 @@ export interface CalendarSettingChanges {
 }
 
 /**
- * What the calendar shows, and on which day weeks start. Nothing is stored before the user saves; then it says
- * "calendar:settings:change" with what is new.
+ * Settings for the visible calendars and the first day of the week. Nothing is stored until the user saves. Then it
+ * fires "calendar:settings:change" with the changes.
  */
 export class CalendarSettingsView extends SwitchContainerView {
   override _stringType = 'calendar-settings';
@@ -54,7 +54,7 @@ export class CalendarSettingsView extends SwitchContainerView {
   override viewSwitcher = SwitchContainerView.SwitcherTypes.TABS;
   override lazyRender = false;
   override lazyLoad = false;
-  /** The calendars as they are here; the server knows of none that has been added or taken out. */
+  /** The calendars as edited here. The server doesn't know about added or removed ones yet. */
   #calendars: UserCalendars = app.calendarDataProvider?.calendars?.getLocalCalendars() ?? NO_CALENDARS;
   #hasChangedCalendars = false;
   #initialValues: Attributes = {};
@@ -76,7 +76,7 @@ export class CalendarSettingsView extends SwitchContainerView {
     return true;
   }
 
-  /** The server has calendars to choose from. Otherwise there are kinds of activities. */
+  /** The server supports calendars. Otherwise the user chooses among modules. */
   get hasCalendars(): boolean {
     return app.calendarDataProvider?.calendars !== undefined;
   }
@@ -133,7 +133,7 @@ export class CalendarSettingsView extends SwitchContainerView {
   async #loadGroup(group: CalendarGroup): Promise<{ records: object[]; next_offset: number }> {
     const stored = this.#calendars[group];
     const fromServer = (await app.calendarDataProvider?.calendars?.loadCalendars(group, stored)) ?? [];
-    // The user has chosen others meanwhile.
+    // The user has changed the calendars meanwhile.
     if (this.#calendars[group] !== stored) return this.#loadGroup(group);
     this.#calendars = { ...this.#calendars, [group]: mergeCalendars(fromServer, stored, group) };
     const records = this.#calendars[group].map((calendar) => ({
@@ -168,7 +168,7 @@ export class CalendarSettingsView extends SwitchContainerView {
     });
   }
 
-  /** One that has just been added may not be in the list yet: it stays selected. */
+  /** A calendar that was just added may not be in the list yet. It stays selected. */
   #onSelectionChange(list: UserCalendarListView): void {
     const group = getGroup(list);
     const ids = list.getSelectedIds();
@@ -194,7 +194,7 @@ export class CalendarSettingsView extends SwitchContainerView {
     }
     this.#changeCalendars(OTHER, (all) => [...all, { ...chosen, id: chosen.calendarId, selected: true }]);
     this.switchView({ index: TABS.findIndex(({ group }) => group === OTHER), skipLoad: true });
-    // Only the server knows what it is called.
+    // Only the server knows the calendar's name.
     await this.reloadCurrentView({ forceFetch: true });
   }
 
@@ -246,7 +246,7 @@ function getGroup(list: UserCalendarListView): CalendarGroup {
   return list.options.viewId === OTHER ? OTHER : MY;
 }
 
-/** Colleagues can share a calendar, and the first user and the first team an id. */
+/** Users can share a calendar, and the first user and the first team have the same id. */
 function getItemId(group: CalendarGroup, { userId, teamId, calendarId }: UserCalendar): string {
   return [group, userId || teamId, calendarId].join('_');
 }

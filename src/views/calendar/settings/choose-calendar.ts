@@ -8,7 +8,7 @@ import type { CalendarKey } from '../data/user-calendars';
 
 const OWNER_MODULES = ['Users', 'Teams'];
 
-/** Lets the user choose a person or a team, and then one of the calendars that there are. */
+/** Lets the user choose a person or a team, and then one of their calendars. */
 export async function chooseCalendar(): Promise<CalendarKey | undefined> {
   let owner: TarvoBean | undefined;
   const records = await pick({

@@ -4,11 +4,14 @@ import type { InnerListOptions } from '../../list/inner-list-view';
 import { AssociateListView, type SelectionOptions } from '../../pickers/associate-list-view';
 
 export interface UserCalendarListOptions extends InnerListOptions, SelectionOptions {
-  /** The calendars can be taken out again. */
+  /** The user can remove calendars. */
   canDeleteItems?: boolean;
 }
 
-/** Calendars to switch on and off. It says "calendar:delete" with the id of one that the user takes out. */
+/**
+ * Calendars that can be switched on and off. It fires "calendar:delete" with the id of a calendar that the user
+ * removes.
+ */
 export class UserCalendarListView extends AssociateListView {
   declare options: UserCalendarListOptions;
   override listItemTpl = 'user-calendar-list-item';

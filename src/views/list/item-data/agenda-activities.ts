@@ -3,7 +3,7 @@ import { calendar } from '../../../app/utils/calendar';
 import { membersOf } from '../../../framework/utils/members';
 import { getPersonBadge, type RecordBadge } from './record-badge';
 
-/** An activity of one day, as the calendar has it. */
+/** An activity of a single day, in the calendar's format. */
 export interface AgendaActivity {
   id: string;
   name: string;
@@ -12,7 +12,7 @@ export interface AgendaActivity {
   date_start?: string;
   date_end?: string;
   color?: string;
-  /** As the server sent it. */
+  /** The activity as the server sent it. */
   originalItem: Record<string, unknown>;
 }
 
@@ -23,7 +23,7 @@ export interface Participant {
 
 const SHOWN_PARTICIPANTS = 3;
 
-/** The first of those who take part, beginning with whose activity it is. */
+/** The names of the first participants, starting with the owner of the activity. */
 export function describeParticipants({ originalItem }: AgendaActivity): Participant[] {
   const { assignedUserId, invitees } = originalItem;
   const people = (Array.isArray(invitees) ? invitees : []).map(membersOf).map((person) => ({
@@ -36,14 +36,14 @@ export function describeParticipants({ originalItem }: AgendaActivity): Particip
     .map(({ id, name }) => ({ name, badge: getPersonBadge(id, name) }));
 }
 
-/** The activities of a day with their times, in the user's format. The last one of each hour has a line below it. */
+/** The activities of a day with their times in the user's format. The last one in each hour has a line below it. */
 export function prepareActivities(activities: AgendaActivity[], timeFormat: string) {
   const starts = activities.map(calendar.getActivityStart);
   return activities.map((activity, index) => {
     const start = starts[index];
     const next = starts[index + 1];
     const length = start && activity.date_end ? dayjs(activity.date_end).diff(start, 'minute', true) : 0;
-    // Some records end before they start, or at no time.
+    // Some records end before they start, or have no times.
     const minutes = Math.max(0, Math.round(length) || 0);
     const durationHours = Math.trunc(minutes / 60);
     const durationMinutes = minutes % 60;

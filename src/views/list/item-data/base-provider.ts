@@ -42,7 +42,7 @@ export const baseProvider: ListItemDataProvider = {
   prepareFields(record, { collection, modContextData }) {
     const module = record.module ?? String(record.get('_module'));
     const { listItemTitleField, additionalListFields = [] } = modContextData[module] ?? {};
-    // What the search has found is shown with the search's own marks.
+    // Search results come with the server's highlights.
     const marked = collection?.query ? membersOf(membersOf(record.searchInfo).highlighted) : {};
     const additionalFields = additionalListFields.filter(({ name }) => !(name in marked));
     return {

@@ -18,7 +18,7 @@ const MAPS_PANELS = {
   panelSidebar: [[field('maps_distance', 'text', 'LBL_DISTANCE')]],
 };
 
-/** A list of subscriptions on a common line of time. Milliseconds. */
+/** A list of subscriptions on a common timeline. In milliseconds. */
 interface SubscriptionList extends InnerListView {
   _minDate: number;
   _maxDate: number;
@@ -29,7 +29,7 @@ interface AgendaList extends InnerListView {
   timeFormat: string;
 }
 
-/** What lists other than the plain one show. */
+/** Providers for lists with special items. */
 export const builtInProviders: ProviderDefinition[] = [
   { name: 'list-item-associate' },
   { name: 'list-item-maps', preparePanels: () => MAPS_PANELS },
@@ -39,7 +39,7 @@ export const builtInProviders: ProviderDefinition[] = [
       const { label, value, module } = record.attributes;
       return { view, model: record, label, value, module, itemId: record.cid };
     },
-    // The entries of such a list have no ids.
+    // The entries of this list have no ids.
     buildId: (record) => record.cid,
   },
   {

@@ -9,28 +9,28 @@ import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import type { TarvoView } from '../../../ui/tarvo-view';
 import { getStateTone, type StateTone } from './state-tone';
 
-/** One value of an item. */
+/** A single value of an item. */
 export interface Cell {
   name: string;
   type: string;
-  /** The value as it is read, or the place of the component that draws it. */
+  /** The value as text, or the placeholder of the component that renders it. */
   text: string | Handlebars.SafeString;
-  /** Of a choice: what it says of the record. */
+  /** For dropdown values: what the value means for the record. */
   tone?: StateTone;
-  /** The value was erased to protect somebody's privacy. */
+  /** The value was erased for privacy reasons. */
   isErased?: boolean;
-  /** A mark that somebody else has to look at the record. */
+  /** Marks a record that another user has to review. */
   isEscalation?: boolean;
 }
 
-/** What all values of one field have in common. */
+/** Properties shared by all values of a field. */
 interface Column {
   field: FieldSettings;
-  /** Missing where the field's class does more than write. */
+  /** Not set if the field's class does more than format text. */
   write?: ListText;
 }
 
-/** Writes the values of a list's items. What a field is gets looked up once, not for every record. */
+/** Writes the values of list items. Looks up the properties of a field once, not for every record. */
 export class CellWriter {
   readonly #list: TarvoView;
   readonly #columns = new Map<string, Column>();
@@ -39,7 +39,7 @@ export class CellWriter {
     this.#list = list;
   }
 
-  /** The record's value of a field; nothing when it is empty or not for this user. */
+  /** A field's value in the record. Undefined if it is empty or the user may not see it. */
   write(viewField: ViewField, record: TarvoBean): Cell | undefined {
     const { field, write } = this.#getColumn(viewField, record.module);
     const { name, type = '' } = field;
@@ -59,7 +59,7 @@ export class CellWriter {
     return name === 'is_escalated' ? { name, type, text, isEscalation: true } : { name, type, text };
   }
 
-  /** Whether the values of a field are written as text, not drawn by a component. */
+  /** True if the values of a field are written as text instead of being rendered by a component. */
   isText(viewField: ViewField, module: string): boolean {
     return Boolean(this.#getColumn(viewField, module).write);
   }
@@ -87,7 +87,7 @@ export class CellWriter {
   }
 }
 
-/** Options that only the server knows are loaded by the field's component. */
+/** The field's component loads options that only the server knows. */
 function hasUnknownOptions({ type, options }: FieldSettings): boolean {
   return type === 'enum' && !options;
 }

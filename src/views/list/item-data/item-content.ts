@@ -6,16 +6,16 @@ import type { InnerListView } from '../inner-list-view';
 import type { Cell } from './cell-writer';
 import { getRecordBadge, type RecordBadge } from './record-badge';
 
-/** The fields of an item, as its provider names them. */
+/** The fields of an item, chosen by its provider. */
 export interface ItemFields {
   panelMain?: ViewField[][];
   panelSidebar?: ViewField[][];
   titleField?: ViewField;
   additionalFields?: ViewField[] | null;
   showLabel?: boolean;
-  /** A value of the link between the record and the one that the list belongs to. */
+  /** A field of the relationship between the record and the list's parent record. */
   relationshipField?: ViewField;
-  /** The field by which the list is sorted, where the item doesn't show it anyway. */
+  /** The field that the list is sorted by, if the item doesn't already show it. */
   sortBy?: ViewField | null;
 }
 
@@ -23,18 +23,18 @@ interface LabelledCell extends Cell {
   label?: string;
 }
 
-/** What stands where in an item. Empty rows are left out. */
+/** The content of an item by position, without empty rows. */
 export interface ItemContent {
   badge?: RecordBadge;
   title: string;
-  /** Draws the title, where its field does more than write. */
+  /** Renders the title if its field does more than format text. */
   titlePart?: Cell['text'];
   isTitleErased?: boolean;
   lines: LabelledCell[][];
   side: LabelledCell[][];
 }
 
-/** Writes the values of an item. The first field is its title; a record without one goes by its name. */
+/** Formats the values of an item. The first field is the title. If it is empty, the record's name is used. */
 export function getItemContent(record: TarvoBean, list: InnerListView, fields: ItemFields): ItemContent {
   const { titleField = {}, additionalFields, panelSidebar = [], relationshipField, sortBy } = fields;
   const [[title = {}] = [], ...rows] = fields.panelMain ?? [[titleField], additionalFields ?? []];

@@ -7,7 +7,7 @@ import { baseProvider } from './base-provider';
 import { ListItemDataProviderRegistry } from './list-item-data-provider';
 import { prepareTimeline } from './subscription-timeline';
 
-test('a provider inherits from its parent, and is found under both forms of its name', () => {
+test('inherits from the parent provider, and finds a provider by both forms of its name', () => {
   const registry = new ListItemDataProviderRegistry();
   const { storage } = registry;
   registry.add({ name: 'my-item' });
@@ -29,7 +29,7 @@ it.each([
   ['ends now', 2, 5, 5, [20, 30, 1, 49], true],
   ['has just begun', 5, 10, 5, [50, 1, 50, 0], false],
   ['is nearly over', 0, 10, 9, [0, 90, 10, 0], true],
-])('a subscription that %s', (_name, start, end, now, widths, isExpiringSoon) => {
+])('draws the timeline of a subscription that %s', (_name, start, end, now, widths, isExpiringSoon) => {
   setUpApp();
   app.date = createDateHelper();
   const toDate = (day: number) => new Date(day * DAY).toISOString();
@@ -40,7 +40,7 @@ it.each([
   expect(timeline.isExpiringSoon).toBe(isExpiringSoon);
 });
 
-test('the agenda of a day tells when activities begin, how long they take, and where an hour ends', () => {
+test('shows when the activities of a day start, how long they take, and where an hour ends', () => {
   const at = (start: string, end = start) => ({
     id: start,
     name: start,

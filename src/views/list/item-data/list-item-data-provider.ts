@@ -4,27 +4,27 @@ import type { InnerListView } from '../inner-list-view';
 import { baseProvider } from './base-provider';
 import { builtInProviders } from './built-in-providers';
 
-/** What an item's template shows. */
+/** The data for an item's template. */
 export type ItemData = Record<string, unknown>;
 
-/** Turns a record of a list into the data of its item. */
+/** Converts a record of a list to the data of its item. */
 export interface ListItemDataProvider {
   name: string;
   parent: ListItemDataProvider | null;
   prepareItemData(record: TarvoBean, view: InnerListView, options?: unknown): ItemData;
-  /** The id that stands in the item's markup ... */
+  /** The id in the item's markup ... */
   buildId(record: TarvoBean): string;
-  /** ... and the key under which the collection has the record. */
+  /** ... and the record's key in the collection. */
   extractId(id: string): string;
   /** The fields of an item whose layout the user can change. */
   preparePanels(view: InnerListView): ItemData;
-  /** The fields of any other item. */
+  /** The fields of all other items. */
   prepareFields(record: TarvoBean, view: InnerListView): ItemData;
 }
 
-/** A provider as it is added: what it leaves out, it has from its parent. */
+/** The definition of a new provider. It inherits missing members from its parent. */
 export type ProviderDefinition = Partial<Omit<ListItemDataProvider, 'parent'>> & {
-  /** The parent or its name; without one it is the provider of plain lists. */
+  /** The parent provider or its name. By default the provider of plain lists. */
   parent?: string | ListItemDataProvider | null;
 };
 
@@ -34,16 +34,16 @@ declare module '../../../framework/app' {
   }
 }
 
-/** The providers that lists choose from, by name. */
+/** The providers available to lists, by name. */
 export class ListItemDataProviderRegistry {
-  /** Each stands here twice: "list-item" is also "ListItem". */
+  /** Each provider is stored under two names: "list-item" and "ListItem". */
   readonly storage: Record<string, ListItemDataProvider | undefined> = {};
 
   constructor() {
     for (const definition of [baseProvider, ...builtInProviders]) this.add(definition);
   }
 
-  /** Adds a provider, in place of one of the same name. */
+  /** Adds a provider. Replaces an existing one with the same name. */
   add({ parent, ...members }: ProviderDefinition): void {
     const named = typeof parent === 'string' ? this.storage[parent] : parent;
     const inherited = named ?? baseProvider;
@@ -54,5 +54,5 @@ export class ListItemDataProviderRegistry {
   }
 }
 
-/** The providers of every list of the app. */
+/** The providers for all lists of the app. */
 export const listItemDataProviderRegistry = new ListItemDataProviderRegistry();

@@ -1,16 +1,19 @@
 import { getHashCode, getInitials } from '../../../app/utils/plain-text';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 
-/** The letters that stand for a record, on a colour of its own. */
+/** The initials or letters that represent a record, and their background color. */
 export interface RecordBadge {
   initials: string;
   color: string;
 }
 
-/** Names from the modules' palette. */
+/** Color names from the modules' palette. */
 const COLORS = ['ocean', 'green', 'purple', 'orange', 'pacific', 'pink'];
 
-/** People and companies have a badge of their own: whoever can be written to. All others have that of their module. */
+/**
+ * Records that can receive e-mails, such as people and companies, have their own badge. All others use the badge of
+ * their module.
+ */
 export function getRecordBadge(record: TarvoBean, name: string): RecordBadge | undefined {
   if (!record.getFieldDefinition('email')) return undefined;
   return getPersonBadge(record.id ?? name, name);

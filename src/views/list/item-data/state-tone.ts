@@ -1,7 +1,7 @@
-/** How a state looks: well ended, ended without success, or still going on. */
+/** How a state looks: completed, ended without success, or open. */
 export type StateTone = 'good' | 'over' | 'open';
 
-/** Values of status fields after which nothing more happens to a record. */
+/** Final values of status fields. */
 const ENDS: Record<string, StateTone> = {
   'Closed Won': 'good',
   Completed: 'good',

@@ -1,17 +1,17 @@
 import { app } from '../../../framework/app';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 
-/** The time that all subscriptions of a list cover, and the present. Milliseconds. */
+/** The period that covers all subscriptions of a list, and the current time. In milliseconds. */
 export interface TimelineSpan {
   start: number;
   end: number;
   now: number;
 }
 
-/** From this share of its term on a subscription is about to end. */
+/** After this share of its term, a subscription counts as expiring soon. */
 const ENDING_SHARE = 0.9;
 
-/** The parts of a subscription's bar in percent, and how much of its term is left. */
+/** The sections of a subscription's bar in percent, and the remaining share of its term. */
 export function prepareTimeline(record: TarvoBean, span: TimelineSpan) {
   const toPercent = (time: number) => Math.round((time * 100) / (span.end - span.start));
   const start = Date.parse(String(record.get('start_date'))) - span.start;
